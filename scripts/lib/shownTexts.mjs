@@ -56,22 +56,27 @@ export function findNamedKeys(sources) {
     [key, key.replace(/_(one|other)$/, '')].some((name) => words.has(name) || isBuilt.test(name));
 }
 
-/** The catalogs of a surface without what it never shows; gives the file that stands for one. */
+function readCatalog(file, name) {
+  const { outputFiles } = build(file, { format: 'iife', globalName: 'catalog' });
+  return vm.runInNewContext(`${outputFiles[0].text};catalog`, { process })[name];
+}
+
+/** Texts of others, such as `$t(people_count, …)`. */
+const quotedKeys = (texts) => Object.values(texts).flatMap((text) => text.match(/\$t\(\w+/g) ?? []);
+
+/** Writes the catalogs of a surface without what it never shows; gives the file that stands for each. */
 export function buildShownTexts(surface) {
-  const isNamed = findNamedKeys(readSources(surface));
-  const written = new Map();
-  for (const language of ['zh', 'en']) {
-    const name = surface === 'browser' ? 'web' : 'app';
-    const file = path.join(root, `src/i18n/${language}/${name}`);
-    const { outputFiles } = build(`${file}.ts`, { format: 'iife', globalName: 'catalog' });
-    const texts = vm.runInNewContext(`${outputFiles[0].text};catalog`, { process })[name];
-    const shown = Object.entries(texts).filter(([key]) => isNamed(key));
-    const generated = `${file}.${surface}.generated.js`;
-    writeGenerated(
-      generated,
-      `export const ${name} = ${JSON.stringify(Object.fromEntries(shown))};\n`,
-    );
-    written.set(`${file}.ts`, generated);
-  }
-  return written;
+  const name = surface === 'browser' ? 'web' : 'app';
+  const sources = readSources(surface);
+  return new Map(
+    ['zh', 'en'].map((language) => {
+      const file = path.join(root, `src/i18n/${language}/${name}.ts`);
+      const texts = readCatalog(file, name);
+      const isNamed = findNamedKeys([...sources, ...quotedKeys(texts)]);
+      const shown = Object.fromEntries(Object.entries(texts).filter(([key]) => isNamed(key)));
+      const generated = path.join(root, `src/i18n/${language}.${surface}.generated.js`);
+      writeGenerated(generated, `export const ${name} = ${JSON.stringify(shown)};\n`);
+      return [file, generated];
+    }),
+  );
 }

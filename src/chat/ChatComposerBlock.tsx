@@ -99,7 +99,8 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
         contextMenu={
           menuOpen && (
             <ChatPlusMenu
-              {...{ showToast, fileDrawerOpen }}
+              showToast={showToast}
+              fileDrawerOpen={fileDrawerOpen}
               machineOffline={facts.machineOffline}
               onClose={closeMenu}
               onPickMedia={covering(uploads.handleAttachNativeMedia)}

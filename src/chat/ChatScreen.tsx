@@ -24,7 +24,7 @@ import { useChat } from './useChat';
 /** The route gives none of these; a room's workspace does. */
 export interface ChatScreenProps extends ChatWorkspace, WorkspaceAgent {
   sessionIdOverride?: string;
-  /** In place of the stored one; null opens at the newest message. */
+  /** Opens the conversation here and not at its stored position; null is the newest message. */
   workspaceInitialScrollPosition?: ChatScrollPosition | null;
   onWorkspaceScrollPositionChange?(position: ChatScrollPosition): void;
   /** Whoever embeds it keeps clear of the top edge and of the keyboard. */
@@ -69,7 +69,11 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
 
   const header = !props.hideHeader && (
     <ChatHeader
-      {...{ sessionId, title, hasTitle, obstacle, goBack }}
+      sessionId={sessionId}
+      title={title}
+      hasTitle={hasTitle}
+      obstacle={obstacle}
+      goBack={goBack}
       onOpenTop={() => chatWebViewRef.current?.scrollToTop()}
       onOpenDetails={facts.session && chat.sessionActions.openDetails}
     />
@@ -79,7 +83,9 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
     <ReadOnlyBar ownerName={ownerName} />
   ) : (
     <ChatComposerBlock
-      {...{ chat, textInputRef, showToast }}
+      chat={chat}
+      textInputRef={textInputRef}
+      showToast={showToast}
       onPreviewUpload={previews.openUploadPreview}
       placeholder={
         props.workspaceRoomId && agent
@@ -103,7 +109,11 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
         <SessionUnavailable chat={chat} onBack={props.hideHeader ? undefined : goBack} />
       ) : (
         <ChatScreenColumn
-          {...{ chat, chatWebViewRef, header, composer, toast }}
+          chat={chat}
+          chatWebViewRef={chatWebViewRef}
+          header={header}
+          composer={composer}
+          toast={toast}
           onToastHide={hideToast}
           {...links}
           onOpenAttachmentPreview={previews.openAttachmentPreview}

@@ -9,7 +9,7 @@ import { WeChatRpaDeliveryNotice } from './notices/WeChatRpaDeliveryNotice';
 import { ChatTranscriptView, type ChatTranscriptViewProps } from './transcript/ChatTranscriptView';
 import { ScrollToLatestButton } from './transcript/ScrollToLatestButton';
 
-export interface ChatScreenColumnProps extends ChatTranscriptViewProps {
+interface ChatScreenColumnProps extends ChatTranscriptViewProps {
   chatWebViewRef: RefObject<ChatWebViewHandle | null>;
   header?: ReactNode;
   composer: ReactNode;

@@ -49,7 +49,12 @@ export function ChatSheets({ chat, workspace }: { chat: Chat; workspace: Workspa
         refreshBusy={shown.modelRefreshBusy}
       />
       <SessionDetailsModal
-        {...{ agentLabel, machineName, machineOffline, workDir, sessionMode, canManage }}
+        agentLabel={agentLabel}
+        machineName={machineName}
+        machineOffline={machineOffline}
+        workDir={workDir}
+        sessionMode={sessionMode}
+        canManage={canManage}
         sessionId={chat.session.sessionId}
         visible={shown.showSessionDetails}
         onClose={actions.closeDetails}

@@ -97,8 +97,18 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   return {
     getState: session.getState,
     subscribe: session.subscribe,
-    ...{ session, uploads, draft, history, sender, queue, agentStop },
-    ...{ toolDetails, transcript, actions, scroll, voice },
+    session,
+    uploads,
+    draft,
+    history,
+    sender,
+    queue,
+    agentStop,
+    toolDetails,
+    transcript,
+    actions,
+    scroll,
+    voice,
     sessionActions: createChatSessionActions(session, ports, () => {
       // The person may have gone elsewhere while the service was asked.
       if (history.getState().isPresented) view().onDeleted();

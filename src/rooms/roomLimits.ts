@@ -1,5 +1,5 @@
-import type { Room, RoomLimits, RoomMember } from '@/model/room/room';
-import { findOwnMembership } from '@/model/room/roomMembership';
+import type { Room, RoomJoinPolicy, RoomLimits, RoomMember } from '@/model/room/room';
+import { isRoomOwner } from './roomStanding';
 
 export const ROOM_CAPACITY_DEFAULTS: Readonly<RoomLimits> = Object.freeze({
   maxHumanMembers: 100,
@@ -10,6 +10,9 @@ export const ROOM_CAPACITY_DEFAULTS: Readonly<RoomLimits> = Object.freeze({
 
 /** What an owner may set `maxAgentsPerMember` to. */
 export const AGENT_LIMIT_CHOICES = [0, 1, 2, 3, 4, 5] as const;
+
+/** What an owner may choose between, in the order shown. */
+export const JOIN_POLICIES: readonly RoomJoinPolicy[] = ['open', 'approval', 'closed'];
 
 export const LONGEST_ROOM_NAME = 80;
 
@@ -42,7 +45,7 @@ export function getRoomAgentCapacity({
   const limits = resolveRoomLimits(room);
   const agents = members.filter(({ principalType }) => principalType === 'agent');
   const ownAgentCount = agents.filter(({ ownerUserId }) => ownerUserId === currentUserId).length;
-  const isOwner = findOwnMembership(members, currentUserId)?.role === 'owner';
+  const isOwner = isRoomOwner(members, currentUserId);
   const blockedReason = !isOwner && ownAgentCount >= limits.maxAgentsPerMember ? 'member' : null;
   return { limits, agentCount: agents.length, ownAgentCount, isOwner, blockedReason };
 }

@@ -87,6 +87,21 @@ export const isOwnRoomAgent = (member: RoomMember, userId: UserId): boolean =>
 export const ownAgentsOf = (members: readonly RoomMember[], userId: UserId): RoomMember[] =>
   members.filter((member) => isOwnRoomAgent(member, userId));
 
+/** One's own agents that can be opened. */
+export const resolveDesktopOwnRoomAgents = (accountId: string, members: readonly RoomMember[]) =>
+  ownAgentsOf(members, accountId).filter(({ agentIdentityId }) => agentIdentityId);
+
+/** By the ids of their identities, as a list of scheduled tasks wants them. */
+export const ownAgentNames = (
+  members: readonly RoomMember[],
+  userId: UserId,
+): Record<string, string> =>
+  Object.fromEntries(
+    ownAgentsOf(members, userId).flatMap(({ agentIdentityId, displayAlias }) =>
+      agentIdentityId ? [[agentIdentityId, displayAlias]] : [],
+    ),
+  );
+
 /** A paused agent is still bound, and can be set to work again. */
 export const isBound = (binding: { status?: unknown } | null | undefined): boolean =>
   binding?.status === 'active' || binding?.status === 'paused';
@@ -106,6 +121,40 @@ export function groupRoomMembers(
       isSelf: isOwnRoomAuthor(human, userId),
     }));
   return [...groups.filter(({ isSelf }) => isSelf), ...groups.filter(({ isSelf }) => !isSelf)];
+}
+
+export interface DesktopRoomMemberRow {
+  member: RoomMember;
+  depth: 0 | 1;
+  /** The person beneath whom an agent stands. */
+  owner: RoomMember | null;
+}
+
+/**
+ * The desktop's list of members: people in the given order, each with their agents; then the agents
+ * whose person is not there.
+ */
+export function buildDesktopRoomMemberRows(members: readonly RoomMember[]): DesktopRoomMemberRow[] {
+  const people = members.filter(({ principalType }) => principalType === 'human');
+  const agents = members.filter(({ principalType }) => principalType === 'agent');
+  const isOf = (person: RoomMember) => (agent: RoomMember) =>
+    agent.parentHumanMembershipId === person.id;
+  return [
+    ...people.flatMap((person): DesktopRoomMemberRow[] => [
+      { member: person, depth: 0, owner: null },
+      ...agents
+        .filter(isOf(person))
+        .map((member) => ({ member, depth: 1 as const, owner: person })),
+    ]),
+    ...agents
+      .filter((agent) => !people.some((person) => isOf(person)(agent)))
+      .map((member) => ({ member, depth: 0 as const, owner: null })),
+  ];
+}
+
+export function countRoomMembers(members: readonly RoomMember[]) {
+  const humans = members.filter(({ principalType }) => principalType === 'human').length;
+  return { humans, agents: members.length - humans };
 }
 
 export const hasInName = ({ displayAlias }: RoomMember, search: string): boolean =>

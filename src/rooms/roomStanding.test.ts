@@ -1,25 +1,51 @@
 import { expect, test } from 'vitest';
 import type { Room, RoomMember, RoomRole } from '@/model/room/room';
 import { getRoomAgentCapacity } from './roomLimits';
-import { resolveRoomStanding } from './roomStanding';
+import {
+  resolveDesktopRoomPermissions,
+  resolveRoomPermissions,
+  roomReadOnlyReason,
+} from './roomStanding';
 
 const me = (role: RoomRole) => ({ principalType: 'human', ownerUserId: 'me', role }) as RoomMember;
 const agents = (count: number, ownerUserId: string) =>
   Array<RoomMember>(count).fill({ ...me('owner'), principalType: 'agent', ownerUserId });
 
-test.each<[RoomRole | null, Room['status'], Room['membershipStatus'], string[]]>([
-  ['owner', 'active', undefined, ['canManage']],
-  ['admin', 'active', undefined, ['canLeave']],
-  ['owner', 'archived', 'active', ['readOnly']],
-  ['member', 'archived', 'active', ['readOnly']],
-  ['member', 'active', 'removed', ['readOnly']],
-  [null, 'active', 'left', ['readOnly']],
-  [null, 'active', undefined, []],
-])('role %s in a room that is %s, membership %s: %j', (role, status, membershipStatus, holds) => {
-  const members = [...agents(1, 'me'), ...(role ? [me(role)] : [])];
-  const standing = resolveRoomStanding({ status, membershipStatus }, members, 'me');
-  const rules = ['readOnly', 'canManage', 'canLeave'] as const;
-  expect(rules.filter((rule) => standing[rule])).toEqual(holds);
+const allowed = (permissions: object) =>
+  Object.entries(permissions)
+    .filter(([, holds]) => holds === true)
+    .map(([name]) => name.replace('can', ''))
+    .sort()
+    .join(' ');
+
+const MEMBER = 'AddAgent DeleteRecord Leave Rename ViewInvite';
+const OWNER = 'AddAgent DeleteRecord Manage Rename ViewInvite';
+
+test.each<[RoomRole | null, Room['status'], Room['membershipStatus'], string, string?]>([
+  ['owner', 'active', undefined, OWNER],
+  ['admin', 'active', undefined, MEMBER],
+  ['owner', 'archived', 'active', 'DeleteRecord', 'DeleteRecord ViewInvite'],
+  ['member', 'archived', 'active', 'DeleteRecord', 'DeleteRecord ViewInvite'],
+  [null, 'active', 'removed', 'DeleteRecord'],
+  [null, 'archived', 'left', 'DeleteRecord'],
+  [null, 'active', undefined, 'AddAgent Rename', ''],
+])(
+  'role %s in a room that is %s, membership %s: %s',
+  (role, status, membershipStatus, onPhone, onDesktop = onPhone) => {
+    const members = [...agents(1, 'me'), ...(role ? [me(role)] : [])];
+    const room = { status, membershipStatus };
+    expect(allowed(resolveRoomPermissions(room, members, 'me'))).toBe(onPhone);
+    expect(allowed(resolveDesktopRoomPermissions('me', room, members))).toBe(onDesktop);
+  },
+);
+
+test.each([
+  ['active', undefined, null],
+  ['archived', 'active', 'archived'],
+  ['archived', 'removed', 'removed'],
+  ['active', 'left', 'left'],
+] as const)('a room that is %s with the membership %s is closed as %s', (status, own, reason) => {
+  expect(roomReadOnlyReason({ status, membershipStatus: own })).toBe(reason);
 });
 
 test.each<[RoomRole, number, number | undefined, string | null]>([

@@ -1,7 +1,6 @@
-import type { RouteTable } from '@/routeTables/context';
-import { sharedRoutes } from '@/routeTables/shared';
+import { type AppRouteTable, sharedRoutes } from '@/routeTables/shared';
 
-export const desktopRoutes: RouteTable = {
+export const desktopRoutes: AppRouteTable = {
   ...sharedRoutes,
   '(auth)/_layout': () => require('@/routes/desktop/(auth)/_layout'),
   '(auth)/login': () => require('@/routes/desktop/(auth)/login'),

@@ -1,7 +1,6 @@
-import type { RouteTable } from '@/routeTables/context';
-import { sharedRoutes } from '@/routeTables/shared';
+import { type AppRouteTable, sharedRoutes } from '@/routeTables/shared';
 
-export const phoneRoutes: RouteTable = {
+export const phoneRoutes: AppRouteTable = {
   ...sharedRoutes,
   '(auth)/_layout': () => require('@/routes/(auth)/_layout'),
   '(auth)/login': () => require('@/routes/(auth)/login'),

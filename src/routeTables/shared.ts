@@ -1,5 +1,9 @@
 import type { RouteTable } from '@/routeTables/context';
 import { workbenchRoutes } from '@/routeTables/workbench';
+import type { RootTabRoute } from '@/shell/tabs/mobileRootTab';
+
+/** What the frame of a signed-in person leads to: a table that forgets a root tab does not compile. */
+export type AppRouteTable = RouteTable & Record<`(main)/${RootTabRoute}`, RouteTable[string]>;
 
 /** The external connections are gone, and old links to them say so. */
 const retiredRoutes: RouteTable = {

@@ -17,6 +17,7 @@ import { MainStack } from '@/shell/MainStack';
 import { SavingNotice } from '@/shell/SavingNotice';
 import { SignInRedirect } from '@/shell/SignInRedirect';
 import { AppShortcuts } from '@/shell/shortcuts/AppShortcuts';
+import { rootTabFrame } from '@/shell/tabs/rootTabFrame';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { useSync } from '@/sync/useSync';
@@ -50,7 +51,7 @@ function SignedInFrame() {
     <View style={styles.frame}>
       {/* The screens keep clear of the system's bar only where they reach it. */}
       <SafeAreaProvider>
-        <MainStack />
+        <MainStack screenLayout={rootTabFrame} />
       </SafeAreaProvider>
       <SavingNotice />
       <MachinePickerSheet />

@@ -1,5 +1,5 @@
 interface Surroundings {
-  /** Rendering without a window. */
+  /** True where pages are drawn without a window. */
   server: boolean;
   web: boolean;
   desktop: boolean;

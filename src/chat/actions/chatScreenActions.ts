@@ -56,7 +56,7 @@ export function createChatScreenActions(
     return readOnly;
   }
 
-  /** Of what does not come from the keyboard. Says why, if it does. */
+  /** Whether the composer takes nothing but what is typed. Tells the person why. */
   function refusesInput(): boolean {
     const { machineOffline } = session.getState();
     if (refusesReadOnly()) return true;
@@ -108,7 +108,7 @@ export function createChatScreenActions(
         // What was heard stands in the composer.
         return sender.handleSend({ bypassVoicePhaseGuard: true });
       }
-      // Also a start that has not opened the microphone yet.
+      // This ends a start too that has not opened the microphone yet.
       voice.cancelRecording();
       return sender.handleSend();
     },

@@ -46,7 +46,7 @@ export const FILE_SELECTION_AI_ACTIONS = [
 export type FileSelectionAiAction = (typeof FILE_SELECTION_AI_ACTIONS)[number];
 
 interface FileSelection {
-  /** On the machine. */
+  /** The file's path on the machine. */
   filePath: string;
   filename: string;
   selectedText: string;

@@ -27,10 +27,10 @@ export function AttachmentStrip({ children }: { children: ReactNode[] }) {
 
 interface CardProps {
   name: string;
-  /** For screen readers, in place of the name. */
+  /** What a screen reader says in place of the name. */
   label?: string;
   visual: ReactNode;
-  /** Beneath the name. */
+  /** A second line beneath the name. */
   children?: ReactNode;
   onPress?(): void;
   onRetry?(): void;
@@ -80,7 +80,7 @@ export function AttachmentCard({ name, label = name, visual, children, ...action
 }
 
 interface VisualProps {
-  /** Of a thumbnail; without one the icon stands there. */
+  /** The address of a thumbnail; without one the icon stands there. */
   uri?: string | null;
   icon: { name: IconName; tone: 'brand' | 'secondary' | 'error' };
   /** Lies over the shaded thumbnail. */

@@ -40,7 +40,11 @@ export function ChatComposer(props: ChatComposerProps) {
   return (
     <View style={[composerArea, { paddingBottom: props.bottomInset || COMPOSER_BOTTOM_GAP }]}>
       {props.editingQueued && <QueuedEditBanner onCancel={props.onCancelQueuedEdit} />}
-      <UploadStrip {...{ uploadTasks, onCancelUpload, onPreviewUpload }} />
+      <UploadStrip
+        uploadTasks={uploadTasks}
+        onCancelUpload={onCancelUpload}
+        onPreviewUpload={onPreviewUpload}
+      />
       <ComposerInputCard
         inputRef={textInputRef}
         inputStyle={typography.body}

@@ -2,9 +2,9 @@ import { useTranslation } from 'react-i18next';
 import { ComposerActionMenu, type ComposerMenuItem } from './ComposerActionMenu';
 
 /** An action that is not given is not offered. */
-export interface ChatPlusMenuProps {
+interface ChatPlusMenuProps {
   machineOffline: boolean;
-  /** Of an error. */
+  /** Shows a failure to the person. */
   showToast(message: string): void;
   onClose(): void;
   onPickMedia?(): void;

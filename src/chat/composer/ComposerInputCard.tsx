@@ -16,12 +16,12 @@ import {
   resolveComposerTextInputHeight,
 } from './inputHeight';
 
-export interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
+interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
   value: string;
   /** Its line height decides how high the input may grow. */
   inputStyle?: TextStyle;
   inputRef?: RefObject<TextInput | null>;
-  /** For an owner that knows better than the input's own events. */
+  /** Whether it has the focus, where the owner knows better than the input's own events. */
   inputFocused?: boolean;
   /**
    * Between text and toolbar. The card grows to hold it: where it stood out, Android would hand its
@@ -175,7 +175,7 @@ const useStyles = themedStyles((colors, isDark) => ({
   input: {
     color: colors.text,
     paddingHorizontal: 10,
-    // Each on its own: iOS gives a text of several lines a top padding unless it names one.
+    // Both are named: iOS gives a text of several lines a top padding unless the style does.
     paddingTop: COMPOSER_TEXT_INPUT_PADDING / 2,
     paddingBottom: COMPOSER_TEXT_INPUT_PADDING / 2,
     textAlignVertical: 'top',

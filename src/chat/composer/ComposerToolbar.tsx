@@ -19,7 +19,7 @@ interface ModelControl {
   open(): void;
 }
 
-export interface ComposerToolbarProps {
+interface ComposerToolbarProps {
   menuOpen: boolean;
   onToggleMenu(): void;
   /** Without it there is no effort button either. */

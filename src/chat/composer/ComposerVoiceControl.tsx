@@ -9,9 +9,9 @@ import { useModelState } from '@/ui/useModel';
 import type { VoiceDraft, VoiceMeter, VoicePhase } from '@/voice/dictation/voiceDraftState';
 import { levelMeterBars } from './levelMeter';
 
-export interface ComposerVoiceControlProps {
+interface ComposerVoiceControlProps {
   phase: VoicePhase;
-  /** While refining too: a new recording then takes the refinement's place. */
+  /** A recording can begin while the last one is refined, and then takes its place. */
   onStart(): void;
   onStop(): void;
   /** A recording can always be stopped. */

@@ -3,18 +3,19 @@ import { runtimePlatform } from '@/platform/os';
 /** The app has put a text in the place of what the field showed, and nobody may have seen it yet. */
 export interface ExchangedText {
   text: string;
-  /** What the field has told of last. */
+  /** The text that the field has reported last. */
   before: string;
   until: number;
 }
 
-/** By somebody who is typing. */
+/** After this time, somebody who is typing has seen the new text. */
 const SEEN_AFTER_MS = 1000;
-/** By a phone's field. Nobody sends a letter and types the same one again that soon. */
+/** After this time, a phone's field is empty. Nobody sends a letter and types it again that soon. */
 const EMPTIED_AFTER_MS = 300;
 
 export const exchanged = (before: string, text: string): ExchangedText => ({
-  ...{ before, text },
+  before,
+  text,
   until: Date.now() + (text ? SEEN_AFTER_MS : EMPTIED_AFTER_MS),
 });
 

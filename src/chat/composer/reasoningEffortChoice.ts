@@ -2,7 +2,7 @@ import type { MachineAgentModel, ReasoningEffortOption } from '@/model/machine/m
 import { resolveReasoningEffort } from '@/projects/launch/reasoningEffort';
 import { saveReasoningEffortPreference } from '@/storage/documents/reasoningEfforts';
 
-/** The same in every language. */
+/** The names of the efforts are the same in every language. */
 const LABELS = new Map([
   ['low', 'Low'],
   ['medium', 'Medium'],
@@ -24,7 +24,7 @@ export interface ReasoningEffortChoice {
   /** Goes with the next message. */
   effort: string;
   label: string;
-  /** Those of the model; may be empty. */
+  /** The efforts that the model knows; there may be none. */
   efforts: readonly ReasoningEffortOption[];
   /** Remembers the effort for this model. */
   choose(effort: string): void;
@@ -32,7 +32,7 @@ export interface ReasoningEffortChoice {
   cycle(): void;
 }
 
-/** None where the agent or its model knows no efforts. */
+/** Null where the agent or its model knows no efforts. */
 export function reasoningEffortChoice(
   agentType: string,
   model: MachineAgentModel | null | undefined,
@@ -44,7 +44,9 @@ export function reasoningEffortChoice(
   const next = efforts[(efforts.findIndex(({ id }) => id === effort) + 1) % efforts.length];
   const choose = (id: string) => saveReasoningEffortPreference(agentType, model.id, id);
   return {
-    ...{ effort, efforts, choose },
+    effort,
+    efforts,
+    choose,
     label: getReasoningEffortDisplayLabel(effort, efforts),
     cycle: () => choose(next?.id ?? effort),
   };

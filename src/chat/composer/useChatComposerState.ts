@@ -13,14 +13,20 @@ export function useChatComposerState(chat: Chat) {
   const isTyping = useModelState(chat.transcript, (shown) => shown.isTyping);
   const { canManage, session, readOnly, machineOffline, relayState } = useModelState(chat);
   const voiceDisabled = shouldDisableChatVoiceInput({
-    ...{ machineOffline, relayState },
+    machineOffline,
+    relayState,
     sessionId: chat.session.sessionId,
     readOnlySession: readOnly,
   });
   const isComplete = !uploadTasks.some(isStuck);
   const canSend = canManage && isComplete && hasSendableComposerContent(text, uploadTasks.length);
   return {
-    ...{ uploadTasks, isUploading, isTyping, isStopping, voiceDisabled, canSend },
+    uploadTasks,
+    isUploading,
+    isTyping,
+    isStopping,
+    voiceDisabled,
+    canSend,
     // What is on its way holds up no next message.
     isSending: isOnItsWay && !canSend,
     input: text,

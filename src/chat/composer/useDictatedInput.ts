@@ -23,7 +23,7 @@ export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput |
   return {
     isReadOnly,
     onFocus: () => void voice.stopRecording({ skipRefine: true }),
-    /** For `ComposerVoiceControl`. */
+    /** The props of `ComposerVoiceControl`. */
     control: {
       phase,
       meter: voice.meter,

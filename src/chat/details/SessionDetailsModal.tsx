@@ -12,7 +12,7 @@ import { SummaryCard } from './SummaryCard';
 import { canShowSessionSchedules, type SessionDetails } from './sessionDetails';
 
 /** The sheet closes itself for each action, and calls it once it has left the screen. */
-export interface SessionDetailsModalProps extends SessionDetails {
+interface SessionDetailsModalProps extends SessionDetails {
   sessionId: string;
   visible: boolean;
   onClose(): void;
@@ -23,7 +23,7 @@ export interface SessionDetailsModalProps extends SessionDetails {
   onRename(): void;
   onDelete(): void;
   onOpenAgentSettings?(): void;
-  /** Of an agent's page in a room's workspace. */
+  /** What a room's workspace knows of the agent whose page it is. */
   workMode?: {
     activationMode?: RoomActivationMode;
     picker: ReactNode;

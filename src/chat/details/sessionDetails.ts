@@ -12,7 +12,7 @@ export interface SessionDetails {
   machineName: string;
   workDir: string;
   sessionMode?: string | null;
-  /** Of the named agent whose conversation it is. What follows is known only of such an agent. */
+  /** The named agent whose conversation it is. What follows is known only of such an agent. */
   agentIdentityId?: string | null;
   agentName?: string | null;
   agentDescription?: string | null;

@@ -7,7 +7,7 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { getChatHeaderActionIds } from './chatHeaderActions';
 
-export interface ChatHeaderProps {
+interface ChatHeaderProps {
   sessionId: string;
   title: string;
   /** The title is the session's own, not the placeholder. */

@@ -3,7 +3,7 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
 
-export interface SessionRenameState {
+interface SessionRenameState {
   /** Null while the dialog is closed. */
   sessionId: string | null;
   /** The title that the dialog opened with. */
@@ -49,7 +49,7 @@ export function createSessionRename({ rename, onFailure }: Dependencies) {
         if (isCurrent()) show(closed);
       } catch (error) {
         if (isCurrent()) store.setState({ saving: false });
-        // Also when the dialog was left meanwhile: the title is not what the person typed.
+        // Told even if the dialog was left meanwhile: the title is not what the person typed.
         onFailure(error);
       }
     },

@@ -27,7 +27,7 @@ export interface ChatHistoryPorts {
     sessionId: string,
     turnLimit: number,
   ): Promise<PersonalSessionMessage[]>;
-  /** As many as `readLocalHistory` would have to be asked for to give these again. */
+  /** The number for which `readLocalHistory` would have to be asked to give these messages again. */
   turnsIn(messages: readonly ChatMessage[]): number;
   syncVisibleBody(sessionId: string): Promise<void>;
   runtime: Pick<typeof accountRuntime, 'markSessionRead'>;
@@ -158,7 +158,7 @@ export function createChatHistory(
     void load().then(() => syncVisible('visible_history_sync_failed'));
   }
 
-  /** Not at once: whoever has emptied the store may be about to fill it. */
+  /** This waits a moment, as whoever has emptied the store may be about to fill it. */
   function adoptIfFree(): void {
     queueMicrotask(() => {
       const isFree = conversation().sessionId === null && chat.isSignedIn();

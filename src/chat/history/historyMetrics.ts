@@ -10,7 +10,7 @@ export function recordPersonalSessionRevisionGap(): void {
   revisionGaps += 1;
 }
 
-/** Counts only, and only in memory. */
+/** These are mere counts, and are kept in memory alone. */
 export const getPersonalSessionHistoryMetrics = () => ({
   revisionGaps,
   structuredErrors: Object.fromEntries(errors),

@@ -36,7 +36,7 @@ export function createReadMark(
   let marked: Snapshot | null = null;
   let shownToken: string | null = null;
   let isMarking = false;
-  /** As in somebody else's conversation, which this person may only look at. */
+  /** True in somebody else's conversation, which this person may only look at. */
   let isRefused = false;
 
   function expect(snapshot: Snapshot | null): void {

@@ -16,8 +16,8 @@ export interface InstallPromptConditions {
   conversation: Pick<ChatStore, 'sessionId' | 'messages' | 'loading' | 'sessionLoadFailed'>;
 }
 
-export interface InstallPromptPorts {
-  /** Into the composer. Anybody can make a link, so only the person sends. */
+interface InstallPromptPorts {
+  /** Puts a text into the composer. Anybody can make a link, so only the person sends. */
   write(text: string): void;
   dropParameter(): void;
 }

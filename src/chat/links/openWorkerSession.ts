@@ -1,7 +1,7 @@
 import { canOpenWorkerSession } from '@/chat-page/workerSessionLinks';
 import type { Session } from '@/model/session/session';
 
-export interface WorkerSessionOpener {
+interface WorkerSessionOpener {
   /** The session in whose conversation the link stands. */
   session: Session | null | undefined;
   userId: string | null | undefined;

@@ -10,7 +10,7 @@ import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClien
 import { openWorkerSession } from './openWorkerSession';
 
 /** Where the links of a conversation lead on this surface. */
-export interface ChatLinkTargets {
+interface ChatLinkTargets {
   getSession(sessionId: string): Promise<Session>;
   openWorker(worker: Session): void;
   /** False: the link is not one of the app's own. */

@@ -25,7 +25,9 @@ export function useInstallPrompt(chat: Chat, enabled: boolean): void {
       const { session, readOnly } = chat.getState();
       const { text, attachments } = chat.draft.contents();
       prompt({
-        ...{ installAgent, session, readOnly },
+        installAgent,
+        session,
+        readOnly,
         isDictating: isDictating(chat.voice.getState().phase),
         hasDraft: !!text || attachments.length > 0,
         conversation: useChatStore.getState(),

@@ -54,7 +54,7 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
           </Text>
         </ScrollView>
       ) : null}
-      <Options {...{ chat, permission, answeringOptionId }} />
+      <Options chat={chat} permission={permission} answeringOptionId={answeringOptionId} />
       <ErrorLine text={failure.failedPermissionId === permission.id && reason ? t(reason) : ''} />
     </ScrollView>
   );

@@ -14,7 +14,7 @@ import { useSettled } from '@/ui/time/useSettled';
 
 interface Card {
   id: string;
-  /** One line of it. */
+  /** The message's text, cut to one line. */
   text: string;
   fullText: string;
   /** Only false withholds an action. */
@@ -24,11 +24,11 @@ interface Card {
   isLeaving?: boolean;
 }
 
-export interface QueuedMessagePanelProps {
+interface QueuedMessagePanelProps {
   messages: readonly Card[];
-  /** Of the cards that still wait on the phone. */
+  /** The ids of the cards that still wait on the phone. */
   localPendingIds?: ReadonlySet<string>;
-  /** Under way; the whole panel waits for it. */
+  /** The action that is under way; the whole panel waits for it. */
   action?: { id: string; kind: 'delete' | 'promote' } | null;
   actionFailed: boolean;
   onDelete(id: string): void;
@@ -75,7 +75,7 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
             contentContainerStyle={styles.rows}
           >
             {messages.map((card) => (
-              <QueuedRow key={card.id} {...props} {...{ card, isSettled }} onOpen={open} />
+              <QueuedRow key={card.id} {...props} card={card} isSettled={isSettled} onOpen={open} />
             ))}
           </ScrollView>
         </View>
@@ -169,7 +169,7 @@ const MARKS = {
 
 interface QueueButtonProps extends AccessibleButtonProps {
   kind: keyof typeof MARKS;
-  /** For an action that is under way. */
+  /** The action is under way. */
   waits: boolean;
 }
 

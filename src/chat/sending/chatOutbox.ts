@@ -46,7 +46,7 @@ export interface ChatOutboxHooks {
 
 /** What has waited longer is no longer sent unasked: its words return to the composer. */
 const LONGEST_WAIT_MS = 7 * 24 * 60 * 60 * 1000;
-/** Between two attempts at a message. */
+/** The pause between two attempts at a message. */
 const RETRY_PAUSE_MS = 3000;
 
 type Addressed = Pick<OutgoingMessage, 'id'>;
@@ -67,7 +67,7 @@ export function createChatOutbox(
     isBusy: false,
     /** A request is on its way. */
     isSending: false,
-    /** Sent to an idle agent. They pass through its queue, but are no cards. */
+    /** The messages that went to an idle agent. They pass through its queue, but are no cards. */
     directIds: new Set<string>() as ReadonlySet<string>,
   }));
   const outbound = () => getChatOutboundMessages(accountId, sessionId);
@@ -75,7 +75,7 @@ export function createChatOutbox(
   const clearPendingRun = () => mutateActiveChatSession(sessionId, (c) => c.clearPendingRun());
   const askConsent = singleFlight(ports.askConsent);
   const turns = keyedQueue();
-  /** As they stood in the composer, with their thumbnails. */
+  /** The messages as they stood in the composer, with their thumbnails. */
   const typedAs = new Map<string, ComposerContents>();
   let graceTimer: ReturnType<typeof setTimeout> | undefined;
   let end: (() => void) | undefined;
@@ -111,7 +111,7 @@ export function createChatOutbox(
     }
   }
 
-  /** With those behind it, which were written to follow it. */
+  /** The messages behind it were written to follow it, and return too. */
   const giveBackFrom = ({ id }: Addressed) => giveBack(unsentFrom(outbound(), id));
 
   async function deliver(message: OutgoingMessage, isFirst: boolean): Promise<void> {
@@ -119,7 +119,9 @@ export function createChatOutbox(
     clearTimeout(graceTimer);
     mutateActiveChatSession(sessionId, (conversation) => conversation.startPendingRun());
     const outcome = await deliverMessage(chat, {
-      ...{ message, isFirst, asksFirst: !isFirst },
+      message,
+      isFirst,
+      asksFirst: !isFirst,
       ensureSession: ports.ensureLocalSession,
       whenStored: draft.settled,
       markLeaving() {
@@ -157,7 +159,7 @@ export function createChatOutbox(
     const status = await dropFromQueue(chat, { id: queueMessageId, clientMessageId: id });
     const asked = find(id);
     if (!status) advance({ id }, { type: 'withdrawn' });
-    // Not known yet: its request may be on the way.
+    // A message that the machine does not know yet may still be on its way there.
     else if (asked && (status.state !== 'not_found' || hasTurn || !attemptsUnderWay.has(id)))
       advance({ id }, { type: 'statusAnswered', asked, status });
   }
@@ -166,7 +168,9 @@ export function createChatOutbox(
     const identity = chat.identity();
     if (!identity) return false;
     const status = await requestDurableMessageStatus(chat.send, {
-      ...{ ...identity, sessionId, clientMessageId: asked.id },
+      ...identity,
+      sessionId,
+      clientMessageId: asked.id,
     });
     advance(asked, { type: 'statusAnswered', asked, status });
     return status.state === 'not_found';
@@ -226,8 +230,18 @@ export function createChatOutbox(
 
   return {
     ...readable(store),
-    ...{ outbound, find, advance, setDirect, typedAs, canReach, askConsent },
-    ...{ inTurn, attempt, sendWaiting, giveBack, giveBackFrom },
+    outbound,
+    find,
+    advance,
+    setDirect,
+    typedAs,
+    canReach,
+    askConsent,
+    inTurn,
+    attempt,
+    sendWaiting,
+    giveBack,
+    giveBackFrom,
 
     /** Deletes a message that waits here, wherever it may have got to meanwhile. */
     async withdraw(id: string): Promise<void> {

@@ -22,7 +22,7 @@ import { dropFromQueue } from './dropFromQueue';
 import { type QueuedMessageCard, queuedMessageCards } from './queuedMessageCards';
 import { queueOfAnswer } from './queueOfAnswer';
 
-export interface ChatQueueState {
+interface ChatQueueState {
   controllablePending: readonly QueuedMessageCard[];
   /** The cards that wait on this phone, not on the machine. */
   localPendingIds: ReadonlySet<string>;

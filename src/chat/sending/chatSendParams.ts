@@ -8,7 +8,7 @@ import { resolveReasoningEffort } from '@/projects/launch/reasoningEffort';
 import { getReasoningEffortPreference } from '@/storage/documents/reasoningEfforts';
 import { parseList, parseStoredAttachment } from '@/storage/documents/storedAttachment';
 
-/** As the machine receives them. One without size or digest is left out, and every preview. */
+/** The attachments as the machine receives them: none without size or digest, and no previews. */
 export const toPersonalAttachmentReferences = (attachments: readonly Attachment[] = []) =>
   parseList(attachments, parseStoredAttachment);
 

@@ -18,7 +18,7 @@ export interface ChatSenderPorts extends ChatOutboxPorts {
   newMessageId(): string;
 }
 
-export interface ChatSenderHooks extends ChatOutboxHooks {
+interface ChatSenderHooks extends ChatOutboxHooks {
   isDictating(): boolean;
   /** The composer has been emptied. */
   onDraftTaken(): void;
@@ -135,7 +135,7 @@ export function createChatSender(
       if (!isKept) await inTurn(() => outbox.giveBackFrom(message));
     },
 
-    /** Without an id: the oldest message that waits here, else the newest that failed or is in doubt. */
+    /** Without an id: the oldest that waits here, else the newest that failed or is in doubt. */
     handleResend: (id?: string) => inTurn(() => resend(id)),
   };
 }

@@ -43,7 +43,7 @@ const isNotIn =
   ({ path, sha256 }: Attachment) =>
     !attachments.some((other) => other.path === path && other.sha256 === sha256);
 
-/** Several, one below the other. */
+/** Puts several contents one below the other. */
 export function joinContents(parts: readonly ComposerContents[]): ComposerContents {
   const attachments: ChatUploadTask[] = [];
   for (const task of parts.flatMap((part) => part.attachments)) {

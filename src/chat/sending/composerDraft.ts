@@ -1,17 +1,7 @@
-import { createStore } from 'zustand/vanilla';
-import { resolveComposerInputChange } from '@/chat/composer/composerText';
-import {
-  type ExchangedText,
-  exchanged,
-  fieldLags,
-  setApart,
-  typedUnseen,
-} from '@/chat/composer/exchangedText';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
 import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
 import { isUnfinished } from '@/chat/uploads/uploadTask';
-import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { deepEqual } from '@/model/value/deepEqual';
 import {
@@ -40,6 +30,7 @@ import {
   NO_CONTENTS,
   toPersistedDraft,
 } from './composerContents';
+import { createComposerField } from './composerField';
 
 const EMPTY: ChatDraft = { text: '', attachments: [] };
 
@@ -54,14 +45,17 @@ export function createComposerDraft(
   newMessageId: () => string,
   findPlace: () => ChatPlace | undefined = () => undefined,
 ) {
-  const store = createStore(() => ({ text: '' }));
+  const field = createComposerField({
+    onChange: save,
+    onTyped(text) {
+      if (!end) typedEarly = text;
+    },
+  });
   const contents = (): ComposerContents => ({
-    text: store.getState().text,
+    text: field.input.getState().text,
     attachments: uploads.getState().uploadTasks,
   });
 
-  /** A text field may report the text of a message once more after it has been cleared. */
-  let pendingClearedValue: string | null = null;
   /** The stored draft as this composer has last written or read it. */
   let known = EMPTY;
   let becomes = newMessageId();
@@ -69,11 +63,8 @@ export function createComposerDraft(
   let returned: readonly string[] = [];
   /** Comes in front of what stands in the field, as soon as no input method is at work there. */
   let returning: ComposerContents | null = null;
-  /** By a message that left the field or came back. `isTyping`: on, below one that came back. */
-  let exchange: (ExchangedText & { isTyping: boolean }) | null = null;
   /** The draft proper, while the composer holds a waiting message that is being edited. */
   let aside: ComposerContents | null = null;
-  let whenWritten: (() => Promise<void>) | undefined;
   let isShowing = false;
   /** The field was there before the composer had started. */
   let typedEarly = '';
@@ -91,7 +82,7 @@ export function createComposerDraft(
     saveChatDraft(accountId, sessionId, known);
   }
 
-  /** With what is about to return to it. */
+  /** The draft with what is about to return to it. */
   const whole = () => {
     const draft = aside ?? contents();
     return returning ? mergeFailedSend(returning, draft) : draft;
@@ -102,9 +93,8 @@ export function createComposerDraft(
   }
 
   function show({ text, attachments }: ComposerContents): void {
-    pendingClearedValue = null;
     isShowing = true;
-    store.setState({ text });
+    field.put(text);
     uploads.replacePendingAttachments(attachments);
     isShowing = false;
   }
@@ -114,23 +104,17 @@ export function createComposerDraft(
     else if (end) show(draft);
   }
 
-  /** A text that is exchanged under an input method leaves stray letters behind. */
-  function whenFree(change: () => void): void {
-    if (whenWritten) void whenWritten().then(change);
-    else change();
-  }
-
   function bringBack(): void {
     if (!returning) return;
     const draft = whole();
     returning = null;
-    if (!aside) exchange = { ...exchanged(contents().text, draft.text), isTyping: false };
+    if (!aside) field.exchangeText(contents().text, draft.text);
     replace(draft);
   }
 
   function bringBackSoon(): void {
     if (aside) bringBack();
-    else whenFree(bringBack);
+    else field.whenFree(bringBack);
   }
 
   /** The stored draft, without what has become a message and with what was on its way to be one. */
@@ -157,7 +141,7 @@ export function createComposerDraft(
       bringBackSoon();
       return;
     }
-    whenFree(() => {
+    field.whenFree(() => {
       const uploading = (aside ?? contents()).attachments.filter(isUnfinished);
       replace({ text, attachments: [...attachments, ...uploading] });
     });
@@ -185,7 +169,11 @@ export function createComposerDraft(
       (left) => held.some((message) => message.id === left.id) && !ids.includes(left.id),
     );
     saveChatDraft(accountId, sessionId, {
-      ...{ ...toPersistedDraft(draft), becomes: id, leaving, returned: ids, ...whereabouts() },
+      ...toPersistedDraft(draft),
+      becomes: id,
+      leaving,
+      returned: ids,
+      ...whereabouts(),
       ...(stored?.isOrphan && { isOrphan: true }),
     });
     for (const message of returning) advance(message, 'refused');
@@ -228,64 +216,13 @@ export function createComposerDraft(
     await flushChatDraftStorage().catch(() => {});
   }
 
-  function setText(next: string | ((text: string) => string)): void {
-    pendingClearedValue = null;
-    store.setState(({ text }) => ({ text: typeof next === 'string' ? next : next(text) }));
-    save();
-  }
-
-  const unseen = () => (exchange && Date.now() < exchange.until ? exchange : null);
-
-  /** Takes over what the person means by a text that the field reports. */
-  function type(reported: string): void {
-    const last = unseen();
-    if (last) exchange = { ...exchanged(reported, last.text), isTyping: last.text !== '' };
-    const { text } = store.getState();
-    setText(last && fieldLags ? typedUnseen(reported, text, last.before) : reported);
-    if (!end) typedEarly = store.getState().text;
-    if (last?.text && !last.before) whenFree(() => setText((text) => setApart(text, last.text)));
-  }
-
   return {
-    ...readable(store),
+    ...field.input,
     contents,
-    setText,
     settleStored,
     place,
     inherit,
     bringFiles: uploads.bringFiles,
-
-    /** What a text field reports that never repeats itself. */
-    type,
-    /** What any text field reports. */
-    change(nextValue: string): void {
-      if (resolveComposerInputChange({ nextValue, pendingClearedValue }) === 'accept') {
-        type(nextValue);
-      }
-    },
-
-    /**
-     * Whether an Enter only ends a line: it comes from somebody who has gone on typing and has not
-     * seen yet that an earlier message is back.
-     */
-    endsLine(): boolean {
-      if (!unseen()?.isTyping) return false;
-      setText((text) => `${text}\n`);
-      return true;
-    },
-
-    /** Whatever the field reports from now on was typed. */
-    focused(): void {
-      pendingClearedValue = null;
-    },
-
-    /** For as long as a field shows it. `isWritten`: of `useInputMethod`. */
-    showIn(isWritten: () => Promise<void>): () => void {
-      whenWritten = isWritten;
-      return () => {
-        whenWritten = undefined;
-      };
-    },
 
     /** The id of the message that it will be. */
     becomes: () => becomes,
@@ -297,8 +234,7 @@ export function createComposerDraft(
       becomes = newMessageId();
       returned = [];
       show(NO_CONTENTS);
-      pendingClearedValue = sent.text;
-      exchange = { ...exchanged(sent.text, ''), isTyping: false };
+      field.sent(sent.text);
       save();
       // Whoever sends it may be another, as when the person has gone to another chat.
       settled().catch(() => {});
@@ -329,7 +265,7 @@ export function createComposerDraft(
       show(borrowed);
       return (keepsTyped) => {
         if (keepsTyped && aside) aside = mergeFailedSend(contents(), aside);
-        whenFree(() => {
+        field.whenFree(() => {
           const draft = aside;
           aside = null;
           if (draft) replace(draft);
@@ -349,7 +285,7 @@ export function createComposerDraft(
       inherit();
       const early = typedEarly;
       typedEarly = '';
-      if (early) setText((text) => (text === early ? text : `${text}\n\n${early}`));
+      if (early) field.input.setText((text) => (text === early ? text : `${text}\n\n${early}`));
     },
     stop(): void {
       end?.();

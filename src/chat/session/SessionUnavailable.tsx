@@ -11,7 +11,7 @@ interface Props {
   chat: Chat;
   /** Without it there is no header. */
   onBack?: () => void;
-  /** Leads on where there is no header to do it. */
+  /** Leads back where there is no header to do it. */
   onLeave?: () => void;
   desktop?: boolean;
 }
@@ -49,7 +49,7 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
         </>
       )}
       {/* What has not left this device is nowhere else. */}
-      <WaitingMessages {...{ chat, desktop }} />
+      <WaitingMessages chat={chat} desktop={desktop} />
     </>
   );
 }

@@ -164,7 +164,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
       return daemonInstallationId ? personalSyncIdentity(daemonInstallationId) : undefined;
     },
 
-    /** Only of an agent that works in a room. */
+    /** The binding of an agent that works in a room. */
     place(): ChatPlace | undefined {
       const { agentIdentityId, linkedRoomBinding, machineId } = facts();
       const roomId = address.workspaceRoomId ?? linkedRoomBinding?.room.id;

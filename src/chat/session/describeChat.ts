@@ -7,6 +7,8 @@ import type { Session } from '@/model/session/session';
 import type { SessionAccess } from '@/model/session/sessionAccess';
 import { canManageSession, effectiveModelId } from '@/model/session/sessionRules';
 import { getMachineAgentModels, modelName, resolveModel } from '@/projects/launch/agentModels';
+import { sessionOwnerName } from '@/projects/session-row/describeSessionRow';
+import { UNTITLED } from '@/projects/session-row/untitled';
 import type { AgentSessionOptions } from './agentSessionOptions';
 
 export interface ChatRecords {
@@ -44,14 +46,11 @@ export function describeChat(records: ChatRecords, t: TFunction) {
   return {
     canManage,
     readOnly: !!session && !canManage,
-    /** Of somebody else's session. Empty while it is not known, nor what this person may do there. */
+    /** The owner of somebody else's session; empty until the rights of this person are known. */
     ownerName:
-      session?.ownerName ||
-      session?.ownerPhone ||
-      session?.ownerEmail ||
-      (records.access ? t('organization_member_unnamed') : ''),
+      sessionOwnerName(session) || (records.access ? t('organization_member_unnamed') : ''),
     /** Empty while it is not known. */
-    title: ownTitle || (isNameless ? t('untitled_conversation') : ''),
+    title: ownTitle || (isNameless ? t(UNTITLED.header) : ''),
     hasTitle: !!ownTitle,
     agentType,
     agentLabel: session || records.managedAgentProfile ? getAgentDisplayName(agentType) : '',

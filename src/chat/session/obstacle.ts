@@ -13,7 +13,7 @@ export const findObstacle = (
   return machineOffline ? 'machine_offline' : null;
 };
 
-/** Each is true of any device, and of any computer. */
+/** The texts are true of any device, and of any computer. */
 const TEXTS: Record<ChatObstacle, PlainMessageKey> = {
   machine_offline: 'machine_offline_error',
   machine_unavailable: 'machine_offline_error',

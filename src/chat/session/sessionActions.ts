@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { payloadOf } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
-import { hasSessionUnread, isSessionPinned } from '@/model/session/sessionList';
 import { saveLastLaunch } from '@/projects/launch/launchMemory';
+import { createSessionMarks, type MarkingRuntime } from '@/projects/sessionMarks';
 import { removeChatDraft } from '@/storage/documents/chatDrafts';
 import { removeChatOutboundSession } from '@/storage/documents/chatOutbound';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
@@ -10,14 +10,8 @@ import type { SessionModelChange } from '@/sync/account/clients/sessionAccountCl
 import type { ChatSession } from './chatSession';
 
 export interface SessionActionPorts {
-  runtime: Pick<
-    typeof accountRuntime,
-    | 'requestMachine'
-    | 'deleteSession'
-    | 'changeSessionModel'
-    | 'updateSessionUserState'
-    | 'markSessionRead'
-  >;
+  runtime: MarkingRuntime &
+    Pick<typeof accountRuntime, 'requestMachine' | 'deleteSession' | 'changeSessionModel'>;
   dialogs: {
     confirmDeletion(): Promise<boolean>;
     deletionOffline(): void;
@@ -46,7 +40,7 @@ export function createChatSessionActions(
   }));
   const set = store.setState;
   const closeDetails = () => set({ showSessionDetails: false });
-  const ignore = () => {};
+  const marks = createSessionMarks(runtime);
 
   async function changeModel(change: SessionModelChange): Promise<void> {
     set({ modelSelectorBusy: true });
@@ -89,18 +83,16 @@ export function createChatSessionActions(
       if (await dialogs.confirmDeletion()) await handleDeleteSession();
     },
 
-    async handleTogglePin(): Promise<void> {
+    handleTogglePin(): void {
+      const { session } = chat.getState();
       closeDetails();
-      const pinned = !isSessionPinned(chat.getState().session ?? {});
-      await runtime.updateSessionUserState(sessionId, { pinned }).catch(ignore);
+      if (session) marks.togglePin(session);
     },
 
-    async handleToggleUnread(): Promise<void> {
+    handleToggleUnread(): void {
+      const { session } = chat.getState();
       closeDetails();
-      const marking = hasSessionUnread(chat.getState().session ?? {})
-        ? runtime.markSessionRead(sessionId, new Date().toISOString())
-        : runtime.updateSessionUserState(sessionId, { manualUnread: true });
-      await marking.catch(ignore);
+      if (session) marks.toggleUnread(session);
     },
 
     async handleModelSelect(modelId: string): Promise<void> {

@@ -30,7 +30,7 @@ const FIELDS = [
   'externalChannel',
 ] as const;
 
-export type ProjectedSession = Pick<Session, (typeof FIELDS)[number]>;
+type ProjectedSession = Pick<Session, (typeof FIELDS)[number]>;
 
 /** The sessions of one working directory, as each message tells them to the machine. */
 export const projectSessionList = (sessions: readonly Session[], workDir: string) =>

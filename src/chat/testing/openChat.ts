@@ -14,7 +14,7 @@ const agrees = async () => true;
 
 export type OpenChat = ReturnType<typeof openChat>;
 
-/** As the app's frame does, for chats that are not open. */
+/** Sends what waits in chats that are not open, as the app's frame does. */
 export const sendWaitingMessages = () =>
   startWaitingMessages({ ...accountChatPorts, t, askConsent: agrees });
 
@@ -38,14 +38,22 @@ export function openChat(
       failed: tell,
     },
     uploads: {
-      ...{ send: unused, pickDocuments: unused, pickMedia: unused, makeThumbnail: unused },
-      ...{ isOnline: () => true, alert: tell, keepThumbnail: nothing },
+      send: unused,
+      pickDocuments: unused,
+      pickMedia: unused,
+      makeThumbnail: unused,
+      isOnline: () => true,
+      alert: tell,
+      keepThumbnail: nothing,
     },
     dictation: { ...accountDictationPorts, ...microphone.ports },
     ...given.ports,
   };
   const view: ChatView = {
-    ...{ focusInput: nothing, clearInput: nothing, scrollToBottom: nothing, onDeleted: nothing },
+    focusInput: nothing,
+    clearInput: nothing,
+    scrollToBottom: nothing,
+    onDeleted: nothing,
     language: 'en',
     showToast: tell,
     ...given.view,

@@ -64,7 +64,13 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
       <EmptyTranscript chat={chat} />
       <ChatWebView
         {...page}
-        {...{ messages, runPhase, isLoading, loadingOlder, colors, isDark, initialScrollPosition }}
+        messages={messages}
+        runPhase={runPhase}
+        isLoading={isLoading}
+        loadingOlder={loadingOlder}
+        colors={colors}
+        isDark={isDark}
+        initialScrollPosition={initialScrollPosition}
         ref={chatWebViewRef}
         activeToolCallCount={toolCalls}
         presentationToken={pendingPresentationToken}

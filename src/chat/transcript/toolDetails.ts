@@ -17,7 +17,7 @@ import { boundedDepth } from '@/model/value/boundedDepth';
 
 type Details = Partial<ChatWebViewToolCall>;
 /** `asked` makes each answer a change, even the same as last time: the page waits for one. */
-export type ToolDetailOverlays = ReadonlyMap<string, Details & { asked: number }>;
+type ToolDetailOverlays = ReadonlyMap<string, Details & { asked: number }>;
 
 const MAX_BYTES = 32_768;
 const NO_CONNECTION = /not connected|disconnect|network|timeout/i;

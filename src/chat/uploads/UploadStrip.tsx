@@ -58,7 +58,7 @@ function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
 const Visual = memo(DrawnVisual);
 
 function DrawnVisual({ task }: { task: ChatUploadTask }) {
-  // With its thumbnail, a picture that will not be sent would look like one that will.
+  // A picture that will not be sent has no thumbnail, or it would look like one that will.
   if (isStuck(task)) return <AttachmentVisual icon={ICONS.failed} />;
   return (
     <AttachmentVisual

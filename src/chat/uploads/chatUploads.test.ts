@@ -177,8 +177,12 @@ test('a file that goes up while its chat is left stands there on coming back', a
       if (method === 'fs.transfer.finish') await held;
       return phone.app.accountRuntime.requestMachine(machineId, method, params);
     },
-    ...{ isOnline: () => true, alert: vi.fn(), pickDocuments: unused, pickMedia: unused },
-    ...{ makeThumbnail: async () => null, keepThumbnail: vi.fn() },
+    isOnline: () => true,
+    alert: vi.fn(),
+    pickDocuments: unused,
+    pickMedia: unused,
+    makeThumbnail: async () => null,
+    keepThumbnail: vi.fn(),
   };
   const openAgain = async () => {
     const chat = await open('a', { ports: { uploads } });

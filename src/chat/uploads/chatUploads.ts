@@ -1,11 +1,9 @@
-import { createStore } from 'zustand/vanilla';
 import { describeFailed } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
 import { delay } from '@/model/async/delay';
 import { workerPool } from '@/model/async/workerPool';
 import { isMachineAway } from '@/model/machine/machineAnswer';
 import { buildAttachmentMeta, isInlineImage, resolveUploadPath } from '@/model/message/attachment';
-import { readable } from '@/model/screen/screenModel';
 import { bytesToBase64 } from '@/model/text/base64';
 import { randomUUID } from '@/platform/crypto';
 import type { PickerFile } from '@/platform/pickers';
@@ -17,6 +15,7 @@ import {
   type Transfer,
   uploadPersonalAttachment,
 } from './personalAttachmentTransfer';
+import { createUploadList } from './uploadList';
 import { documentSource, mediaSources, readSource } from './uploadSources';
 import { type ChatUploadSource, type ChatUploadTask, isUnfinished } from './uploadTask';
 
@@ -28,7 +27,7 @@ const LOOK_MS = 100;
 const MOST_AT_ONCE = 6;
 
 /** Where uploads go. */
-export interface UploadTarget {
+interface UploadTarget {
   machineId: string | null | undefined;
   daemonInstallationId: string | null | undefined;
   workDir: string;
@@ -47,21 +46,15 @@ export interface ChatUploadPorts {
 }
 
 /** The chat that the files are for. */
-export interface UploadOwner {
+interface UploadOwner {
   isSignedIn(): boolean;
   /** The file is there, and the chat was left meanwhile. */
   keep(file: ChatUploadTask): void;
 }
 
-export interface ChatUploadsState {
-  uploadTasks: readonly ChatUploadTask[];
-  /** Some task is unfinished, if only because it was aborted. Nothing is sent meanwhile. */
-  isUploading: boolean;
-}
-
 export type ChatUploads = ReturnType<typeof createChatUploads>;
 
-/** May take a while, and stops looking once they are not wanted. */
+/** Finds the files, which may take a while, and stops once they are not wanted. */
 type FindSources = (isWanted: () => boolean) => Promise<readonly ChatUploadSource[]>;
 
 interface Upload extends Pick<ChatUploadSource, 'name' | 'mimeType'> {
@@ -71,24 +64,10 @@ interface Upload extends Pick<ChatUploadSource, 'name' | 'mimeType'> {
 
 /** The composer's attachments. A message names them by their paths, so each is uploaded at once. */
 export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
-  const store = createStore<ChatUploadsState>()(() => ({ uploadTasks: [], isUploading: false }));
-  const tasks = () => store.getState().uploadTasks;
-  const setTasks = (uploadTasks: readonly ChatUploadTask[]) =>
-    store.setState({ uploadTasks, isUploading: uploadTasks.some(isUnfinished) });
-  /** What has become of each, also while it is out of the composer. */
-  const latest = new Map<string, ChatUploadTask>();
-  function change(id: string, changes: Partial<ChatUploadTask>): void {
-    const task = latest.get(id);
-    if (!task) return;
-    const changed = { ...task, ...changes };
-    latest.set(id, changed);
-    setTasks(tasks().map((shown) => (shown.id === id ? changed : shown)));
-  }
-  const remove = (id: string) => setTasks(tasks().filter((task) => task.id !== id));
-
+  const list = createUploadList();
   let target: UploadTarget | undefined;
   let isClosed = false;
-  /** By task id. One that is taken out of here has been aborted, and ends silently. */
+  /** The running uploads by task id. One that is taken out has been aborted, and ends silently. */
   const running = new Map<string, Transfer | undefined>();
   const ends = new Map<string, Promise<void>>();
   const sideBySide = workerPool(MOST_AT_ONCE);
@@ -114,7 +93,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
 
   function abort(id: string, transfer: Transfer): void {
     running.delete(id);
-    change(id, { aborted: true });
+    list.change(id, { aborted: true });
     abortPersonalAttachmentUpload(transfer).catch(() => {});
   }
 
@@ -128,8 +107,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     const transfer = running.get(id) ?? (await whenKnown(transferId, isAborted));
     if (isAborted()) return undefined;
     if (!transfer) {
-      latest.delete(id);
-      remove(id);
+      list.drop(id);
       return isClosed ? undefined : 'offline';
     }
     running.set(id, transfer);
@@ -149,17 +127,17 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       ]);
       if (isAborted()) return undefined;
       thumbnail = small;
-      if (isImage) change(id, { previewData: thumbnail ?? bytesToBase64(bytes) });
+      if (isImage) list.change(id, { previewData: thumbnail ?? bytesToBase64(bytes) });
       files = [{ ...file, bytes: async () => bytes }];
     }
-    const onProgress = (progress: number) => change(id, { progress });
+    const onProgress = (progress: number) => list.change(id, { progress });
     const content = { name, mimeType, kind, files, isAborted, onProgress };
     const { reused: _, ...uploaded } = await uploadPersonalAttachment({ ...transfer, ...content });
     if (isAborted()) return undefined;
     ports.keepThumbnail(transfer.machineId, uploaded, thumbnail);
     const shownAs = kind === 'file' && isInlineImage(uploaded) ? 'image' : kind;
-    change(id, { ...uploaded, kind: shownAs, progress: 1 });
-    const finished = tasks().find((shown) => shown.id === id);
+    list.change(id, { ...uploaded, kind: shownAs, progress: 1 });
+    const finished = list.find(id);
     if (isClosed && finished) owner.keep(finished);
     return undefined;
   }
@@ -175,8 +153,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     const isAborted = () => !running.has(id) || !owner.isSignedIn();
     running.set(id, isOnline() ? newTransfer(transferId) : undefined);
     const task = { ...meta, id, transferId, progress: 0 };
-    latest.set(id, task);
-    setTasks([...tasks(), task]);
+    list.add(task);
     let hasEnded = () => {};
     ends.set(id, new Promise((resolve) => (hasEnded = resolve)));
 
@@ -184,8 +161,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       return await sideBySide(() => bring(task, added, isAborted));
     } catch (error) {
       if (isAborted()) return undefined;
-      latest.delete(id);
-      remove(id);
+      list.drop(id);
       if (isMachineAway(error)) return 'offline';
       ports.alert(describeFailed(i18n.t('upload_failed'), error));
     } finally {
@@ -196,7 +172,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   }
 
   const asTheyAre = (given: readonly ChatUploadTask[]) =>
-    given.flatMap((task) => (ends.has(task.id) ? (latest.get(task.id) ?? []) : task));
+    given.flatMap((task) => (ends.has(task.id) ? (list.latest(task.id) ?? []) : task));
 
   /** Settles when each has ended, one way or another. */
   async function settled(uploads: readonly ReturnType<typeof upload>[]): Promise<void> {
@@ -217,27 +193,28 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   }
 
   function cancelUpload(id: string): void {
-    const { transferId } = tasks().find((task) => task.id === id) ?? {};
+    const { transferId } = list.find(id) ?? {};
     const transfer = running.get(id) ?? (transferId && newTransfer(transferId));
     if (transfer) abort(id, transfer);
     running.delete(id);
-    remove(id);
+    list.hide(id);
   }
 
   return {
-    ...readable(store),
+    getState: list.getState,
+    subscribe: list.subscribe,
 
     /**
      * Uploads go there from now on, and those for another place are aborted. After the returned
      * function was called nothing is added, and what is under way goes on.
      */
     aimAt(next: UploadTarget): () => void {
-      if (target?.enabled && !next.enabled) setTasks([]);
+      if (target?.enabled && !next.enabled) list.show([]);
       target = next;
       isClosed = false;
       for (const [id, transfer] of running) {
         // What a message has taken along has to tell of its failure itself.
-        const isShown = !next.enabled || tasks().some((task) => task.id === id);
+        const isShown = !next.enabled || !!list.find(id);
         if (transfer && isShown && leadsElsewhere(transfer, next)) abort(id, transfer);
       }
       return () => {
@@ -255,7 +232,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
 
     cancelUpload,
 
-    replacePendingAttachments: (next: readonly ChatUploadTask[]) => setTasks(asTheyAre(next)),
+    replacePendingAttachments: (next: readonly ChatUploadTask[]) => list.show(asTheyAre(next)),
     /**
      * For a message that leaves the composer while its files go up. Gives them when each has ended,
      * without those that have failed.
@@ -269,7 +246,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       filesUnderWay.delete(messageId);
       return asTheyAre(files).filter((task) => !isUnfinished(task));
     },
-    clearPendingAttachments: () => setTasks([]),
+    clearPendingAttachments: () => list.show([]),
   };
 }
 

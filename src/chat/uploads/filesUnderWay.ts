@@ -5,5 +5,5 @@ interface FilesOfMessage {
   cancel(): void;
 }
 
-/** By message id: files that still go up, for a message that has left the composer without them. */
+/** The files that still go up for a message that has left the composer without them, by its id. */
 export const filesUnderWay = new Map<string, FilesOfMessage>();

@@ -16,7 +16,7 @@ import { sha256Hex } from '@/platform/crypto';
 
 export const PERSONAL_ATTACHMENT_CHUNK_BYTES = 768 * 1024;
 
-/** Without getting any further. */
+/** The attempts that an upload may make without getting any further. */
 const MOST_REPEATS = 4;
 const REPEAT_PAUSE = { baseMs: 1000, maxMs: 10_000 };
 
@@ -58,7 +58,7 @@ export interface Upload extends Transfer {
 }
 
 /** The machine's record of what it holds. */
-export interface UploadedAttachment {
+interface UploadedAttachment {
   path: string;
   name: string;
   mimeType: string;
@@ -84,7 +84,7 @@ const readUploaded = record<UploadedAttachment>({
  */
 export async function uploadPersonalAttachment(upload: Upload): Promise<UploadedAttachment> {
   const content = await describeContent(upload);
-  /** None before the machine has taken it up. */
+  /** How much the machine holds; -1 before it has taken the transfer up. */
   let furthest = -1;
   let stuck = 0;
   const attempt: Upload = {

@@ -1,3 +1,4 @@
+import { extensionOfMedia } from '@/files/fileTypes';
 import type { FileUploadSource } from '@/files/transfer/upload';
 import { inferMimeTypeFromName } from '@/model/message/attachment';
 import { base64ToBytes } from '@/model/text/base64';
@@ -5,18 +6,6 @@ import { addressOfFile } from '@/platform/fileDrop';
 import { readFileBytes } from '@/platform/files';
 import type { PickerFile } from '@/platform/pickers';
 import type { ChatUploadSource } from './uploadTask';
-
-const MEDIA_EXTENSIONS = new Map([
-  ['image/png', 'png'],
-  ['image/gif', 'gif'],
-  ['image/webp', 'webp'],
-  ['image/heic', 'heic'],
-  ['image/heif', 'heif'],
-  ['video/quicktime', 'mov'],
-  ['video/webm', 'webm'],
-  ['video/x-msvideo', 'avi'],
-  ['video/mp4', 'mp4'],
-]);
 
 export function documentSource({ uri, name, mimeType, size }: PickerFile): ChatUploadSource {
   const named = name ?? '';
@@ -37,11 +26,11 @@ export function browserFileSource(given: FileUploadSource): ChatUploadSource {
   };
 }
 
-/** Without a size: the library tells that of the original, and hands over a compressed copy. */
+/** No size is given: the library tells that of the original, and hands over a compressed copy. */
 export function mediaSources(items: readonly PickerFile[], pickedAt: number): ChatUploadSource[] {
   return items.map(({ uri, name, mimeType = '', type }, index) => {
     const isVideo = type === 'video' || mimeType.startsWith('video/');
-    const extension = MEDIA_EXTENSIONS.get(mimeType) ?? (isVideo ? 'mp4' : 'jpg');
+    const extension = extensionOfMedia(mimeType) ?? (isVideo ? 'mp4' : 'jpg');
     const invented = `${isVideo ? 'video' : 'image'}_${pickedAt}_${index + 1}.${extension}`;
     return documentSource({ uri, name: name || invented, mimeType });
   });

@@ -1,3 +1,5 @@
+import { getPreviewFileType } from '@/files/fileTypes';
+import { addressOfData } from '@/files/preview/dataUrl';
 import type { Attachment } from '@/model/message/attachment';
 
 /** One attachment of the composer. Its `path` is a guess until the machine has told its own. */
@@ -17,10 +19,10 @@ export interface ChatUploadSource {
   /** Bytes; 0 when unknown. */
   size: number;
   readBytes?(): Promise<Uint8Array<ArrayBuffer>>;
-  /** Bare, or as a data URL. */
+  /** The bytes in base64, bare or as a data URL. */
   base64Data?: string;
   uri?: string;
-  /** Of a file in a folder. */
+  /** The place of a file inside the folder that is uploaded. */
   relativePath?: string;
 }
 
@@ -30,10 +32,8 @@ export const isUnfinished = ({ progress }: ChatUploadTask): boolean => progress 
 export const isStuck = (task: ChatUploadTask): boolean => isUnfinished(task) && !!task.aborted;
 
 export const isVideoTask = ({ name, mimeType }: ChatUploadTask): boolean =>
-  /^video\//i.test(mimeType) || /\.(mp4|m4v|mov|webm|avi)$/i.test(name);
+  /^video\//i.test(mimeType) || getPreviewFileType(name) === 'video';
 
 export function thumbnailOf({ kind, mimeType, previewData }: ChatUploadTask): string | undefined {
-  if (kind !== 'image' || !previewData) return undefined;
-  const isUri = /^(data|file|content|blob):/i.test(previewData);
-  return isUri ? previewData : `data:${mimeType};base64,${previewData}`;
+  return kind === 'image' && previewData ? addressOfData(previewData, mimeType) : undefined;
 }

@@ -5,7 +5,7 @@ import { type ChatUploadPorts, type ChatUploads, createChatUploads } from './cha
 
 const NO_DRAFT: ChatDraft = { text: '', attachments: [] };
 
-/** By account and session. */
+/** The uploads of each chat, by account and session. */
 const left = new Map<string, ChatUploads>();
 
 /**

@@ -141,7 +141,10 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
     <>
       <WaitingMessages desktop chat={chat} />
       <DesktopChatComposer
-        {...{ chat, textInputRef, showToast, hasPressed }}
+        chat={chat}
+        textInputRef={textInputRef}
+        showToast={showToast}
+        hasPressed={hasPressed}
         takesFocus={!props.workspaceRoomId}
         placeholder={
           props.workspaceRoomId && agent
@@ -159,7 +162,9 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
         contextOpen={files.isOpen}
         renderContext={(narrow, width) => (
           <DesktopChatFiles
-            {...{ chat, narrow, width }}
+            chat={chat}
+            narrow={narrow}
+            width={width}
             previewRequest={files.previewRequest}
             onClose={() => {
               files.close();
@@ -171,7 +176,8 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
         conversation={
           <ChatScreenColumn
             desktop
-            {...{ chat, composer }}
+            chat={chat}
+            composer={composer}
             toast={files.isOpen ? null : toast}
             onToastHide={hideToast}
             {...links}
@@ -179,7 +185,9 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
             header={
               !hideHeader && (
                 <DesktopPersonalChatHeader
-                  {...{ title, hasTitle, obstacle }}
+                  title={title}
+                  hasTitle={hasTitle}
+                  obstacle={obstacle}
                   contextMenuBindings={menu.bindings}
                 />
               )
@@ -189,7 +197,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
           />
         }
       />
-      {!hideHeader && <DesktopChatMenu {...{ chat, menu, showToast }} />}
+      {!hideHeader && <DesktopChatMenu chat={chat} menu={menu} showToast={showToast} />}
       {/* The files may have taken the conversation's place. */}
       {files.isOpen && toast && <Toast visible {...toast} onHide={hideToast} />}
     </Screen>

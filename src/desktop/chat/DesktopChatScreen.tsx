@@ -3,8 +3,8 @@ import { type ChatPlace, DesktopChatContent } from './DesktopChatContent';
 import { DesktopWorkerNavigation } from './worker/DesktopWorkerNavigation';
 
 /** The route gives none of these; a room's workspace does. */
-export interface DesktopChatScreenProps extends ChatPlace {
-  /** In place of the route's. */
+interface DesktopChatScreenProps extends ChatPlace {
+  /** The session to show in place of the route's. */
   sessionIdOverride?: string;
 }
 

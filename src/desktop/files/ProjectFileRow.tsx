@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
-import { getPreviewFileType } from '@/files/preview/previewFileType';
+import { getPreviewFileType } from '@/files/fileTypes';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { MiddleEllipsisText } from '@/ui/desktop/MiddleEllipsisText';
 import { rowOf } from '@/ui/desktop/rowList';
@@ -126,7 +126,7 @@ const iconOf = ({ name }: { name: string }): IconName =>
   getPreviewFileType(name) === 'image' ? 'image-outline' : 'document-outline';
 
 interface LineProps {
-  /** Whose rows the arrows lead through. */
+  /** The arrows lead through the rows of the same list. */
   list: string;
   label: string;
   icon?: IconName;

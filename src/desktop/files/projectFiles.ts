@@ -1,22 +1,16 @@
 import { createStore } from 'zustand/vanilla';
-import { getPreviewFileType, isDrawnFromBytes } from '@/files/preview/previewFileType';
-import { PROJECT_PREVIEW_MAX_BYTES } from '@/files/project-fs/decodeBase64Chunks';
 import { ProjectFsClient, type RequestProjectFs } from '@/files/project-fs/projectFsClient';
 import {
-  PROTOCOL_ERROR,
+  isStaleRequest,
   ProjectFsClientError,
-  READ_TOO_LARGE,
+  rejectionOf,
 } from '@/files/project-fs/projectFsError';
-import type {
-  ProjectFsEntry,
-  ProjectFsReadChunk,
-  ProjectFsRejection,
-} from '@/files/project-fs/projectFsProtocol';
+import type { ProjectFsEntry } from '@/files/project-fs/projectFsProtocol';
 import { readable } from '@/model/screen/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
-import { base64ToBytes } from '@/model/text/base64';
-import type { DesktopSavedFile, saveDesktopFileStream } from '@/platform/desktopHost/files';
+import type { DesktopSavedFile } from '@/platform/desktopHost/files';
+import { createProjectFilePreview, type PreviewPorts } from './projectFilePreview';
 import {
   createProjectFilesUiState,
   type FileTarget,
@@ -24,38 +18,17 @@ import {
   reduceProjectFilesUiState,
 } from './projectFilesUi';
 
-const CHUNK_BYTES = 262_144;
-
-const IO_ERROR: ProjectFsRejection = {
-  code: 'io_error',
-  retryable: true,
-  requiredAction: 'retry',
-};
-
 export interface ProjectTarget {
   projectId: string;
   machineId: string;
 }
 
-export interface ProjectFilesPorts {
+export interface ProjectFilesPorts extends PreviewPorts {
   request: RequestProjectFs;
   /** The account that the host keeps. */
   accountId(): string | null;
   subscribeAccount(listener: () => void): () => void;
-  saveStream: typeof saveDesktopFileStream;
-  addressOf(file: Blob): string;
-  revoke(address: string): void;
-  /** Gives the focus back to what had opened the preview. */
-  focus(testId: string): void;
 }
-
-/** A blob at once: the browser takes over a whole file in one go only by stopping the window. */
-const pieceOf = ({ dataBase64 }: ProjectFsReadChunk) => new Blob([base64ToBytes(dataBase64)]);
-
-const isStale = (error: unknown) => error instanceof ProjectFsClientError && error.kind === 'stale';
-
-const rejectionOf = (error: unknown): ProjectFsRejection =>
-  (error instanceof ProjectFsClientError && error.detail) || IO_ERROR;
 
 /**
  * The files of all projects of the desktop: a tree for each, and one file that is looked at. Each
@@ -67,6 +40,10 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     store.setState((state) => reduceProjectFilesUiState(state, action));
   const branchOf = (projectId: string) => store.getState().branches[projectId];
 
+  const preview = createProjectFilePreview(ports, {
+    preview: () => store.getState().preview,
+    dispatch,
+  });
   const clients = new Map<string, ProjectFsClient>();
   let accountId = ports.accountId();
   let authGeneration = 0;
@@ -108,7 +85,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     dispatch({ type: 'request_started', projectId, target, request });
     const error = await work().then(
       () => undefined,
-      (failure) => (isStale(failure) ? undefined : rejectionOf(failure)),
+      (failure) => (isStaleRequest(failure) ? undefined : rejectionOf(failure)),
     );
     dispatch({ type: 'request_ended', projectId, target, request, error });
   }
@@ -136,7 +113,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
       accountId = ports.accountId();
       authGeneration += 1;
       for (const projectId of [...clients.keys()]) drop(projectId);
-      forgetBytes();
+      preview.forgetBytes();
       dispatch({ type: 'reset_scope' });
       return;
     }
@@ -157,41 +134,6 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     }
   }
 
-  let bytesAddress: string | null = null;
-  function forgetBytes(): void {
-    if (bytesAddress) ports.revoke(bytesAddress);
-    bytesAddress = null;
-  }
-
-  /** The whole file, piece by piece: in one go, a large one would stop the window. */
-  async function readWhole(
-    client: ProjectFsClient,
-    { handle, size = 0 }: ProjectFsEntry,
-    isCurrent: () => boolean,
-  ): Promise<Blob> {
-    const held = client.getState().reads[handle] ?? [];
-    const parts = held.map(pieceOf);
-    let next = held.length > 0 ? (held.at(-1)?.nextOffset ?? null) : 0;
-    let totalSize = held[0]?.totalSize ?? size;
-    while (next !== null) {
-      if (totalSize > PROJECT_PREVIEW_MAX_BYTES) {
-        throw new ProjectFsClientError('remote', READ_TOO_LARGE);
-      }
-      const chunk = await client.read({
-        fileHandle: handle,
-        offset: next,
-        limitBytes: CHUNK_BYTES,
-        encoding: 'binary',
-      });
-      if (!isCurrent()) throw new ProjectFsClientError('stale');
-      parts.push(pieceOf(chunk));
-      ({ nextOffset: next, totalSize } = chunk);
-    }
-    const whole = new Blob(parts);
-    if (whole.size !== totalSize) throw new ProjectFsClientError('protocol', PROTOCOL_ERROR);
-    return whole;
-  }
-
   async function openFile(
     target: ProjectTarget,
     entry: ProjectFsEntry,
@@ -199,38 +141,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
   ): Promise<void> {
     const client = clientOf(target);
     if (entry.kind !== 'file' || !client?.getState().leaseId) return;
-    const requestId = ++requests;
-    const isCurrent = () => store.getState().preview?.requestId === requestId;
-    forgetBytes();
-    dispatch({
-      type: 'preview_started',
-      preview: {
-        projectId: target.projectId,
-        fileHandle: entry.handle,
-        filename: entry.name,
-        ...{ requestId, returnFocusTestId },
-      },
-    });
-    const end = (outcome: Extract<ProjectFilesUiAction, { type: 'preview_ended' }>['outcome']) =>
-      dispatch({ type: 'preview_ended', requestId, outcome });
-    try {
-      const whole = await readWhole(client, entry, isCurrent);
-      const type = getPreviewFileType(entry.name);
-      const isText = type !== 'unknown' && !isDrawnFromBytes(type);
-      if (isText) return end({ content: await whole.text() });
-      if (!isCurrent()) return;
-      bytesAddress = ports.addressOf(whole);
-      end({ data: bytesAddress });
-    } catch (error) {
-      if (!isStale(error)) end({ error: rejectionOf(error) });
-    }
-  }
-
-  function closePreview(): void {
-    const { preview } = store.getState();
-    forgetBytes();
-    dispatch({ type: 'preview_closed' });
-    if (preview?.returnFocusTestId) ports.focus(preview.returnFocusTestId);
+    await preview.open(client, target.projectId, entry, returnFocusTestId);
   }
 
   return {
@@ -247,7 +158,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     stop(): void {
       for (const end of ends.splice(0)) end();
       for (const projectId of [...clients.keys()]) drop(projectId);
-      forgetBytes();
+      preview.forgetBytes();
     },
 
     toggleFiles(target: ProjectTarget): void {
@@ -259,7 +170,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     refresh(target: ProjectTarget): void {
       const { projectId } = target;
       if (!branchOf(projectId)?.expanded) return;
-      if (store.getState().preview?.projectId === projectId) closePreview();
+      if (store.getState().preview?.projectId === projectId) preview.close();
       const client = clients.get(projectId);
       if (client?.getState().leaseId) client.close().catch(() => {});
       drop(projectId);
@@ -291,32 +202,22 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     openFile,
 
     retryPreview(): void {
-      const { preview } = store.getState();
-      const context = preview && contextOf(preview.projectId);
+      const shown = store.getState().preview;
+      const context = shown && contextOf(shown.projectId);
       if (!context) return;
-      const { projectId, fileHandle: handle, filename: name, returnFocusTestId } = preview;
+      const { projectId, fileHandle: handle, filename: name, returnFocusTestId } = shown;
       const target = { projectId, machineId: context.machine.id };
       void openFile(target, { kind: 'file', handle, name }, returnFocusTestId);
     },
 
-    closePreview,
+    closePreview: preview.close,
 
-    /** Reads the file once more, straight to where the person saves it; null when they don't. */
     async downloadPreview(): Promise<DesktopSavedFile | null> {
-      const { preview } = store.getState();
-      if (!preview || preview.loading || preview.error) return null;
-      const { projectId, requestId, fileHandle, filename } = preview;
-      const client = clients.get(projectId);
+      const shown = store.getState().preview;
+      if (!shown || shown.loading || shown.error) return null;
+      const client = clients.get(shown.projectId);
       if (!client?.getState().leaseId) throw new ProjectFsClientError('unavailable');
-      const isCurrent = () => store.getState().preview?.requestId === requestId;
-      return ports.saveStream(
-        filename,
-        async (offset, limitBytes) => {
-          const chunk = await client.read({ fileHandle, offset, limitBytes, encoding: 'binary' });
-          return { ...chunk, bytes: base64ToBytes(chunk.dataBase64) };
-        },
-        { isCurrent },
-      );
+      return preview.save(client, shown);
     },
   };
 }

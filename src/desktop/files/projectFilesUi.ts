@@ -25,7 +25,7 @@ export interface ProjectFilePreview {
   /** What gets the focus back when the preview closes. */
   returnFocusTestId?: string;
   loading: boolean;
-  /** Of a file of text. */
+  /** The text of a file that has one. */
   content: string | null;
   /** The address of the bytes of any other file. */
   data: string | null;
@@ -118,7 +118,9 @@ function reduceBranch(branch: ProjectFilesBranch, action: BranchAction): Project
       const clientState = keptIfSame<TreeState>(branch.clientState ?? undefined, {
         // Whoever has a lease goes on showing its pages during a request.
         availability: leaseId && availability === 'loading' ? 'ready' : availability,
-        ...{ leaseId, rootHandle, pages },
+        leaseId,
+        rootHandle,
+        pages,
       });
       if (clientState === branch.clientState) return branch;
       // The handles of an ended lease mean nothing any more.
@@ -235,7 +237,9 @@ export function buildProjectFileSidebarRows(
       const row: ProjectFileSidebarRow = {
         kind: 'entry',
         key: `${projectId}:entry:${entry.handle}`,
-        ...{ projectId, entry, depth },
+        projectId,
+        entry,
+        depth,
         expanded: isOpen,
         selected: entry.handle === selectedHandle,
       };
@@ -245,7 +249,9 @@ export function buildProjectFileSidebarRows(
       rows.push({
         kind: 'more',
         key: `${projectId}:more:${handle}:${page.nextCursor}`,
-        ...{ projectId, directoryHandle: handle, depth },
+        projectId,
+        directoryHandle: handle,
+        depth,
         loading: isPending,
       });
     }

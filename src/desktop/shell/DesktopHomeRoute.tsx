@@ -15,6 +15,7 @@ import { hasMachineLeft, useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { projectHref } from '@/projects/projectHref';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/projectPrefs';
+import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { UnknownList } from '@/ui/status/UnknownList';
@@ -45,7 +46,7 @@ function FirstPlace() {
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const [project] = useVisibleProjectRecords();
   const hasNone = useHasNoSession(answer, !!project);
-  if (sessionId) return <Redirect href={`/(main)/chat/${encodeURIComponent(sessionId)}`} />;
+  if (sessionId) return <Redirect href={sessionHref(sessionId)} />;
   if (hasNone) return <Redirect href={project ? projectHref(project) : '/(main)/machines'} />;
   return (
     <UnknownList

@@ -58,7 +58,13 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
   const noteInView = useActiveItemInView({ items, activeKey, pathname }, view.listRef);
 
   const actions = useSidebarActions({
-    ...{ tree, openPlace, dialogs, showToast, openRoom, addRoomButton, drawFileRow },
+    tree,
+    openPlace,
+    dialogs,
+    showToast,
+    openRoom,
+    addRoomButton,
+    drawFileRow,
     deleteSession: onDeleteSession,
     offerRooms() {
       view.change((navigation) =>

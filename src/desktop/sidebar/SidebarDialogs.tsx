@@ -37,7 +37,8 @@ export function SidebarDialogs({ ref, addRoomButton }: Props) {
     <>
       <RenameSessionModal rename={rename} />
       <SidebarRoomDialogs
-        {...{ openRoom, addRoomButton }}
+        openRoom={openRoom}
+        addRoomButton={addRoomButton}
         dialog={roomDialog}
         setDialog={setRoomDialog}
         onRefresh={() => void desktopAccountActions.reconcile().catch(() => {})}

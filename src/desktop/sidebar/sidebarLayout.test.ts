@@ -98,7 +98,9 @@ test('one or two projects start open and stay so when a third comes, which start
   const two = initializeDesktopProjectExpansion({}, projects('a', 'b'), true);
   expect(initializeDesktopProjectExpansion(two, projects('a', 'b'), true)).toBe(two);
   expect(initializeDesktopProjectExpansion(two, projects('a', 'b', 'c'), true)).toEqual({
-    ...{ a: true, b: true, c: false },
+    a: true,
+    b: true,
+    c: false,
   });
 });
 

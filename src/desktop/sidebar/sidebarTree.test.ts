@@ -14,15 +14,28 @@ const sessions = Array.from({ length: 12 }, (_, index) => aSession(`s${index}`))
 
 const aBranch = (fields: Partial<SidebarProjectBranch> = {}) =>
   ({
-    ...{ project: groupSessionsIntoProjects(sessions)[0], sessions, title: 'app' },
-    ...{ pinned: false, offline: false, removable: true },
-    ...{ unreadCount: 3, expanded: true, visibleSessionCount: 5, ...fields },
+    project: groupSessionsIntoProjects(sessions)[0],
+    sessions,
+    title: 'app',
+    unreadCount: 3,
+    expanded: true,
+    visibleSessionCount: 5,
+    ...fields,
   }) as SidebarProjectBranch;
 
 const closed: SidebarTreeInput = {
-  ...{ projectsOpen: false, projectsLoading: false, projectsFailed: false, projectBranches: [] },
-  ...{ roomsOpen: false, roomsLoading: false, roomsFailed: false, pendingRequests: [], rooms: [] },
-  ...{ agentsOpen: false, agents: [], agentsState: 'ready' },
+  projectsOpen: false,
+  projectsLoading: false,
+  projectsFailed: false,
+  projectBranches: [],
+  roomsOpen: false,
+  roomsLoading: false,
+  roomsFailed: false,
+  pendingRequests: [],
+  rooms: [],
+  agentsOpen: false,
+  agents: [],
+  agentsState: 'ready',
 };
 
 const rowsOf = (input: Partial<SidebarTreeInput>) =>
@@ -77,7 +90,10 @@ test('only a closed section counts what is unread in it, and a room counts once'
   const headers = (open: boolean) =>
     buildSidebarTreeItems({
       ...closed,
-      ...{ projectBranches: [aBranch(), aBranch()], rooms, projectsOpen: open, roomsOpen: open },
+      projectBranches: [aBranch(), aBranch()],
+      rooms,
+      projectsOpen: open,
+      roomsOpen: open,
     }).flatMap((item) => (item.kind === 'section' ? item.unreadCount : []));
   expect(headers(false)).toEqual([6, 1, 0]);
   expect(headers(true)).toEqual([0, 0, 0]);

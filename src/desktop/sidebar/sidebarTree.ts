@@ -17,7 +17,7 @@ export interface SidebarProjectBranch {
   title: string;
   pinned: boolean;
   offline: boolean;
-  /** Not where another account shares its machine. */
+  /** False where another account shares the project's machine. */
   removable: boolean;
   /** In the order shown. */
   sessions: readonly Session[];

@@ -1,108 +1,20 @@
-import type { FlashListRef } from '@shopify/flash-list';
-import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import type { LayoutChangeEvent, NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
+import { useCallback } from 'react';
 import type { DesktopShellNavigation } from '@/desktop/window/windowState/snapshot';
 import {
   desktopShellWindowState,
   useDesktopWindowState,
 } from '@/desktop/window/windowState/windowState';
-import {
-  DesktopNavigationScrollRestoration,
-  isDesktopNavigationResizeClamp,
-} from './place/navigationScroll';
-import type { SidebarSection, SidebarTreeItem } from './sidebarTree';
-
-const RESIZE_ENDS_AFTER_MS = 150;
+import { useNavigationScroll } from './place/useNavigationScroll';
+import type { SidebarSection } from './sidebarTree';
 
 export type NavigationChange = (navigation: DesktopShellNavigation) => DesktopShellNavigation;
 
 /** Ties the sidebar to what the window remembers of it. `ready`: all of its lists are loaded. */
 export function useDesktopSidebarWindowState(accountId: string, ready: boolean) {
   const navigation = useDesktopWindowState(accountId, (snapshot) => snapshot.navigation);
-  const listRef = useRef<FlashListRef<SidebarTreeItem>>(null);
-  const [restoration] = useState(() => new DesktopNavigationScrollRestoration(accountId, ready));
+  const scroll = useNavigationScroll(accountId, ready);
 
-  /** Where the list is on its way to: it may still be too short to reach it. */
-  const target = useRef<number | null>(null);
-
-  const restore = useCallback(() => {
-    const list = listRef.current;
-    if (!list) return;
-    const saved = desktopShellWindowState.get(accountId).navigation.scrollOffset;
-    target.current = restoration.takeOffset(accountId, saved) ?? target.current;
-    if (target.current === null) return;
-    list.scrollToOffset({ offset: target.current, animated: false });
-    if (list.getScrollableNode().scrollTop >= target.current - 1) target.current = null;
-  }, [accountId, restoration]);
-
-  useLayoutEffect(() => restoration.update(accountId, ready), [restoration, accountId, ready]);
-
-  useEffect(() => {
-    if (!ready) return;
-    // The last answer may leave the content as high as it was, and then nothing reports its size.
-    const frame = requestAnimationFrame(() => {
-      restoration.markContentMeasured(accountId);
-      restore();
-    });
-    return () => cancelAnimationFrame(frame);
-  }, [accountId, ready, restoration, restore]);
-
-  useEffect(() => {
-    let rest: ReturnType<typeof setTimeout> | undefined;
-    const endResize = () => {
-      restoration.endViewportResize(accountId);
-      restore();
-    };
-    const resize = () => {
-      restoration.beginViewportResize(accountId);
-      clearTimeout(rest);
-      rest = setTimeout(endResize, RESIZE_ENDS_AFTER_MS);
-    };
-    // Whoever takes the list in hand is not moved any more.
-    const letGo = () => {
-      target.current = null;
-    };
-    window.addEventListener('resize', resize);
-    window.addEventListener('pointerdown', letGo, true);
-    window.addEventListener('wheel', letGo, true);
-    return () => {
-      letGo();
-      window.removeEventListener('pointerdown', letGo, true);
-      window.removeEventListener('wheel', letGo, true);
-      clearTimeout(rest);
-      window.removeEventListener('resize', resize);
-      restoration.endViewportResize(accountId);
-    };
-  }, [accountId, restoration, restore]);
-
-  const listProps = useMemo(
-    () => ({
-      onContentSizeChange(): void {
-        restoration.markContentMeasured(accountId);
-        restore();
-      },
-      onLayout({ nativeEvent }: LayoutChangeEvent): void {
-        restoration.markViewportMeasured(accountId, nativeEvent.layout.height);
-        restore();
-      },
-      onScroll({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>): void {
-        if (!restoration.acceptsScroll(accountId)) return;
-        const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
-        const offset = Math.max(0, contentOffset.y);
-        const saved = desktopShellWindowState.get(accountId).navigation.scrollOffset;
-        const isClamp = isDesktopNavigationResizeClamp(
-          offset,
-          saved,
-          contentSize.height,
-          layoutMeasurement.height,
-        );
-        if (!isClamp) desktopShellWindowState.recordNavigationScroll(accountId, offset);
-      },
-    }),
-    [accountId, restoration, restore],
-  );
-
-  /** What the sidebar does by itself, which ends with the window. The same record writes nothing. */
+  /** For what opens by itself: unlike a person's choice it is forgotten with the window. */
   const change = useCallback(
     (update: NavigationChange) => desktopShellWindowState.updateNavigation(accountId, update),
     [accountId],
@@ -117,5 +29,5 @@ export function useDesktopSidebarWindowState(accountId: string, ready: boolean) 
       desktopShellWindowState.setSectionExpanded(accountId, section, expanded),
     [accountId],
   );
-  return { navigation, change, setProjectExpanded, setSectionExpanded, listRef, listProps };
+  return { navigation, change, setProjectExpanded, setSectionExpanded, ...scroll };
 }

@@ -1,6 +1,7 @@
 import { noteWalkByKey } from '@/desktop/window/navigation/keyWalk';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import type { Session } from '@/model/session/session';
+import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { shouldEnableProjectSessionShortcuts, stepToSession } from './projects/projectNavigation';
 
@@ -14,7 +15,7 @@ export function useSessionShortcuts(pathname: string, sessions: readonly Session
     const next = stepToSession(sessions, pathname, by);
     if (!next) return;
     noteWalkByKey();
-    router.navigate(`/(main)/chat/${encodeURIComponent(next.id)}`);
+    router.navigate(sessionHref(next.id));
   };
   useKeyboardShortcut(plain('j'), isEnabled, step(1));
   useKeyboardShortcut(plain('arrowdown'), isEnabled, step(1));

@@ -5,6 +5,7 @@ import { agentHref } from '@/agents/agentRoutes';
 import { desktopLaunchContext } from '@/desktop/projects/launch/desktopLaunchContext';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { removeProject } from '@/projects/list/projectRemoval';
 import { setProjectPinned } from '@/projects/projectPrefs';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import type { ToastType } from '@/ui/status/Toast';
@@ -52,15 +53,14 @@ export function useSidebarActions(surroundings: Surroundings): SidebarActions {
         useSheetsStore.getState().openProjectLaunch(desktopLaunchContext(project));
       },
       togglePin: ({ project, pinned }) => setProjectPinned(project.key, !pinned),
-      removeProject({ id, key }) {
+      removeProject(project) {
         // A folder known only from its sessions has nothing that could be removed.
-        if (!id) return;
+        if (!project.id) return;
         const { pathname, projectKey } = latest().openPlace;
-        accountRuntime.deleteProject(id).then(
+        removeProject(project, accountRuntime).then(
           () => {
-            setProjectPinned(key, false);
             // Nothing is left of what is open, unless the person has gone on meanwhile.
-            if (projectKey === key && latest().openPlace.pathname === pathname) {
+            if (projectKey === project.key && latest().openPlace.pathname === pathname) {
               router.replace('/(main)');
             }
             showToast(t('remove_project'), 'success');

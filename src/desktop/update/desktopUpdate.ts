@@ -20,7 +20,7 @@ export interface DesktopUpdate {
   retryOperation: 'check' | 'download';
 }
 
-/** Of a download, as a whole number. */
+/** How much of a download has come, in whole per cent; 0 until the host has told. */
 export const updatePercent = ({ percent }: DesktopUpdateState): number =>
   typeof percent === 'number' && Number.isFinite(percent)
     ? Math.round(Math.min(100, Math.max(0, percent)))

@@ -22,15 +22,15 @@ import {
 import type { LoadGalleryImage, OnReturn } from './galleryPicture';
 import { Pager } from './Pager';
 
-export interface MessageImageGalleryProps<Image> extends GalleryInputs<Image> {
+interface MessageImageGalleryProps<Image> extends GalleryInputs<Image> {
   initialIndex: number;
   /** A new function, like a new image, loads its page again. */
   loadImage: LoadGalleryImage<Image>;
-  /** Unless given, the network's return. */
+  /** Tells when the pictures can be reached again. Without it, the network's return does. */
   onReturn?: OnReturn;
   onClose: () => void;
   closeIcon?: 'chevron-back' | 'close';
-  /** For a modal, which does not know the screen's own. */
+  /** The screen's edges, which a modal does not know by itself. */
   safeAreaInsets?: EdgeInsets;
 }
 

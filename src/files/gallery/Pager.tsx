@@ -3,7 +3,7 @@ import { ScrollView } from 'react-native';
 import { imagePageIndex } from './imageGalleryPaths';
 
 interface Props {
-  /** Of one page. */
+  /** How large one page is. */
   width: number;
   index: number;
   count: number;

@@ -1,18 +1,19 @@
 import { type Ref, useEffect, useImperativeHandle, useRef } from 'react';
 import { View } from 'react-native';
+import type { FilePreviewRequest } from '@/files/preview/previewRequest';
 import { saveNativeBytes } from '@/files/transfer/saveToDevice';
 import { i18n } from '@/i18n/setup';
 import { alert, confirm } from '@/platform/dialogs';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel, useModelState } from '@/ui/useModel';
 import { FolderView } from './FolderView';
-import { createFilePanel, type FilePanelInputs, type FilePreviewRequest } from './filePanelModel';
+import { createFilePanel, type FilePanelInputs } from './filePanelModel';
 import { NoticeBar } from './NoticeBar';
 import { PreviewView } from './PreviewView';
 import { useDesktopFileDrop } from './useDesktopFileDrop';
 import { usePrompt } from './usePrompt';
 
-/** For whoever else can close the panel. */
+/** Lets the panel's host close it, as the system's back button does. */
 export interface FilePanelHandle {
   close(): void;
 }

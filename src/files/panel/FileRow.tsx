@@ -1,7 +1,6 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
-import { sanitizeTestIdPart } from '@/files/transfer/fileNames';
 import { visibleName } from '@/model/text/visibleText';
 import { Icon, type IconName } from '@/ui/Icon';
 import { hasKeyboard } from '@/ui/input/keyboard';
@@ -9,6 +8,7 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import type { FilePanelModel } from './filePanelModel';
+import { sanitizeTestIdPart } from './fileRowRules';
 import type { FileTreeNode } from './folderList';
 import { PanelAction } from './PanelAction';
 
@@ -118,7 +118,7 @@ const useStyles = themedStyles((colors) => ({
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderBottomColor: colors.border,
   },
-  // Without keys the selection never moves, and need not catch the eye.
+  // On a device without keys the selection never moves, and need not catch the eye.
   selected: { backgroundColor: hasKeyboard ? colors.selectionBackgroundInactive : colors.surface },
   name: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12, paddingLeft: 16 },
   pressed: { opacity: 0.4 },

@@ -133,7 +133,7 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
 
 const keyOf = ({ entry, depth }: FileTreeNode) => `${depth}:${entry.path}`;
 
-/** With rows of one height nothing is measured, and a large folder opens as fast as a small one. */
+/** All rows have one height, so nothing is measured, and a large folder opens as fast as a small one. */
 const placeOf = (_: unknown, index: number) => ({
   index,
   length: ROW_HEIGHT,

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { KeyboardAvoidingView, StyleSheet, TextInput, View } from 'react-native';
+import { getPreviewFileType } from '@/files/fileTypes';
 import { FilePreview } from '@/files/preview/FilePreview';
-import { getPreviewFileType } from '@/files/preview/previewFileType';
 import { Button } from '@/ui/input/Button';
 import { Text } from '@/ui/Text';
 import { monospace } from '@/ui/theme/monospace';

@@ -1,33 +1,22 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
+import { isPreviewable } from '@/files/fileTypes';
+import { linkedFile } from '@/files/preview/linkedFile';
+import type { FilePreviewRequest, PreviewFile } from '@/files/preview/previewRequest';
 import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
-import { isPreviewable } from '@/files/transfer/fileNames';
-import { askThrough, type MachineSend } from '@/files/transfer/machineSend';
+import type { MachineSend } from '@/files/transfer/machineSend';
 import type { DocumentSaveResult } from '@/files/transfer/saveToDevice';
-import { describeFailed } from '@/i18n/describeFailure';
-import {
-  getParentDirectoryPath,
-  isPathWithinOrEqual,
-  lastNameStart,
-} from '@/machines/directory/directoryPaths';
+import { getParentDirectoryPath, isPathWithinOrEqual } from '@/machines/directory/directoryPaths';
 import type { FsEntry } from '@/model/machine/fsListing';
-import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
-import { lastSegment } from '@/model/text/fileName';
 import type { Dialogs } from '@/platform/dialogs/types';
 import type { FileDraft, FileDrafts } from '@/storage/documents/fileDrafts';
 import { createFileEditor } from './edit/fileEditor';
-import { createFilePreviewController, type PreviewFile } from './filePreviewController';
+import { createEntryRenaming } from './entryRenaming';
+import { createFilePreviewController } from './filePreviewController';
 import { createFileTransfers } from './fileTransfers';
 import { createFolderList } from './folderList';
-import { linkedFile } from './linkedFile';
 import type { DownloadNotice, PanelPorts } from './panelPorts';
-
-/** A file or folder that the panel's host wants shown. Each request is a new object. */
-export interface FilePreviewRequest extends PreviewFile {
-  id: number;
-  kind?: 'folder';
-}
 
 interface SelectedText {
   filePath: string;
@@ -129,16 +118,6 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
       destructive: true,
     });
 
-  /** An edit that was cut off goes along with its file. */
-  function moveDrafts(from: string, to: string): void {
-    const { drafts } = inputs();
-    for (const draft of drafts.all().filter(({ path }) => isPathWithinOrEqual(path, from))) {
-      const path = to + draft.path.slice(from.length);
-      drafts.remove(draft.path);
-      drafts.save({ ...draft, path, name: lastSegment(path) });
-    }
-  }
-
   function selected(selectedText: string): SelectedText | null {
     const { file } = preview.getState();
     if (!file || !selectedText.trim()) return null;
@@ -226,31 +205,15 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
       if (linked && isPreviewable(linked.name)) await open(linked);
     },
 
-    async rename(entry: FsEntry): Promise<void> {
-      const { path, name } = entry;
-      const typed = await device.prompt(t('rename_prompt'), name);
-      if (!typed?.trim() || typed === name) return;
-      // A phone's keyboard puts a blank behind the word that it suggests.
-      const newName = name.endsWith(' ') ? typed : typed.trimEnd();
-      if (newName === name) return;
-      const isTaken = () => list.isTaken(getParentDirectoryPath(path), newName, entry);
-      const params = { path, rootPath: folder() || path, newName };
-      try {
-        // It would lead into another folder, past what stands there.
-        if (lastSegment(newName) !== newName) throw new Error('invalid_name');
-        if (await isTaken()) throw new Error(t('file_name_taken', { name: newName }));
-        await askThrough(ports.send, 'fs.rename', params).catch(async (error) => {
-          // It may have been done, and its answer lost.
-          if (error instanceof MachineRefusal || !(await isTaken())) throw error;
-        });
-        preview.forget(path);
-        moveDrafts(path, path.slice(0, lastNameStart(path)) + newName);
-        setNotice({ type: 'success', message: t('rename_success') });
-      } catch (error) {
-        setNotice({ type: 'error', message: describeFailed(t('rename_failed'), error) });
-      }
-      await list.reload();
-    },
+    rename: createEntryRenaming({
+      ...ports,
+      prompt: device.prompt,
+      drafts: () => inputs().drafts,
+      folder,
+      reloadFolder: list.reload,
+      isTaken: list.isTaken,
+      forget: preview.forget,
+    }),
 
     askAboutSelection(actionId: string, { text }: { text: string }): void {
       const request = selected(text);

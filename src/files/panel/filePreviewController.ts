@@ -1,41 +1,20 @@
 import { createStore } from 'zustand/vanilla';
-import { isImageFile } from '@/files/transfer/fileNames';
+import { isImageFile } from '@/files/fileTypes';
+import { failedRead, NOTHING_READ, type PreviewCacheEntry } from '@/files/preview/previewEntry';
+import type { PreviewFile } from '@/files/preview/previewRequest';
 import { askThrough } from '@/files/transfer/machineSend';
 import { readRemoteImagePreviewBase64 } from '@/files/transfer/readRemoteFile';
-import { describeFailure } from '@/i18n/describeFailure';
-import { errorMessage } from '@/model/failure/errorMessage';
-import { isDirectoryReadError } from '@/model/machine/isDirectoryReadError';
-import { MachineRefusal } from '@/model/machine/machineAnswer';
 import * as read from '@/model/read/fields';
 import { readable } from '@/model/screen/screenModel';
-import { PreviewTooLargeError } from '@/sync/previews/readFileChunks';
 import type { PanelPorts } from './panelPorts';
 
-export interface PreviewFile {
-  path: string;
-  name: string;
-  /** The lines to show in code, counted from 1. */
-  line?: number;
-  endLine?: number;
-}
-
-export interface PreviewCacheEntry {
-  content: string | null;
-  /** Base64, or a data address. */
-  data: string | null;
-  error: string;
-  /** Reading the file again would end the same way. */
-  isFinal?: boolean;
-}
-
-export interface FilePreviewState extends PreviewCacheEntry {
+interface FilePreviewState extends PreviewCacheEntry {
   /** None while the panel shows its list. */
   file: PreviewFile | null;
   loading: boolean;
 }
 
-const NOTHING: PreviewCacheEntry = { content: null, data: null, error: '', isFinal: false };
-const CLOSED = { ...NOTHING, file: null, loading: false };
+const CLOSED = { ...NOTHING_READ, file: null, loading: false };
 
 /**
  * The file that is open in the panel. A file is read once, successfully or not, unless forced. An
@@ -55,23 +34,11 @@ export function createFilePreviewController(
 
   async function readFile({ path, name }: PreviewFile): Promise<PreviewCacheEntry> {
     if (isImageFile(name)) {
-      return { ...NOTHING, data: await readRemoteImagePreviewBase64(send, path) };
+      return { ...NOTHING_READ, data: await readRemoteImagePreviewBase64(send, path) };
     }
     const answer = await askThrough(send, 'fs.read', { path, rootPath: path, encoding: 'auto' });
     const [content = null, data = null] = [answer.content, answer.data].map(read.text);
     return { content, data, error: '' };
-  }
-
-  /** None for a path that turns out to be a folder. */
-  function failed(error: unknown): PreviewCacheEntry | null {
-    if (isDirectoryReadError(errorMessage(error))) return null;
-    const size = error instanceof MachineRefusal && read.count(error.payload.size);
-    const failure = size ? new PreviewTooLargeError(size) : error;
-    return {
-      ...NOTHING,
-      error: describeFailure(failure, t('project_file_preview_error')),
-      isFinal: failure instanceof PreviewTooLargeError,
-    };
   }
 
   function forget(path: string): void {
@@ -98,7 +65,9 @@ export function createFilePreviewController(
     setState({ ...CLOSED, ...cached, file, loading: !cached });
     if (cached || reading.has(path)) return;
 
-    const answer = readFile(file).catch(failed);
+    const answer = readFile(file).catch((error) =>
+      failedRead(error, t('project_file_preview_error')),
+    );
     reading.set(path, answer);
     const entry = await answer;
     if (reading.get(path) !== answer) return;
@@ -114,7 +83,7 @@ export function createFilePreviewController(
     close,
     forget,
     /** The machine holds this text now. */
-    showText: (path: string, content: string) => keep(path, { ...NOTHING, content }),
+    showText: (path: string, content: string) => keep(path, { ...NOTHING_READ, content }),
 
     /** What failed is worth another try. */
     async retry(): Promise<void> {

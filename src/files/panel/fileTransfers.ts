@@ -1,13 +1,13 @@
 import { createStore } from 'zustand/vanilla';
-import { getPreviewFileType } from '@/files/preview/previewFileType';
+import { getPreviewFileType, guessMimeType } from '@/files/fileTypes';
 import { isUnsupportedArchiveZipError, zipSaveName } from '@/files/transfer/archiveRemoteDirectory';
 import {
   downloadRemoteFile,
   downloadRemoteFolder,
   type SaveFile,
 } from '@/files/transfer/downloadRemoteFile';
-import { guessMimeType } from '@/files/transfer/fileNames';
 import type { OnProgress } from '@/files/transfer/machineSend';
+import { SAVE_NOTICES } from '@/files/transfer/saveNotices';
 import type { DocumentSaveResult } from '@/files/transfer/saveToDevice';
 import { chunkedUpload, type FileUploadSource, uploadFolder } from '@/files/transfer/upload';
 import { isWebDownloadCanceled } from '@/files/transfer/webDownload';
@@ -21,8 +21,8 @@ import {
   type PdfPorts,
 } from './markdownPdf';
 
-export interface FileTransfersState {
-  /** Of the entry that was chosen, also while its PDF or zip is being made. */
+interface FileTransfersState {
+  /** The entry that was chosen, also while its PDF or zip is being made. */
   downloadingPath: string | null;
   downloadPct: number;
   /** None while no upload runs. */
@@ -58,11 +58,8 @@ export function createFileTransfers(ports: TransferPorts) {
   let isDownloading = false;
 
   function tellSaved(name: string, place: DocumentSaveResult): void {
-    setNotice(
-      place === 'downloads'
-        ? { type: 'success', message: t('download_saved_to_downloads', { name }) }
-        : { type: 'info', message: t('download_opened_save_sheet', { name }) },
-    );
+    const { key, tone } = SAVE_NOTICES[place];
+    setNotice({ type: tone, message: t(key, { name }) });
   }
 
   function whyNotSaved(name: string, error: unknown, isFolder: boolean): string {

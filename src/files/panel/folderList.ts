@@ -17,7 +17,7 @@ export interface FileTreeNode {
 }
 
 interface Folders {
-  /** As the machine answered it; empty until it has. */
+  /** The folder's path as the machine answered it; empty until it has. */
   path: string;
   entries: readonly FsEntry[];
   showHidden: boolean;
@@ -27,7 +27,7 @@ interface Folders {
   children: ReadonlyMap<string, readonly FsEntry[]>;
 }
 
-export interface FolderListState extends Folders {
+interface FolderListState extends Folders {
   loading: boolean;
   error: string;
   /** The folder whose children are being fetched for the tree. */

@@ -47,7 +47,7 @@ async function exportPdf({ send, t, setNotice }: PanelPorts, file: NamedFile, ro
     const lacksSetup = error instanceof MachineRefusal && isMarkdownPdfSetupPayload(error.payload);
     throw lacksSetup ? new MarkdownPdfSetupRequiredError(error.payload) : error;
   });
-  const pdf = readMadeFile(answer, name.replace(/\.mdx?$/i, '.pdf'));
+  const pdf = readMadeFile(answer, name.replace(/\.[^.]*$/, '.pdf'));
   if (!pdf) throw new Error(failed);
   return pdf;
 }

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { getPreviewFileType, getPreviewLanguage } from '@/files/fileTypes';
 import { CodePreview } from './code/CodePreview';
 import { useHighlight } from './code/useHighlight';
 import { getDataUrl } from './dataUrl';
@@ -11,7 +12,6 @@ import { MediaPreview } from './MediaPreview';
 import { MarkdownPreview } from './markdown/MarkdownPreview';
 import { PreviewNote } from './PreviewNote';
 import { PdfPreview } from './pdf/PdfPreview';
-import { getPreviewFileType, getPreviewLanguage } from './previewFileType';
 
 export interface FilePreviewInputs {
   filename: string;

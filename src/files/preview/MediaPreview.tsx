@@ -1,6 +1,7 @@
 import { useCallback } from 'react';
+import { getMimeType } from '@/files/fileTypes';
 import { useTheme } from '@/ui/theme/theme';
-import { getMimeType, inlined } from './dataUrl';
+import { inlined } from './dataUrl';
 import { mediaPage } from './framePages';
 import { PreviewPage } from './PreviewPage';
 

@@ -1,37 +1,15 @@
-import { byExtension } from '@/files/transfer/fileNames';
+import { getMimeType } from '@/files/fileTypes';
 import { bytesToBase64 } from '@/model/text/base64';
-import { getExt } from '@/model/text/fileName';
 import { readFileBytes } from '@/platform/files';
-
-const MIME_TYPES = byExtension<string>({
-  'image/png': 'png',
-  'image/jpeg': 'jpg jpeg',
-  'image/gif': 'gif',
-  'image/webp': 'webp',
-  'image/svg+xml': 'svg',
-  'application/pdf': 'pdf',
-  'audio/mpeg': 'mp3',
-  'audio/mp4': 'm4a',
-  'audio/aac': 'aac',
-  'audio/wav': 'wav',
-  'audio/ogg': 'ogg oga',
-  'audio/flac': 'flac',
-  'audio/opus': 'opus',
-  'video/mp4': 'mp4 m4v',
-  'video/quicktime': 'mov',
-  'video/webm': 'webm',
-  'video/x-msvideo': 'avi',
-});
-
-/** The type under which a file is drawn or played. */
-export const getMimeType = (name: string): string =>
-  MIME_TYPES.get(getExt(name)) ?? 'application/octet-stream';
 
 const ON_DEVICE = /^(file|content|blob):/i;
 
 /** `data` is base64, or an address already. */
+export const addressOfData = (data: string, mimeType: string): string =>
+  /^data:/i.test(data) || ON_DEVICE.test(data) ? data : `data:${mimeType};base64,${data}`;
+
 export const getDataUrl = (name: string, data: string): string =>
-  /^data:/i.test(data) || ON_DEVICE.test(data) ? data : `data:${getMimeType(name)};base64,${data}`;
+  addressOfData(data, getMimeType(name));
 
 /** A locked frame can read no file of this device: it is handed the bytes in the address's place. */
 export async function inlined(uri: string, mimeType: string): Promise<string> {

@@ -21,7 +21,7 @@ const NAMED = new Map(
   }),
 );
 
-/** In one pass, so that "&amp;lt;" is the text "&lt;". What it does not know stays as written. */
+/** Reads in one pass, so that "&amp;lt;" is the text "&lt;". What it does not know stays as it is. */
 export const decodeHtmlEntity = (html: string): string =>
   html.replace(/&(?:([a-z]+)|#(\d{1,7}|x[\da-f]{1,6}));/gi, (entity, name, digits) => {
     if (name) return NAMED.get(name) ?? entity;

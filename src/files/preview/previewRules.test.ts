@@ -1,30 +1,13 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { PREVIEW_LANGUAGE_BY_EXTENSION } from '@/files/fileTypes';
 import { buildCodePreviewLines } from './code/highlighter';
 import { parseHighlightSegments } from './code/highlightSegments';
 import { targetRange } from './code/lineRange';
 import { getDataUrl } from './dataUrl';
 import { mediaPage, pdfPage, svgPage } from './framePages';
 import { markdownBlocks } from './markdown/markdownBlocks';
-import {
-  getPreviewFileType,
-  getPreviewLanguage,
-  PREVIEW_LANGUAGE_BY_EXTENSION,
-} from './previewFileType';
 import { textPieces } from './textPieces';
-
-test.each([
-  ['README.MD', 'markdown', 'plaintext'],
-  ['logo.SVG', 'svg', 'plaintext'],
-  ['C:\\app.v2\\Makefile', 'code', 'makefile'],
-  ['Dockerfile.prod', 'unknown', 'plaintext'],
-  ['.env', 'code', 'plaintext'],
-  ['C#/a#1.cs', 'code', 'csharp'],
-  ['a.ts/LICENSE', 'unknown', 'plaintext'],
-  ['a.constructor', 'unknown', 'plaintext'],
-])('%s is %s in %s', (name, type, language) => {
-  expect([getPreviewFileType(name), getPreviewLanguage(name)]).toEqual([type, language]);
-});
 
 const segmentsOf = (content: string, language: string) =>
   buildCodePreviewLines(content, language).map(({ html }) => parseHighlightSegments(html));

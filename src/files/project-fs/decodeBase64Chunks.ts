@@ -21,7 +21,7 @@ export function decodeBase64Chunks(
     }
     if (filled === totalSize) return bytes;
   } catch {
-    // Not base64, or more bytes than were announced.
+    // The chunk is not base64, or holds more bytes than were announced.
   }
   throw new ProjectFsClientError('protocol', PROTOCOL_ERROR);
 }

@@ -161,6 +161,21 @@ test('any other refusal keeps the lease', async () => {
   expect(client.getState()).toMatchObject({ availability: 'error', leaseId: 'l' });
 });
 
+test('an entry that two pages tell stands once', async () => {
+  const { client, send } = await openClient();
+  const entriesAt = (cursor: number, names: string[], nextCursor: number | null) => {
+    const entries = names.map((name) => ({ name, handle: `${name}${cursor}`, kind: 'file' }));
+    send.mockResolvedValueOnce({
+      ok: true,
+      payload: { ...opened.page, cursor, nextCursor, entries },
+    });
+    return client.list({ directoryHandle: 'root', cursor });
+  };
+  await entriesAt(0, ['a', 'b'], 2);
+  await entriesAt(2, ['b', 'c'], null);
+  expect(client.getState().pages.root?.entries.map(({ name }) => name)).toEqual(['a', 'b', 'c']);
+});
+
 test('another scope fails what is under way, and the same scope changes nothing', async () => {
   const { client, send } = await openClient();
   const lateAnswer = delay(10).then(() => ({ ok: true, payload: opened }));

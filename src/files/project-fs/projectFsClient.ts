@@ -205,7 +205,7 @@ export class ProjectFsClient {
   private dispatch(event: ProjectFsClientEvent): void {
     const state = reduceProjectFsClientState(this.state, event);
     if (state === this.state) return;
-    // Before the listeners hear of it: a request that one of them starts is of the new generation.
+    // The listeners hear of it later: a request that one of them starts is of the new generation.
     if (state.generation !== this.state.generation) this.invalidate();
     this.state = state;
     for (const listener of [...this.listeners]) listener(state);

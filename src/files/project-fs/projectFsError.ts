@@ -1,6 +1,6 @@
 import type { ProjectFsRejection } from './projectFsProtocol';
 
-export type ProjectFsErrorKind =
+type ProjectFsErrorKind =
   'stale' | 'unavailable' | 'offline' | 'permission_denied' | 'remote' | 'protocol';
 
 export class ProjectFsClientError extends Error {
@@ -31,3 +31,16 @@ export const READ_TOO_LARGE: ProjectFsRejection = {
   retryable: false,
   requiredAction: 'none',
 };
+
+const IO_ERROR: ProjectFsRejection = {
+  code: 'io_error',
+  retryable: true,
+  requiredAction: 'retry',
+};
+
+/** Nobody waits for the answer any more, so its failure is not told. */
+export const isStaleRequest = (error: unknown): boolean =>
+  error instanceof ProjectFsClientError && error.kind === 'stale';
+
+export const rejectionOf = (error: unknown): ProjectFsRejection =>
+  (error instanceof ProjectFsClientError && error.detail) || IO_ERROR;

@@ -92,7 +92,7 @@ const where =
     return found !== undefined && holds(found) ? found : undefined;
   };
 
-/** May be left out, but not be wrong. */
+/** Reads a member that may be left out, but not be wrong. */
 const ifGiven =
   <Value>(reader: read.Reader<Value>) =>
   (value: unknown) =>

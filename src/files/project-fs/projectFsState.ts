@@ -1,3 +1,4 @@
+import { entriesOfPages } from '@/files/entriesOfPages';
 import type {
   ProjectFsDirectoryPage,
   ProjectFsReadChunk,
@@ -31,9 +32,9 @@ interface LeaseState {
   rootHandle: string | null;
   rootName: string | null;
   expiresAt: string | null;
-  /** By directory handle: every entry loaded so far. */
+  /** Every entry loaded so far, by the handle of its directory. */
   pages: Readonly<Record<string, ProjectFsDirectoryPage>>;
-  /** By file handle: the chunks read so far, from offset 0 on. */
+  /** The chunks read so far from offset 0 on, by the handle of their file. */
   reads: Readonly<Record<string, readonly ProjectFsReadChunk[]>>;
 }
 
@@ -133,7 +134,8 @@ export function reduceProjectFsClientState(
       // The lease was closed or replaced while the answer was on its way.
       if (page.leaseId !== state.leaseId) return answered;
       const before = page.cursor === 0 ? [] : (state.pages[page.directoryHandle]?.entries ?? []);
-      const whole = { ...page, cursor: 0, entries: [...before, ...page.entries] };
+      const entries = entriesOfPages(before, page.entries);
+      const whole = { ...page, cursor: 0, entries };
       return { ...answered, expiresAt, pages: { ...state.pages, [page.directoryHandle]: whole } };
     }
     case 'read_succeeded': {

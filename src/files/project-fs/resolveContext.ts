@@ -1,3 +1,4 @@
+import { isViewOnly } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
 import { hasProjectFsOpaqueCapability, parseProjectFsOpenParams } from './projectFsProtocol';
@@ -65,9 +66,7 @@ export function resolveContext(context: ProjectFsContext): ResolvedContext {
   }
   if (!isCapable) return barred('capability_required');
   if (!daemonInstallationId) return barred('missing_daemon_identity');
-  if (machine.role === 'granted' && machine.permission === 'view') {
-    return barred('permission_denied');
-  }
+  if (isViewOnly(machine)) return barred('permission_denied');
   return {
     contextKey: key,
     active: {

@@ -1,5 +1,5 @@
+import { guessMimeType } from '@/files/fileTypes';
 import { archiveRemoteDirectory, zipSaveName } from './archiveRemoteDirectory';
-import { guessMimeType } from './fileNames';
 import type { MachineSend, OnProgress } from './machineSend';
 import { readRemoteFileBytes } from './readRemoteFile';
 

@@ -19,7 +19,7 @@ export async function askThrough(
   return payloadOf(await send({ type: 'req', method, params }), refusalText);
 }
 
-/** Of nothing, everything is done. */
+/** An empty file is done at once. */
 export const percentOf = (done: number, total: number): number =>
   total > 0 ? Math.min(100, Math.round((done / total) * 100)) : 100;
 

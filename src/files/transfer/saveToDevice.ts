@@ -18,7 +18,7 @@ function safeName(given: string): string {
   return ['', '.', '..'].includes(name) ? 'download' : shortened(name);
 }
 
-/** In bytes, as Android counts. A Mac and Windows count characters, and a Chinese one takes three. */
+/** Counted in bytes, as Android does: a Chinese character takes three. Computers count characters. */
 const LONGEST_NAME = 255;
 
 /** Keeps the ending, by which the phone knows what the file is. */
@@ -41,11 +41,11 @@ export async function writeNativeTempFile(fileName: string, bytes: Bytes) {
   return { name, uri: await folder.uriOf(name) };
 }
 
-/** One after the other: two files of one name would take each other's place while they are copied. */
+/** Files are copied in turn: two of one name would take each other's place meanwhile. */
 const copying = keyedQueue();
 const inTurn = <Result>(copy: () => Promise<Result>) => copying.run('downloads', copy);
 
-/** Into the phone's downloads; where that cannot be done, the share sheet opens with the file. */
+/** Saves into the phone's downloads. Where that cannot be done, the share sheet opens. */
 export async function saveNativeBytes(
   fileName: string,
   bytes: Bytes,

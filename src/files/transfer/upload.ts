@@ -1,6 +1,6 @@
+import { guessMimeType } from '@/files/fileTypes';
 import { nonEmptyText } from '@/model/read/fields';
 import { bytesToBase64 } from '@/model/text/base64';
-import { guessMimeType } from './fileNames';
 import {
   askThrough,
   FILE_TRANSFER_CHUNK_BYTES,
@@ -9,13 +9,13 @@ import {
   percentOf,
 } from './machineSend';
 
-/** Read through `readChunk`, else through `slice`: a browser's `File` is one. */
+/** A file that is read through `readChunk`, else through `slice`. A browser's `File` is one. */
 export interface FileUploadSource {
   name: string;
   size: number;
   readChunk?(offset: number, length: number): Promise<Uint8Array> | Uint8Array;
   slice?(start: number, end: number): Pick<Blob, 'arrayBuffer'>;
-  /** In a folder: that folder's name, then the path inside it, with "/" between. */
+  /** The place of a folder's file: the folder's name, then the path inside it, with "/" between. */
   relativePath?: string;
   /** A browser's word for `relativePath`. */
   webkitRelativePath?: string;
@@ -23,7 +23,7 @@ export interface FileUploadSource {
   lastModified?: number;
 }
 
-export interface UploadOptions {
+interface UploadOptions {
   /** Joins this transfer in place of starting one. */
   transferId?: string;
   rootPath?: string;
@@ -73,7 +73,7 @@ async function abortingOnFailure<Result>(
   try {
     return await run();
   } catch (error) {
-    // Not awaited: after a lost connection the person would wait for a second time-out.
+    // Nobody waits for this: after a lost connection the person would wait for a second time-out.
     askThrough(send, 'fs.transfer.abort', { transferId }).catch(() => {});
     throw error;
   }

@@ -1,6 +1,6 @@
 import type { Room, RoomMember, RoomMembershipStatus } from './room';
 
-/** "none": of a room that everybody may read. */
+/** "none": the person is a stranger, in a room that everybody may read. */
 export type RoomMembership = RoomMembershipStatus | 'none';
 
 type UserId = string | null | undefined;

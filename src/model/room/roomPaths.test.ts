@@ -1,5 +1,10 @@
+import { readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { roomAuthRedirectPathname, roomIdFromWebPathname } from '@/model/room/roomPaths';
+import {
+  ROOM_PAGES,
+  roomAuthRedirectPathname,
+  roomIdFromWebPathname,
+} from '@/model/room/roomPaths';
 
 test.each([
   ['/spaces/room_1-a', 'room_1-a'],
@@ -12,4 +17,9 @@ test.each([
 ])('%s names the room %s, and only a room is the way back', (path, roomId) => {
   expect(roomIdFromWebPathname(path)).toBe(roomId);
   expect(roomAuthRedirectPathname('/(main)', path)).toBe(roomId ? path : '/(main)');
+});
+
+test('no page beside the rooms is taken for a room', () => {
+  const routes = readdirSync('src/routes/(main)/spaces').map((file) => file.replace('.tsx', ''));
+  expect(routes.filter((page) => page !== 'index').sort()).toEqual([...ROOM_PAGES].sort());
 });

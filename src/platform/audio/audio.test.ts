@@ -3,7 +3,7 @@ import { createMicrophone } from './microphone';
 import { createFramer, pcmToSamples } from './pcm';
 import { createPcmPlayer } from './pcmPlayer';
 import { createPcmRecorder, DEFAULT_PCM_OPTIONS } from './pcmRecorder';
-import { scriptedDevice } from './scriptedDevice';
+import { scriptedDevice } from './testing/scriptedDevice';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

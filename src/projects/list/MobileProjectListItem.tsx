@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { machineStatusKey } from '@/machines/presence/machinePresentation';
 import { visibleName } from '@/model/text/visibleText';
-import { alert, confirm } from '@/platform/dialogs';
+import { alert } from '@/platform/dialogs';
 import type { DialogButton } from '@/platform/dialogs/types';
 import { projectHref } from '@/projects/projectHref';
 import { Icon } from '@/ui/Icon';
@@ -16,6 +16,7 @@ import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import type { ProjectList } from './projectList';
+import { confirmProjectRemoval } from './projectRemoval';
 
 export const MobileProjectListItem = memo(ProjectListItem);
 
@@ -36,14 +37,7 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
   const machinePrefix = title.slice(0, title.length - dirName.length).trimEnd();
 
   const remove = async () => {
-    const isConfirmed = await confirm({
-      title: t('remove_project'),
-      message: t('remove_project_confirm'),
-      confirmLabel: t('remove_project'),
-      cancelLabel: t('cancel'),
-      destructive: true,
-    });
-    if (!isConfirmed) return;
+    if (!(await confirmProjectRemoval(t))) return;
     await list.remove(row).catch(() => alert(t('remove_project_failed'), t('error_unknown')));
   };
   const removal: DialogButton = {

@@ -1,20 +1,10 @@
 import { createStore } from 'zustand/vanilla';
-import {
-  type MachinePresentationState,
-  type MachineSighting,
-  reconnectingEndsAt,
-  resolveMachinePresentationState,
-  sightMachine,
-} from '@/machines/presence/machinePresentation';
 import { answerOf, type ListAnswer, listAnswers } from '@/model/account/listAnswers';
 import { wakeAt } from '@/model/async/wakeAt';
-import { getProjectDisplayName, sortProjects } from '@/model/project/projectGroups';
 import { readable } from '@/model/screen/screenModel';
-import { getSessionLiveActivity } from '@/model/session/session';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { keptIfSame } from '@/model/value/keptIfSame';
 import {
   type AliasRuntime,
   projectAliasProjection,
@@ -26,44 +16,17 @@ import {
   setProjectPinned,
   subscribeProjectPrefs,
 } from '@/projects/projectPrefs';
-import { nextSessionActivityExpiry } from '@/projects/session-row/sessionDisplay';
-import {
-  getSessionUnreadCountSnapshot,
-  subscribeSessionUnreadCounts,
-} from '@/projects/sessionUnreadCounts';
+import { subscribeSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
-import { orderMobileProjects } from './orderMobileProjects';
-import {
-  createProjectSummariser,
-  groupRecords,
-  type ProjectSummary,
-  type RecordsByKey,
-} from './projectSummaries';
+import { removeProject } from './projectRemoval';
+import { createProjectRows, type ProjectRow, type ProjectRows } from './projectRows';
+import { groupRecords, type RecordsByKey } from './projectSummaries';
 
-/** All that a row shows, and no more: it is drawn again whenever one of these changes. */
-export interface ProjectRow {
-  key: string;
-  /** Empty for a project known only from its sessions. */
-  id: string;
-  machineId: string;
-  machineName: string;
-  workDir: string;
-  dirName: string;
-  title: string;
-  unreadCount: number;
-  isWorking: boolean;
-  pinned: boolean;
-  removable: boolean;
-  machineState: MachinePresentationState;
-}
-
-export interface ProjectListState {
+export interface ProjectListState extends ProjectRows {
   /** Until "answered", no rows mean that nothing is known. */
   answer: ListAnswer;
   hasMachines: boolean;
-  keys: readonly string[];
-  rows: ReadonlyMap<string, ProjectRow>;
 }
 
 export type ProjectListRuntime = AliasRuntime &
@@ -73,70 +36,29 @@ export type ProjectList = ReturnType<typeof createProjectList>;
 
 /** The projects tab: what the stores hold, as rows. */
 export function createProjectList(runtime: ProjectListRuntime) {
-  const summarise = createProjectSummariser();
-  const sightings = new Map<string, MachineSighting>();
+  const makeRows = createProjectRows(runtime);
   let records = visibleRecordsByKey();
   let ends: (() => void)[] = [];
   let cancelWaking = () => {};
-  const store = createStore(() => derive(undefined, Date.now()).state);
+  const store = createStore(() => derive().state);
 
-  function machineStateOf(machineId: string, online: boolean | null, now: number) {
-    const sighting = sightMachine(sightings.get(machineId), online, now);
-    sightings.set(machineId, sighting);
-    const relayPhase = runtime.getConnectivitySnapshot()?.phase;
-    return resolveMachinePresentationState({ ...sighting, relayPhase, now });
-  }
-
-  function toRow({ group, unreadCount, active }: ProjectSummary, now: number): ProjectRow {
-    const { key, id, machineId, workDir, dirName } = group;
-    const { machines } = useMachinesStore.getState();
-    const machine = machines.find((known) => known.id === machineId);
-    const machineName = machine?.name.trim() || group.machineName || machineId;
-    const showMachineName = machines.length > 1;
-    return {
-      ...{ key, id, machineId, machineName, workDir, dirName, unreadCount },
-      title: getProjectDisplayName({ dirName, workDir, machineName }, { showMachineName }),
-      isWorking: active.some((session) => getSessionLiveActivity(session, { now })),
-      pinned: isProjectPinned(key),
-      removable: id !== '' && machine?.role !== 'granted',
-      machineState: machineStateOf(machineId, machine?.online ?? null, now),
-    };
-  }
-
-  function derive(held: ProjectListState | undefined, now: number) {
-    const { sessions, loading } = useSessionsStore.getState();
-    const { machines } = useMachinesStore.getState();
-    const summaries = summarise(sessions, records, getSessionUnreadCountSnapshot());
-    const ordered = orderMobileProjects(
-      sortProjects(summaries.map(({ group }) => group)),
-      machines.map(({ id }) => id),
-      ({ key }) => getProjectPrefsSnapshot()[key]?.pinnedAt,
-    );
-    const rows = summaries.map((summary): [string, ProjectRow] => {
-      const { key } = summary.group;
-      return [key, keptIfSame(held?.rows.get(key), toRow(summary, now))];
-    });
+  function derive(held?: ProjectListState) {
+    const { keys, rows, changesAt } = makeRows(records, held);
     const state: ProjectListState = {
-      answer: loading ? 'awaited' : answerOf(['machines', 'projects', 'sessions']),
-      hasMachines: machines.length > 0,
-      keys: keptIfSame(
-        held?.keys,
-        ordered.map(({ key }) => key),
-      ),
-      rows: new Map(rows),
+      answer: useSessionsStore.getState().loading
+        ? 'awaited'
+        : answerOf(['machines', 'projects', 'sessions']),
+      hasMachines: useMachinesStore.getState().machines.length > 0,
+      keys,
+      rows,
     };
-    return { state, active: summaries.flatMap(({ active }) => active) };
+    return { state, changesAt };
   }
 
   function refresh(): void {
-    const now = Date.now();
-    const { state, active } = derive(store.getState(), now);
-    const moments = [
-      nextSessionActivityExpiry(active, now),
-      ...[...sightings.values()].map((sighting) => reconnectingEndsAt(sighting, now)),
-    ].filter((moment) => moment !== null);
+    const { state, changesAt } = derive(store.getState());
     cancelWaking();
-    cancelWaking = wakeAt(moments.length > 0 ? Math.min(...moments) : null, refresh);
+    cancelWaking = wakeAt(changesAt, refresh);
     store.setState(state);
   }
 
@@ -170,11 +92,7 @@ export function createProjectList(runtime: ProjectListRuntime) {
 
     togglePin: (key: string) => setProjectPinned(key, !isProjectPinned(key)),
 
-    /** Fails when the service refuses; the project and its pin then stay. */
-    async remove({ id, key }: Pick<ProjectRow, 'id' | 'key'>): Promise<void> {
-      await runtime.deleteProject(id);
-      setProjectPinned(key, false);
-    },
+    remove: (project: Pick<ProjectRow, 'id' | 'key'>) => removeProject(project, runtime),
   };
 }
 

@@ -2,10 +2,7 @@ import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { Session } from '@/model/session/session';
-import { hasSessionExternalChannel, isSessionPinned } from '@/model/session/sessionList';
 import { alert } from '@/platform/dialogs';
-import { useSessionUnreadCount } from '@/projects/sessionUnreadCounts';
-import { useAuthStore } from '@/service/sign-in/authStore';
 import { Icon } from '@/ui/Icon';
 import { SwipeRow } from '@/ui/list/SwipeRow';
 import { UnreadCountBadge } from '@/ui/status/CountBadge';
@@ -14,13 +11,14 @@ import { fixedColors } from '@/ui/theme/fixedColors';
 import { getPinnedSurfaceColor } from '@/ui/theme/rowSurfaces';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { sessionOwnerName } from './describeSessionRow';
 import { useSessionDisplay } from './useSessionDisplay';
+import { useSessionRow } from './useSessionRow';
 
 export interface SessionRowActions {
   open(session: Session): void;
   togglePin(session: Session): void;
   toggleUnread(session: Session): void;
-  /** These two are offered for the user's own sessions only. */
   rename(session: Session): void;
   remove(session: Session): void;
 }
@@ -31,30 +29,17 @@ function SessionRow({ session, actions }: { session: Session; actions: SessionRo
   const styles = useStyles();
   const { colors, isDark } = useTheme();
   const { t } = useTranslation();
-  const accountId = useAuthStore((state) => state.user?.id ?? '');
-  const unreadCount = useSessionUnreadCount(session.id);
-  const { summary, metaLabel, timeStr } = useSessionDisplay(session, accountId);
-
-  const title = session.title || t('new_conversation');
-  const isOwn = !!accountId && session.userId === accountId;
-  const isReadOnly = !isOwn && !!session.sharedMachineSession;
-  const isPinned = isSessionPinned(session);
-  const isExternal = hasSessionExternalChannel(session);
-  const owner = session.ownerName || session.ownerPhone || session.ownerEmail;
+  const { title, isOwn, isReadOnly, isPinned, isExternal, ...row } = useSessionRow(session);
+  const { summary, metaLabel, timeStr } = useSessionDisplay(session);
   const muted = isPinned && styles.mutedOnSurface;
   const doing = summary.showPulse ? t('working') : summary.isSending ? t('msg_sending') : undefined;
 
   const offerActions = () =>
     alert(title, undefined, [
-      {
-        text: t(isPinned ? 'unpin_session' : 'pin_session'),
-        onPress: () => actions.togglePin(session),
-      },
-      {
-        text: t(unreadCount > 0 ? 'mark_read' : 'mark_unread'),
-        onPress: () => actions.toggleUnread(session),
-      },
-      ...(isOwn ? [{ text: t('rename_session'), onPress: () => actions.rename(session) }] : []),
+      ...row.offers.map(({ action, label }) => ({
+        text: label,
+        onPress: () => actions[action](session),
+      })),
       { text: t('cancel'), style: 'cancel' },
     ]);
 
@@ -92,7 +77,7 @@ function SessionRow({ session, actions }: { session: Session; actions: SessionRo
             {t('session_readonly_badge')}
           </Text>
         )}
-        <UnreadCountBadge count={unreadCount} />
+        <UnreadCountBadge count={row.unreadCount} />
         <Text step="metadata" tone="muted" style={[styles.time, muted]}>
           {timeStr}
         </Text>
@@ -110,7 +95,9 @@ function SessionRow({ session, actions }: { session: Session; actions: SessionRo
         </Text>
         <Text step="metadata" tone="muted" numberOfLines={1} style={[styles.meta, muted]}>
           {isReadOnly
-            ? t('session_maintained_by', { name: owner || t('organization_member_unnamed') })
+            ? t('session_maintained_by', {
+                name: sessionOwnerName(session) || t('organization_member_unnamed'),
+              })
             : metaLabel}
         </Text>
       </View>

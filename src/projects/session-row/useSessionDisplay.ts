@@ -1,32 +1,32 @@
 import { useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Session } from '@/model/session/session';
-import { useChatStore } from '@/model/stores/chatStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { getChatDraftPreview, subscribeChatDrafts } from '@/storage/documents/chatDrafts';
 import {
   getLatestSendingChatOutboundPreview,
   subscribeChatOutboundMessages,
 } from '@/storage/documents/chatOutbound';
 import { buildSessionDisplay, type SessionDisplay } from './sessionDisplay';
-import { useSessionActivityNow } from './useSessionActivityNow';
+import { useSessionAtWork } from './useSessionAtWork';
 
 /** What the row of a session says under its project, which already names machine and folder. */
-export function useSessionDisplay(session: Session, accountId: string): SessionDisplay {
+export function useSessionDisplay(session: Session): SessionDisplay {
   const { t, i18n } = useTranslation();
   const { id } = session;
+  const accountId = useAuthStore((state) => state.user?.id ?? '');
   const draft = useSyncExternalStore(subscribeChatDrafts, () => getChatDraftPreview(accountId, id));
   const sendingPreview = useSyncExternalStore(subscribeChatOutboundMessages, () =>
     getLatestSendingChatOutboundPreview(accountId, id),
   );
   return buildSessionDisplay({
+    ...useSessionAtWork(session),
     session,
     hideMachineName: true,
     language: i18n.language,
-    now: useSessionActivityNow([session]),
     preview: useSessionsStore((state) => state.previews[id]),
     previewAt: useSessionsStore((state) => state.previewTimestamps[id]),
-    isTyping: useChatStore((chat) => chat.sessionId === id && chat.isTyping),
     // The composer is emptied a moment after its text has left.
     draft: draft.trim() === sendingPreview ? '' : draft,
     sendingPreview,

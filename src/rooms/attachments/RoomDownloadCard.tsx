@@ -14,7 +14,7 @@ import { useRoomAttachmentSave } from './useRoomAttachmentSave';
 interface Props {
   roomId: string;
   attachment: RoomMessageAttachment;
-  /** Offered for a video. */
+  /** Opens a video. Nothing else can be played. */
   onPlay: () => void;
   onLongPress?: () => void;
 }

@@ -91,7 +91,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     borderColor: colors.border,
     backgroundColor: colors.surfaceHover,
   },
-  // Shows beside a picture of another shape.
+  // The ground shows beside a picture of another shape.
   mount: { backgroundColor: isDark ? colors.surface : colors.bg },
   failed: { gap: 8, padding: 16 },
   pressed: { opacity: 0.8 },

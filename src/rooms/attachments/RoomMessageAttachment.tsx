@@ -13,7 +13,7 @@ import { roomImageGallery } from './roomImageGallery';
 interface Props {
   roomId: string;
   attachment: Attachment;
-  /** All of its message. */
+  /** All attachments of the same message. */
   attachments: readonly Attachment[];
   /** The viewer belongs to the screen: a row may be recycled while one is open. */
   onOpen: (opened: OpenedAttachment) => void;

@@ -1,10 +1,10 @@
+import { UNKNOWN_MIME_TYPE } from '@/files/fileTypes';
 import { saveByMediaType } from '@/files/transfer/saveByMediaType';
 import type { NativeSaveResult } from '@/files/transfer/saveToDevice';
 import { readAttachmentDownload } from '@/model/read/readRoomTransfer';
 import type { RoomMessageAttachment } from '@/model/room/room';
 import { withDeadline } from '@/service/http/requestDeadline';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
-import { UNKNOWN_MIME_TYPE } from './roomAttachmentSource';
 import { STORAGE_REQUEST, transferLimitMs, usableStorageAddress } from './storageAddress';
 
 export type DownloadableAttachment = Pick<
@@ -12,7 +12,7 @@ export type DownloadableAttachment = Pick<
   'attachmentId' | 'name' | 'mimeType' | 'byteSize'
 >;
 
-/** Short-lived, so asked for anew by every preview, playback and save. */
+/** The address is short-lived, so every preview, playback and save asks for a new one. */
 export async function getRoomAttachmentDownloadUrl(
   roomId: string,
   attachmentId: string,

@@ -1,13 +1,12 @@
 import { createStore } from 'zustand/vanilla';
+import { SAVE_NOTICES } from '@/files/transfer/saveNotices';
 import type { NativeSaveResult } from '@/files/transfer/saveToDevice';
 import { readable } from '@/model/screen/screenModel';
 
 export const ROOM_ATTACHMENT_SAVE_NOTICE_MS = 5000;
 
 const NOTICES = {
-  library: { key: 'media_saved_to_library', tone: 'success' },
-  'permission-denied': { key: 'media_save_permission_denied', tone: 'error' },
-  downloads: { key: 'download_saved_to_downloads', tone: 'success' },
+  ...SAVE_NOTICES,
   // The share sheet has spoken for itself.
   share: null,
   failed: { key: 'spaces_attachment_download_failed', tone: 'error' },

@@ -1,4 +1,4 @@
-import { guessMimeType } from '@/files/transfer/fileNames';
+import { guessMimeType, UNKNOWN_MIME_TYPE } from '@/files/fileTypes';
 import type { FileUploadSource } from '@/files/transfer/upload';
 import { addressOfFile } from '@/platform/fileDrop';
 import { readFileBytes, readFileSize } from '@/platform/files';
@@ -9,16 +9,14 @@ type Bytes = Uint8Array<ArrayBuffer>;
 /** A file chosen for upload. Its bytes come from the first of `readBytes`, `file` and `uri`. */
 export interface RoomAttachmentSource {
   name: string;
-  /** May be empty. */
+  /** Empty where the picker does not know it. */
   mimeType: string;
-  /** As the picker has reported it; 0 when it has not. */
+  /** The size that the picker has reported; 0 when it has not. */
   size: number;
   readBytes?(): Bytes | Promise<Bytes>;
   file?: Blob;
   uri?: string;
 }
-
-export const UNKNOWN_MIME_TYPE = 'application/octet-stream';
 
 export const buildRoomPickedDocument = (picked: PickerFile): RoomAttachmentSource => ({
   uri: picked.uri,
@@ -27,7 +25,7 @@ export const buildRoomPickedDocument = (picked: PickerFile): RoomAttachmentSourc
   size: picked.size ?? 0,
 });
 
-/** Without a size: the library tells that of the original, and hands over a compressed copy. */
+/** No size is given: the library tells that of the original, and hands over a compressed copy. */
 export const buildNativeRoomPickedMedia = (picked: PickerFile, pickedAt: number, index: number) =>
   buildRoomPickedDocument({
     ...picked,
@@ -43,7 +41,7 @@ export const droppedRoomFile = (dropped: FileUploadSource): RoomAttachmentSource
   uri: addressOfFile(dropped as File),
 });
 
-/** In place of a picker's answer, for folders that were dropped: a room takes none. */
+/** Answers for folders that were dropped in place of a picker: a room takes none. */
 export const refuseRoomFolders = () => Promise.reject(new Error('A room takes no folders'));
 
 /** What is known before anything is read; 0 when nothing is. */

@@ -26,7 +26,10 @@ const PAST = '2001-01-01T00:00:00Z';
 /** A view into more, as a reader's buffer is. */
 const BYTES = new Uint8Array([9, 1, 2, 3, 9]).subarray(1, 4);
 const source = (fields?: Partial<RoomAttachmentSource>): RoomAttachmentSource => ({
-  ...{ name: '清单.pdf', mimeType: 'application/pdf', size: 0, readBytes: () => BYTES },
+  name: '清单.pdf',
+  mimeType: 'application/pdf',
+  size: 0,
+  readBytes: () => BYTES,
   ...fields,
 });
 const asked = () => control.requests().map(({ name }) => name.replace(/\/\w+_[\w-]+/g, ''));

@@ -2,7 +2,7 @@ import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import type { RoomAttachmentSource } from './roomAttachmentSource';
 import { type RoomUploadSteps, uploadRoomAttachmentWith } from './uploadRoomAttachmentWith';
 
-/** As the signed-in user. */
+/** Uploads in the name of the signed-in user. */
 export function uploadRoomAttachment(
   roomId: string,
   source: RoomAttachmentSource,

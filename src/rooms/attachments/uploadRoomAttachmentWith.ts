@@ -1,3 +1,4 @@
+import { UNKNOWN_MIME_TYPE } from '@/files/fileTypes';
 import { bareMimeType, uploadMediaKind } from '@/model/message/attachment';
 import { readUploadTicket } from '@/model/read/readRoomTransfer';
 import type { RoomAttachmentUploadRequest } from '@/model/room/room';
@@ -9,7 +10,6 @@ import {
   type RoomAttachmentSource,
   readRoomAttachmentBytes,
   roomAttachmentSize,
-  UNKNOWN_MIME_TYPE,
 } from './roomAttachmentSource';
 import { STORAGE_REQUEST, transferLimitMs, usableStorageAddress } from './storageAddress';
 
@@ -92,7 +92,7 @@ async function runUploadStage<Result>(
   try {
     return await step();
   } catch (error) {
-    // Only its name: its text may hold the signed address.
+    // The failure's name is enough: its text may hold the signed address.
     const errorName = error instanceof Error ? error.name : typeof error;
     console.warn(`[rooms] attachment upload failed at ${stage}`, { errorName });
     throw error;

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { RoomBrowserSession } from '@/model/room/room';
-import { confirmAction } from '@/rooms/settings/confirmAction';
+import { confirm } from '@/platform/dialogs';
 import { Icon } from '@/ui/Icon';
 import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
@@ -33,11 +33,16 @@ export function RoomBrowserLoginModal({ sessions }: { sessions: BrowserSessions 
   useRedrawAt(isOpen ? (Math.floor(Date.now() / MINUTE_MS) + 1) * MINUTE_MS : null);
 
   const label = t('spaces_browser_session_revoke_all');
-  const endAll = () =>
-    confirmAction(
-      { label, message: t('spaces_browser_session_revoke_all_confirm', { count: rows.length }) },
-      () => sessions.end(rows.map(({ id }) => id)),
-    );
+  async function endAll() {
+    const isSure = await confirm({
+      title: label,
+      message: t('spaces_browser_session_revoke_all_confirm', { count: rows.length }),
+      confirmLabel: label,
+      cancelLabel: t('cancel'),
+      destructive: true,
+    });
+    if (isSure) await sessions.end(rows.map(({ id }) => id));
+  }
 
   return (
     <BottomSheet

@@ -7,7 +7,7 @@ import { endAll, whenever } from '@/model/screen/whenever';
 import type { RoomPagePorts } from '@/rooms/settings/roomPagePorts';
 import { isUnexpired } from './browserAuthorizations';
 
-export interface BrowserSessionsState {
+interface BrowserSessionsState {
   isOpen: boolean;
   rows: RoomBrowserSession[];
   loading: boolean;
@@ -15,7 +15,7 @@ export interface BrowserSessionsState {
   endingIds: readonly string[];
 }
 
-export interface Authorizations extends ScreenModel<readonly { id: string }[]> {
+interface Authorizations extends ScreenModel<readonly { id: string }[]> {
   load(): Promise<void>;
   forget(ids: readonly string[]): void;
 }

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import type { Room, RoomPatch } from '@/model/room/room';
 import { roomAddress } from '@/rooms/roomNavigation';
+import { askRoomQuestion } from '@/rooms/roomQuestions';
 import { accountPagePorts } from '@/rooms/settings/accountPagePorts';
-import { confirmAction } from '@/rooms/settings/confirmAction';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { useModel } from '@/ui/useModel';
@@ -56,8 +56,8 @@ export function RoomInvitePanel({ room, canManageInvite, onInviteClosed, reloadR
               title={t(key)}
               busy={running === action}
               disabled={running !== null}
-              onPress={() =>
-                confirmAction({ label: t(key), message: t(`${key}_confirm`) }, invite[action])
+              onPress={async () =>
+                (await askRoomQuestion({ kind: `${action}-invite` })) && invite[action]()
               }
               testID={`room-invite-${action}`}
             />

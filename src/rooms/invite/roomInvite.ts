@@ -2,9 +2,10 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomInvitation, RoomJoinPolicy, RoomPatch } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
+import { updateRoom } from '@/rooms/settings/roomChanges';
 import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
-export interface RoomInviteState {
+interface RoomInviteState {
   invitation: RoomInvitation | null;
   loading: boolean;
   running: 'reset' | 'close' | null;
@@ -33,7 +34,7 @@ export function createRoomInvite(roomId: string, joinPolicy: RoomJoinPolicy, por
     if (isWanted()) store.setState({ invitation, loading: false });
   }
 
-  async function run(running: 'reset' | 'close', action: () => Promise<void>): Promise<void> {
+  async function run(running: 'reset' | 'close', action: () => Promise<unknown>): Promise<void> {
     if (store.getState().running) return;
     store.setState({ running });
     await action();
@@ -73,10 +74,8 @@ export function createRoomInvite(roomId: string, joinPolicy: RoomJoinPolicy, por
       run('close', () =>
         attempt(
           ports,
-          () => ports.updateRoom(roomId, { joinPolicy: 'closed' }),
+          () => updateRoom(ports, roomId, { joinPolicy: 'closed' }),
           (patch) => ports.onClosed({ joinPolicy: 'closed', ...patch }),
-          undefined,
-          async () => (await ports.getRoom(roomId)).room.joinPolicy === 'closed',
         ),
       ),
   };

@@ -1,17 +1,18 @@
 import type { TFunction } from 'i18next';
-import type { RoomJoinPolicy } from '@/model/room/room';
+import type { Room, RoomInvitation, RoomJoinPolicy } from '@/model/room/room';
+import { roomAddress } from '@/rooms/roomNavigation';
 import { ROOM_INVITE_INSTALL_URL } from '@/service/settings';
 
 /** "invite" lets new people in; "open" only leads a member to the room. */
 export type SharePurpose = 'invite' | 'open';
 
-export interface RoomShareTarget {
+interface RoomShareTarget {
   url: string;
   purpose: SharePurpose;
   hintKey: `spaces_share_${'join' | 'approval' | 'closed'}_hint`;
 }
 
-export interface RoomShareText {
+interface RoomShareText {
   title: string;
   instruction: string;
   url: string;
@@ -56,3 +57,31 @@ export const roomShareCopyValue = (text: RoomShareText): string =>
     `${text.urlLabel}：${text.url}`,
     `${text.installLabel}：${text.installUrl ?? ROOM_INVITE_INSTALL_URL}`,
   ].join('\n');
+
+export const resolveDesktopRoomShareUrl = (
+  { id, joinPolicy }: Pick<Room, 'id' | 'joinPolicy'>,
+  invite: RoomInvitation | null,
+): string | null => resolveRoomShare(roomAddress(id), invite?.url ?? '', joinPolicy)?.url ?? null;
+
+export interface DesktopRoomInvitation {
+  purpose: SharePurpose;
+  /** Stands under the code that is scanned. */
+  hint: string;
+  /** What a member copies and passes on. */
+  text: string;
+}
+
+/** The desktop's hint does not say that the owner has to approve. */
+export function buildDesktopRoomInvitation(
+  t: TFunction,
+  roomName: string,
+  url: string,
+  closed: boolean,
+): DesktopRoomInvitation {
+  const purpose = closed ? 'open' : 'invite';
+  return {
+    purpose,
+    hint: t(closed ? 'spaces_share_closed_hint' : 'spaces_share_join_hint'),
+    text: roomShareCopyValue(roomShareText(t, { url, purpose, roomName })),
+  };
+}

@@ -10,6 +10,7 @@ import type { RoomPreviewResolver } from '@/rooms/preview/findRoomPreview';
 import { RoomGroupAvatar } from '@/rooms/preview/RoomGroupAvatar';
 import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomPreview';
 import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
+import { askRoomQuestion, recordDeletionOf } from '@/rooms/roomQuestions';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
 import { getRoomDraftPreview, subscribeRoomDrafts } from '@/storage/documents/roomDrafts';
 import type { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
@@ -21,9 +22,8 @@ import { getPinnedSurfaceColor, getPressedSurfaceColor } from '@/ui/theme/rowSur
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useRedrawAt } from '@/ui/time/useRedrawAt';
-import { confirmRecordDeletion } from './confirmRecordDeletion';
 
-export interface RoomListRowProps {
+interface RoomListRowProps {
   room: RoomSummary;
   accountId: string;
   onPress(): void;
@@ -53,11 +53,11 @@ export function RoomListRow(props: RoomListRowProps) {
   const styles = useStyles();
   const { t, i18n } = useTranslation();
   const steps = STEPS[compact ? 'compact' : 'phone'];
-  // Quieter words could hardly be read on the ground of a selection.
+  // On the ground of a selection, quieter words could hardly be read.
   const quiet = active ? 'primary' : 'secondary';
   const surface = useSurface(props);
   const message = useRoomPreviewMessage(room.id, room.latestMessage, props.previewResolver);
-  // Where nobody can write, nobody could remove it either.
+  // Where nobody can write, nobody could remove a draft either.
   const hidesDraft = (compact && active) || isRoomReadOnly(room);
   const typed = useSyncExternalStore(subscribeRoomDrafts, () =>
     getRoomDraftPreview(accountId, room.id, hidesDraft),
@@ -68,7 +68,7 @@ export function RoomListRow(props: RoomListRowProps) {
   useRedrawAt(new Date().setHours(24, 0, 0, 0));
 
   const remove = async () => {
-    if (await confirmRecordDeletion(room)) props.onDelete();
+    if (await askRoomQuestion(recordDeletionOf(room))) props.onDelete();
   };
   const offerActions = () =>
     alert(room.name, undefined, [

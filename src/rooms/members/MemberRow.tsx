@@ -12,7 +12,7 @@ import { isMemberDimmed, MemberAvatar } from './MemberAvatar';
 
 interface Props {
   member: RoomMember;
-  /** Of an agent, which hangs on a line from its person: whether that line ends here. */
+  /** An agent hangs on a line from its person, and with the last one that line ends. */
   isLast?: boolean;
   isRemoving?: boolean;
   onOpen(): void;

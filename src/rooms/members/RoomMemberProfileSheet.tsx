@@ -29,7 +29,9 @@ export function RoomMemberProfileSheet(props: Props) {
   return (
     <>
       <RoomAgentParticipationEntry
-        {...{ roomId, members, onClose }}
+        roomId={roomId}
+        members={members}
+        onClose={onClose}
         agentIdentityId={member?.agentIdentityId}
         visible={visible && leadsAway}
       />

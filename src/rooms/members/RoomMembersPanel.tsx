@@ -59,7 +59,9 @@ export function RoomMembersPanel(props: Props) {
         )}
       </Section>
       <RoomMemberProfileSheet
-        {...{ roomId, members, currentUserId }}
+        roomId={roomId}
+        members={members}
+        currentUserId={currentUserId}
         member={members.find(({ id }) => id === openId)}
         onClose={() => setOpenId(null)}
       />

@@ -7,6 +7,8 @@ export function agentProfile(agent: RoomMember, members: readonly RoomMember[]) 
   const modes = [agent.agentParticipation?.activationMode, agent.ownBinding?.activationMode];
   return {
     description: agent.description?.trim() ?? '',
+    participation,
+    /** On the phone, an agent that either of its records calls paused is paused. */
     workMode: participation && (modes.includes('paused') ? 'paused' : participation),
     owner: members.find(
       ({ principalType, id, ownerUserId }) =>

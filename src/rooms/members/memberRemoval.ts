@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
+import { removeRoomMember } from '@/rooms/settings/roomChanges';
 import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
 interface Ports extends RoomChangePorts<'removeMember' | 'listMembers'> {
@@ -31,10 +32,8 @@ export function createMemberRemoval(roomId: string, ports: Ports) {
       isTaken = true;
       if (await ports.confirm(member)) {
         store.setState(member.id);
-        const request = () => ports.removeMember(roomId, member.id);
-        const isGone = async () =>
-          !(await ports.listMembers(roomId)).some(({ id }) => id === member.id);
-        await attempt(ports, request, () => ports.onRemoved(member.id), ports.onFailed, isGone);
+        const request = () => removeRoomMember(ports, roomId, member.id);
+        await attempt(ports, request, () => ports.onRemoved(member.id), ports.onFailed);
         store.setState(null);
       }
       isTaken = false;

@@ -3,12 +3,12 @@ import { useTranslation } from 'react-i18next';
 import type { Room, RoomPatch } from '@/model/room/room';
 import { roomApprovalCounts } from '@/rooms/approvals/roomApprovalCounts';
 import { resolveRoomLimits } from '@/rooms/roomLimits';
+import { askRoomQuestion } from '@/rooms/roomQuestions';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
 import { accountPagePorts } from './accountPagePorts';
-import { confirmAction } from './confirmAction';
 import { AgentLimitRow, JoinPolicyRow, JoinRequestRow } from './RoomAdminRows';
 import { createRoomAdministration } from './roomAdministration';
 
@@ -46,11 +46,12 @@ export function RoomAdminPanel(props: Props) {
     reloadRoom();
     void administration.load();
   }
+  async function dissolve() {
+    if (await askRoomQuestion({ kind: 'dissolve', roomName: room.name })) {
+      await administration.dissolve();
+    }
+  }
   const disabled = running !== null;
-  const dissolution = {
-    label: t('spaces_dissolve_room'),
-    message: t('spaces_dissolve_room_confirm'),
-  };
   return (
     <>
       {failed && (
@@ -89,10 +90,10 @@ export function RoomAdminPanel(props: Props) {
       <Section>
         <Row
           destructive
-          title={dissolution.label}
+          title={t('spaces_dissolve_room')}
           busy={running === 'dissolve'}
           disabled={disabled}
-          onPress={() => confirmAction(dissolution, administration.dissolve)}
+          onPress={dissolve}
           testID="room-dissolve"
         />
       </Section>

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
-import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
+import { AGENT_LIMIT_CHOICES, JOIN_POLICIES } from '@/rooms/roomLimits';
 import { Button } from '@/ui/input/Button';
 import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
 import { Row } from '@/ui/list/Row';
@@ -31,7 +31,9 @@ function UnfoldingRow<Value>({ title, label, disabled, testID, ...choice }: Unfo
   return (
     <>
       <Row
-        {...{ title, disabled, testID }}
+        title={title}
+        disabled={disabled}
+        testID={testID}
         value={label}
         valueWraps
         expanded={isOpen}
@@ -41,8 +43,6 @@ function UnfoldingRow<Value>({ title, label, disabled, testID, ...choice }: Unfo
     </>
   );
 }
-
-const POLICIES = ['open', 'approval', 'closed'] as const;
 
 export function JoinPolicyRow(props: ChoiceProps<RoomJoinPolicy>) {
   const { t } = useTranslation();
@@ -56,7 +56,7 @@ export function JoinPolicyRow(props: ChoiceProps<RoomJoinPolicy>) {
     >
       {(pick) => (
         <View role="radiogroup" accessibilityLabel={title}>
-          {POLICIES.map((policy) => (
+          {JOIN_POLICIES.map((policy) => (
             <Row
               key={policy}
               title={t(`spaces_join_${policy}`)}

@@ -1,25 +1,23 @@
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Room, RoomMember, RoomPatch } from '@/model/room/room';
-import type { RoomMembership } from '@/model/room/roomMembership';
 import { RoomMyAgentsPanel } from '@/rooms/agents/mine/RoomMyAgentsPanel';
 import { RoomApprovalDot } from '@/rooms/approvals/RoomApprovalDot';
 import { RoomBrowserLoginModal } from '@/rooms/browser-access/RoomBrowserLoginModal';
 import { useRoomBrowserAccess } from '@/rooms/browser-access/useRoomBrowserAccess';
-import { confirmRecordDeletion } from '@/rooms/list/confirmRecordDeletion';
 import { deleteRoomRecord } from '@/rooms/list/roomListChanges';
-import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
-import { hasRecord, resolveRoomStanding } from '@/rooms/roomStanding';
+import { countRoomMembers, ownAgentNames } from '@/rooms/roomMemberRules';
+import { askRoomQuestion, recordDeletionOf } from '@/rooms/roomQuestions';
+import { resolveRoomPermissions, roomReadOnlyReason } from '@/rooms/roomStanding';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
 import { Card } from '@/ui/list/Card';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { SwitchRow } from '@/ui/list/SwitchRow';
-import { FieldDialog } from '@/ui/modal/FieldDialog';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { accountPagePorts } from './accountPagePorts';
-import { confirmAction } from './confirmAction';
+import { RoomRenameModal } from './RoomRenameModal';
 import { createRoomInfo } from './roomInfo';
 
 interface Props {
@@ -43,7 +41,7 @@ export function RoomInfoPanel(props: Props) {
   const { room, members, currentUserId, onOpen, onRoomUpdated, onLeft, reloadRoom } = props;
   const { t } = useTranslation();
   const roomId = room.id;
-  const [{ savingMute, rename, running }, info] = useModel(
+  const [{ savingMute, running }, info] = useModel(
     () =>
       createRoomInfo(roomId, {
         ...accountPagePorts(),
@@ -57,24 +55,30 @@ export function RoomInfoPanel(props: Props) {
   const browsers = useRoomBrowserAccess(roomId);
   const agentNames = useMemo(() => ownAgentNames(members, currentUserId), [members, currentUserId]);
 
-  const standing = resolveRoomStanding(room, members, currentUserId);
-  const { ownMembership, readOnly, membership } = standing;
-  const takesPart = ownMembership !== null && !readOnly;
-  const humans = members.filter(({ principalType }) => principalType === 'human').length;
-  const leaving = { label: t('spaces_leave_room'), message: t('spaces_leave_room_confirm') };
+  const may = resolveRoomPermissions(room, members, currentUserId);
+  const readOnlyReason = roomReadOnlyReason(room);
+  const isMember = may.ownMembership !== null;
+  const [isRenaming, setIsRenaming] = useState(false);
+
+  async function leave() {
+    if (await askRoomQuestion({ kind: 'leave', roomName: room.name })) await info.leave();
+  }
+  async function deleteRecord() {
+    if (await askRoomQuestion(recordDeletionOf(room))) await info.deleteRecord(room);
+  }
 
   return (
     <>
-      {readOnly && <ReadOnlyBanner membership={membership} />}
+      {readOnlyReason && <ReadOnlyBanner reason={readOnlyReason} />}
       <Section>
         <Row
           title={t('spaces_settings_name')}
           value={room.name}
           valueWraps
-          onPress={readOnly ? undefined : () => info.openRename(room.name)}
+          onPress={may.canRename ? () => setIsRenaming(true) : undefined}
           testID="room-name"
         />
-        {standing.isOwner && !readOnly && (
+        {may.canManage && (
           <Row
             title={t('spaces_group_management')}
             mark={<RoomApprovalDot roomId={roomId} />}
@@ -82,7 +86,7 @@ export function RoomInfoPanel(props: Props) {
             testID="room-open-manage"
           />
         )}
-        {takesPart && (
+        {may.canViewInvite && (
           <Row
             title={t('spaces_share_room')}
             onPress={() => onOpen('invite')}
@@ -90,7 +94,7 @@ export function RoomInfoPanel(props: Props) {
           />
         )}
       </Section>
-      {takesPart && (
+      {isMember && !readOnlyReason && (
         <Section title={t('spaces_notifications_title')}>
           {MUTES.map(([key, words]) => (
             <SwitchRow
@@ -105,21 +109,24 @@ export function RoomInfoPanel(props: Props) {
           ))}
         </Section>
       )}
-      {ownMembership && <ConversationSchedules roomId={roomId} agentNames={agentNames} />}
+      {isMember && <ConversationSchedules roomId={roomId} agentNames={agentNames} />}
       <RoomMyAgentsPanel
-        {...{ roomId, room, members, currentUserId }}
-        editable={!readOnly}
+        roomId={roomId}
+        room={room}
+        members={members}
+        currentUserId={currentUserId}
+        editable={may.canAddAgent}
         onMembersUpdated={props.onMembersUpdated}
       />
       <Section>
         <Row
           title={t('spaces_all_members')}
-          value={t('spaces_member_counts', { humans, agents: members.length - humans })}
+          value={t('spaces_member_counts', countRoomMembers(members))}
           valueWraps
           onPress={() => onOpen('members')}
           testID="room-open-members"
         />
-        {ownMembership && browsers.count > 0 && (
+        {isMember && browsers.count > 0 && (
           <Row
             title={t('spaces_browser_session')}
             value={t('spaces_browser_session_count', { count: browsers.count })}
@@ -129,15 +136,15 @@ export function RoomInfoPanel(props: Props) {
           />
         )}
       </Section>
-      {hasRecord(standing) && (
+      {may.canDeleteRecord && (
         <Section>
-          {standing.canLeave && (
+          {may.canLeave && (
             <Row
               destructive
-              title={leaving.label}
+              title={t('spaces_leave_room')}
               busy={running === 'leave'}
               disabled={running !== null}
-              onPress={() => confirmAction(leaving, info.leave)}
+              onPress={leave}
               testID="room-leave"
             />
           )}
@@ -146,45 +153,22 @@ export function RoomInfoPanel(props: Props) {
             title={t('spaces_remove_archived_room')}
             busy={running === 'record'}
             disabled={running !== null}
-            onPress={async () => (await confirmRecordDeletion(room)) && info.deleteRecord(room)}
+            onPress={deleteRecord}
             testID="room-delete-record"
           />
         </Section>
       )}
-      <FieldDialog
-        visible={rename !== null && !readOnly}
-        title={t('spaces_settings_name')}
-        value={rename?.text ?? ''}
-        onChangeText={info.typeName}
-        field={{
-          maxLength: LONGEST_ROOM_NAME,
-          error: rename?.failed ? t('spaces_rename_failed') : undefined,
-        }}
-        confirmLabel={t('confirm')}
-        busyLabel={t('rename_saving')}
-        busy={rename?.saving}
-        locksWhileBusy
-        confirmDisabled={!rename?.text.trim()}
-        onConfirm={info.saveName}
-        onCancel={info.closeRename}
-        testID="room-rename"
-      />
+      {isRenaming && may.canRename && (
+        <RoomRenameModal name={room.name} save={info.rename} onClose={() => setIsRenaming(false)} />
+      )}
       <RoomBrowserLoginModal sessions={browsers.sessions} />
     </>
   );
 }
 
-const ownAgentNames = (members: readonly RoomMember[], userId: string): Record<string, string> =>
-  Object.fromEntries(
-    members
-      .filter(({ ownerUserId, agentIdentityId }) => ownerUserId === userId && agentIdentityId)
-      .map(({ agentIdentityId, displayAlias }) => [agentIdentityId, displayAlias]),
-  );
-
-function ReadOnlyBanner({ membership }: { membership: RoomMembership | null }) {
+function ReadOnlyBanner({ reason }: { reason: 'removed' | 'left' | 'archived' }) {
   const { t } = useTranslation();
-  const why = membership === 'removed' || membership === 'left' ? membership : 'archived';
-  const [title, hint] = [t(`spaces_${why}_title`), t(`spaces_${why}_history_hint`)];
+  const [title, hint] = [t(`spaces_${reason}_title`), t(`spaces_${reason}_history_hint`)];
   return (
     <Card accessible accessibilityLabel={`${title}. ${hint}`} testID="room-read-only">
       <Text step="sectionTitle">{title}</Text>

@@ -5,7 +5,7 @@ import { StyleSheet } from 'react-native';
 import type { Room, RoomMember } from '@/model/room/room';
 import { RoomInvitePanel } from '@/rooms/invite/RoomInvitePanel';
 import { RoomMembersPanel } from '@/rooms/members/RoomMembersPanel';
-import { resolveRoomStanding } from '@/rooms/roomStanding';
+import { isRoomOwner, resolveRoomPermissions } from '@/rooms/roomStanding';
 import { readStoredRoom, storeFetchedRoom } from '@/rooms/storedRoom';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
@@ -20,28 +20,29 @@ import { useModel } from '@/ui/useModel';
 import { accountPagePorts } from './accountPagePorts';
 import { RoomAdminPanel } from './RoomAdminPanel';
 import { RoomInfoPanel } from './RoomInfoPanel';
+import { type RoomPage, roomPageHref, roomPageTitle } from './roomPages';
 import { createRoomSettings, type RoomSettings } from './roomSettings';
 import { useExitToRoomList } from './useExitToRoomList';
 
-type Page = 'overview' | 'manage' | 'members' | 'invite';
-
-const TITLES = {
-  manage: 'spaces_group_management',
-  members: 'spaces_all_members',
-  invite: 'spaces_share_room',
-} as const;
-
 /** One of the pages of a room's settings. Another room or account gets a new one. */
-export function RoomSettingsScreen({ page }: { page: Page }) {
+export function RoomSettingsScreen({ page }: { page: RoomPage }) {
   const { roomId = '', manage } = useLocalSearchParams<{ roomId?: string; manage?: string }>();
   const userId = useAuthStore((auth) => auth.user?.id);
   if (!userId) return null;
   const key = `${userId} ${roomId}`;
-  return <Settings key={key} {...{ page, roomId, userId }} manageMembers={manage === '1'} />;
+  return (
+    <Settings
+      key={key}
+      page={page}
+      roomId={roomId}
+      userId={userId}
+      manageMembers={manage === '1'}
+    />
+  );
 }
 
 interface Props {
-  page: Page;
+  page: RoomPage;
   roomId: string;
   userId: string;
   manageMembers: boolean;
@@ -64,7 +65,7 @@ function Settings({ page, roomId, userId, manageMembers }: Props) {
   const [isManaging, setManaging] = useState(manageMembers);
   useEffect(() => setManaging(manageMembers), [manageMembers]);
 
-  const mayManage = page === 'members' && resolveRoomStanding(room, members, userId).canManage;
+  const mayManage = page === 'members' && resolveRoomPermissions(room, members, userId).canManage;
   const toggle = mayManage && (
     <AccessibleButton
       onPress={() => setManaging(!isManaging)}
@@ -76,7 +77,8 @@ function Settings({ page, roomId, userId, manageMembers }: Props) {
       </Text>
     </AccessibleButton>
   );
-  const title = page === 'overview' ? (room?.name ?? t('workspace_spaces')) : t(TITLES[page]);
+  const titleKey = roomPageTitle(page);
+  const title = titleKey ? t(titleKey) : (room?.name ?? t('workspace_spaces'));
 
   return (
     <Screen
@@ -104,7 +106,15 @@ function Settings({ page, roomId, userId, manageMembers }: Props) {
         </LoadState>
       )}
       {room ? (
-        <PageBody {...{ page, room, members, userId, settings, isManaging, exit }} />
+        <PageBody
+          page={page}
+          room={room}
+          members={members}
+          userId={userId}
+          settings={settings}
+          isManaging={isManaging}
+          exit={exit}
+        />
       ) : (
         !failure && <LoadState state="loading" />
       )}
@@ -113,7 +123,7 @@ function Settings({ page, roomId, userId, manageMembers }: Props) {
 }
 
 interface BodyProps {
-  page: Page;
+  page: RoomPage;
   room: Room;
   members: readonly RoomMember[];
   userId: string;
@@ -125,12 +135,12 @@ interface BodyProps {
 function PageBody({ page, room, members, userId, settings, isManaging, exit }: BodyProps) {
   const { t } = useTranslation();
   const router = useRouter();
-  const { isOwner, canManage } = resolveRoomStanding(room, members, userId);
+  const { canManage } = resolveRoomPermissions(room, members, userId);
   const roomId = room.id;
 
   switch (page) {
     case 'manage':
-      return isOwner ? (
+      return isRoomOwner(members, userId) ? (
         <RoomAdminPanel
           room={room}
           currentUserId={userId}
@@ -172,9 +182,7 @@ function PageBody({ page, room, members, userId, settings, isManaging, exit }: B
           room={room}
           members={members}
           currentUserId={userId}
-          onOpen={(name) =>
-            router.navigate({ pathname: `/(main)/spaces/${name}`, params: { roomId } })
-          }
+          onOpen={(next) => router.navigate(roomPageHref(next, roomId))}
           onRoomUpdated={settings.changeRoom}
           onMembersUpdated={settings.replaceMembers}
           onLeft={exit}

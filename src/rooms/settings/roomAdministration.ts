@@ -7,10 +7,10 @@ import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { mayChangeRequests } from '@/rooms/approvals/watchRoomApprovals';
 import type { RoomChanges } from '@/sync/account/clients/roomAccountClient';
-import { isRoomChanged } from './isRoomChanged';
+import { dissolveRoom, reviewJoinRequest, updateRoom } from './roomChanges';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 
-export interface RoomAdministrationState {
+interface RoomAdministrationState {
   requests: RoomJoinApplication[];
   loading: boolean;
   /** One thing at a time. */
@@ -48,20 +48,17 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
     ports.onCounted(requests.length);
   }
 
-  const listRequests = async () =>
-    keepingHeld(await ports.listPendingJoinRequests(roomId), getState().requests);
-
   async function load(): Promise<void> {
     const isWanted = loads.begin();
-    const listed = await listRequests().catch(() => null);
+    const listed = await ports.listPendingJoinRequests(roomId).catch(() => null);
     if (!isWanted()) return;
-    if (listed) show(listed);
+    if (listed) show(keepingHeld(listed, getState().requests));
     setState({ loading: false, failed: listed ? null : 'load' });
   }
 
   async function run(
     begun: Pick<RoomAdministrationState, 'running'> & Partial<RoomAdministrationState>,
-    action: () => Promise<void>,
+    action: () => Promise<unknown>,
   ): Promise<void> {
     if (getState().running) return;
     setState(begun);
@@ -87,14 +84,13 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
       run({ running: 'change', pickedPolicy: changes.joinPolicy ?? null }, () =>
         attempt(
           ports,
-          () => ports.updateRoom(roomId, changes),
+          () => updateRoom(ports, roomId, changes),
           (patch) => {
             if (getState().failed === 'change') setState({ failed: null });
             // Without an answer the page reads the room again.
             ports.onRoomUpdated(patch ?? {});
           },
           () => setState({ failed: 'change' }),
-          async () => isRoomChanged((await ports.getRoom(roomId)).room, changes),
         ),
       ),
 
@@ -102,7 +98,7 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
       run({ running: 'review' }, () =>
         attempt(
           ports,
-          () => ports.reviewJoinRequest(roomId, requestId, decision),
+          () => reviewJoinRequest(ports, roomId, requestId, decision),
           () => {
             show(getState().requests.filter(({ id }) => id !== requestId));
             return load();
@@ -112,19 +108,12 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
             // It may have been withdrawn, or settled on another device.
             void load();
           },
-          async () => !(await listRequests()).some(({ id }) => id === requestId),
         ),
       ),
 
     dissolve: () =>
       run({ running: 'dissolve' }, () =>
-        attempt(
-          ports,
-          () => ports.deleteRoom(roomId),
-          ports.onDissolved,
-          undefined,
-          async () => (await ports.getRoom(roomId)).room.status !== 'active',
-        ),
+        attempt(ports, () => dissolveRoom(ports, roomId), ports.onDissolved),
       ),
   };
 }

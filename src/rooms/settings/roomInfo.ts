@@ -1,18 +1,15 @@
 import { createStore } from 'zustand/vanilla';
 import type { Room, RoomNotificationPreferences, RoomPatch } from '@/model/room/room';
 import { publishRoomReplicaRevision } from '@/model/room/roomEvents';
-import { hasLeftRoom } from '@/model/room/roomMembership';
 import { readable } from '@/model/screen/screenModel';
-import { isRoomChanged } from './isRoomChanged';
+import { leaveRoom, muteRoom, updateRoom } from './roomChanges';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 
-export type MuteKey = keyof RoomNotificationPreferences;
+type MuteKey = keyof RoomNotificationPreferences;
 
-export interface RoomInfoState {
+interface RoomInfoState {
   /** Shown in place of the room's own until the service has answered. */
   savingMute: Partial<RoomNotificationPreferences> | null;
-  /** While its dialog is open. */
-  rename: { from: string; text: string; saving: boolean; failed: boolean } | null;
   running: 'leave' | 'record' | null;
 }
 
@@ -27,19 +24,10 @@ interface Ports
 
 /** What every member can do with a room: name it, mute it, leave it, and delete their record of it. */
 export function createRoomInfo(roomId: string, ports: Ports) {
-  const store = createStore<RoomInfoState>()(() => ({
-    savingMute: null,
-    rename: null,
-    running: null,
-  }));
+  const store = createStore<RoomInfoState>()(() => ({ savingMute: null, running: null }));
   const { getState, setState } = store;
-  const editRename = (edit: Partial<RoomInfoState['rename']>) =>
-    setState(({ rename }) => ({ rename: rename && { ...rename, ...edit } }));
 
-  const isChanged = async (changes: Parameters<typeof isRoomChanged>[1]) =>
-    isRoomChanged((await ports.getRoom(roomId)).room, changes);
-
-  async function run(running: 'leave' | 'record', action: () => Promise<void>): Promise<void> {
+  async function run(running: 'leave' | 'record', action: () => Promise<unknown>): Promise<void> {
     if (getState().running) return;
     setState({ running });
     await action();
@@ -55,47 +43,23 @@ export function createRoomInfo(roomId: string, ports: Ports) {
       setState({ savingMute });
       await attempt(
         ports,
-        () => ports.updateNotificationPreferences(roomId, savingMute),
+        () => muteRoom(ports, roomId, savingMute),
         (preferences) => ports.onRoomUpdated({ ...savingMute, ...preferences }),
         () => ports.tell('spaces_notification_save_failed'),
-        () => isChanged(savingMute),
       );
       setState({ savingMute: null });
     },
 
-    openRename: (from: string) =>
-      setState({ rename: { from, text: from, saving: false, failed: false } }),
-    typeName: (text: string) => editRename({ text }),
-    closeRename: () => setState(({ rename }) => ({ rename: rename?.saving ? rename : null })),
-
-    async saveName(): Promise<void> {
-      const { rename } = getState();
-      const name = rename?.text.trim();
-      if (!rename || !name || rename.saving) return;
-      if (name === rename.from || rename.text === rename.from) return setState({ rename: null });
-      editRename({ saving: true, failed: false });
-      await attempt(
+    /** Gives whether the room has the name now. */
+    rename: (name: string): Promise<boolean> =>
+      attempt(
         ports,
-        () => ports.updateRoom(roomId, { name }),
-        (patch) => {
-          ports.onRoomUpdated({ name, ...patch });
-          setState({ rename: null });
-        },
-        () => editRename({ saving: false, failed: true }),
-        () => isChanged({ name }),
-      );
-    },
-
-    leave: () =>
-      run('leave', () =>
-        attempt(
-          ports,
-          () => ports.leaveRoom(roomId),
-          ports.onLeft,
-          undefined,
-          async () => hasLeftRoom((await ports.getRoom(roomId)).room),
-        ),
+        () => updateRoom(ports, roomId, { name }),
+        (patch) => ports.onRoomUpdated({ name, ...patch }),
+        () => {},
       ),
+
+    leave: () => run('leave', () => attempt(ports, () => leaveRoom(ports, roomId), ports.onLeft)),
 
     deleteRecord: (room: Room) =>
       run('record', () =>

@@ -1,5 +1,4 @@
 import type { PlainMessageKey } from '@/i18n/keys';
-import { isDenied } from '@/model/failure/apiErrorStatus';
 import type { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 type RoomClient = typeof roomAccountClient;
@@ -17,30 +16,26 @@ export type RoomChangePorts<Call extends keyof RoomClient> = RoomPagePorts<Call>
 };
 
 /**
- * Makes one request and hands on how it ended. Where only the answer may have been lost, `isDone`
- * looks whether the service has done it. After a failure the room is read again: another device may
- * have been first. Once another account has signed in, as it may while a question is open, nothing is
- * sent and nothing is handed on.
+ * Makes one request, hands on how it ended, and gives whether it was done. After a failure the room is
+ * read again: another device may have been first. Once another account has signed in, as it may while
+ * a question is open, nothing is sent and nothing is handed on.
  */
 export async function attempt<Answer>(
   ports: RoomChangePorts<never>,
   request: () => Promise<Answer>,
   onDone: (answer: Answer) => unknown,
   onFailed: () => void = () => ports.tell('spaces_manage_action_failed'),
-  isDone?: () => Promise<boolean>,
-): Promise<void> {
-  if (!ports.isCurrent()) return;
+): Promise<boolean> {
+  if (!ports.isCurrent()) return false;
   const done = await request().then(
     (answer) => ({ answer }),
-    async (error) => {
-      if (!isDone || isDenied(error) || !ports.isCurrent()) return null;
-      return (await isDone().catch(() => false)) ? { answer: undefined as Answer } : null;
-    },
+    () => null,
   );
-  if (!ports.isCurrent()) return;
+  if (!ports.isCurrent()) return false;
   if (done) await onDone(done.answer);
   else {
     onFailed();
     ports.reloadRoom();
   }
+  return done !== null;
 }

@@ -10,6 +10,7 @@ import { createMemberRemoval } from '@/rooms/members/memberRemoval';
 import type { RoomContext } from '@/rooms/storedRoom';
 import { createRoomAdministration } from './roomAdministration';
 import { createRoomInfo } from './roomInfo';
+import { createRoomRename } from './roomRename';
 import { createRoomSettings } from './roomSettings';
 import { BEN, holdAnswer, REFUSED, serviceUrl, startRoom } from './testing/startRoom';
 
@@ -46,7 +47,10 @@ async function open(stored: RoomContext | null = null) {
     administration.stop();
   });
   return {
-    ...{ ...world, ports, settings, administration },
+    ...world,
+    ports,
+    settings,
+    administration,
     info: createRoomInfo('r', ports),
     invite: createRoomInvite('r', 'open', ports),
     removal: createMemberRemoval('r', ports),
@@ -127,24 +131,27 @@ describe('the overview', () => {
   test('only a new name is sent, and a short answer changes nothing else', async () => {
     const { control, settings, info, room } = await open();
     await settings.load();
+    const onClose = vi.fn();
+    const dialog = createRoomRename('Atlas', () => ({ save: info.rename, onClose }));
     const rename = (text: string) => {
-      info.typeName(text);
-      return info.saveName();
+      dialog.type(text);
+      return dialog.confirm();
     };
-    info.openRename('Atlas');
     await rename('\u3000 ');
+    expect(onClose).not.toHaveBeenCalled();
     await rename(' Atlas ');
-    expect([info.getState().rename, control.requests('PATCH *')]).toEqual([null, []]);
+    expect(onClose).toHaveBeenCalledOnce();
+    expect(control.requests('PATCH *')).toEqual([]);
 
-    info.openRename('Atlas');
     control.next('PATCH *', REFUSED);
-    await Promise.all([rename(' 地图 '), info.saveName(), info.closeRename()]);
-    expect(info.getState().rename).toMatchObject({ text: ' 地图 ', failed: true, saving: false });
+    await Promise.all([rename(' 地图 '), dialog.confirm(), dialog.cancel()]);
+    expect(dialog.getState()).toEqual({ text: ' 地图 ', failed: true, saving: false });
+    expect(onClose).toHaveBeenCalledOnce();
 
     control.next('PATCH *', { type: 'alter', answer: { room: { id: 'r', name: '地图' } } });
-    await info.saveName();
+    await dialog.confirm();
     expect(control.requests('PATCH *')).toHaveLength(2);
-    expect(info.getState().rename).toBeNull();
+    expect(onClose).toHaveBeenCalledTimes(2);
     expect(room()).toMatchObject({ name: '地图', joinPolicy: 'open' });
   });
 
@@ -268,14 +275,7 @@ test.each([
     ({ administration }: Pages) => administration.change({ maxAgentsPerMember: 0 }),
   ],
   ['PATCH /rooms/r', ({ invite }: Pages) => invite.close()],
-  [
-    'PATCH /rooms/r',
-    ({ info }: Pages) => {
-      info.openRename('Atlas');
-      info.typeName('New');
-      return info.saveName();
-    },
-  ],
+  ['PATCH /rooms/r', async ({ info }: Pages) => expect(await info.rename('New')).toBe(true)],
   ['PATCH */preferences', ({ info }: Pages) => info.setMuted('muteMentionNotifications', true)],
   [
     'POST */review',
@@ -285,12 +285,28 @@ test.each([
   '%s is not said to have failed when only its answer was lost, %#',
   async (call, act) => {
     const pages = await open();
-    const { administration, info, control, ports } = pages;
+    const { administration, control, ports } = pages;
     control.next(call, { type: 'loseAnswer' });
     await act(pages);
     expect(control.requests(call)).toHaveLength(1);
     expect(ports.tell).not.toHaveBeenCalled();
-    expect([administration.getState().failed, info.getState().rename]).toEqual([null, null]);
+    expect(administration.getState().failed).toBeNull();
+  },
+);
+
+test.each([
+  ['leaveRoom', ({ info }: Pages) => info.leave()],
+  ['deleteRoom', ({ administration }: Pages) => administration.dissolve()],
+] as const)(
+  'after a lost answer to %s, a room that is out of reach has gone',
+  async (call, act) => {
+    const pages = await open();
+    const { ports } = pages;
+    vi.spyOn(ports, call).mockRejectedValue(new Error('Offline'));
+    vi.spyOn(ports, 'getRoom').mockRejectedValue({ status: 403 });
+    await act(pages);
+    expect(ports.onLeft).toHaveBeenCalledOnce();
+    expect(ports.tell).not.toHaveBeenCalled();
   },
 );
 

@@ -1,6 +1,5 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { keepingHeld } from '@/model/read/answers';
 import type { Room, RoomMember, RoomPatch } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
@@ -9,9 +8,10 @@ import { orHeld } from '@/model/value/deepEqual';
 import { withoutMember } from '@/rooms/members/memberRemoval';
 import type { RoomContext } from '@/rooms/storedRoom';
 import { tellsOfRoom } from '@/rooms/tellsOfRoom';
+import { isRoomUnavailable } from './roomChanges';
 import type { RoomPagePorts } from './roomPagePorts';
 
-export interface RoomSettingsState {
+interface RoomSettingsState {
   room: Room | null;
   members: readonly RoomMember[];
   /** Until a load has succeeded. "failed" beside a room: that is the phone's own copy. */
@@ -66,9 +66,10 @@ export function createRoomSettings(roomId: string, ports: Ports) {
       // The service may be faster than the database.
       await storedRead;
       if (!isWanted() || isFetched) return;
-      const isGone = isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'NOT_FOUND');
       setState(
-        isGone ? { failure: 'unavailable', room: null, members: [] } : { failure: 'failed' },
+        isRoomUnavailable(error)
+          ? { failure: 'unavailable', room: null, members: [] }
+          : { failure: 'failed' },
       );
     }
   }

@@ -3,7 +3,7 @@ import { endSignIn } from '@/service/sign-in/endSignIn';
 import { clearProfileDevices, useProfileDevicesStore } from '@/storage/documents/profileDevices';
 import { clearAccountLocalData, clearAccountWritings } from '@/sync/lifecycle/localData';
 
-/** At the service, and then here. */
+/** The service is told first, as long as this device still has the tokens for it. */
 export async function signOut(accountId: string): Promise<void> {
   // Before anything waits: an app that is closed in the middle would keep them.
   clearAccountWritings(accountId);

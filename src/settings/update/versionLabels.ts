@@ -23,7 +23,7 @@ export function formatAppVersionLabel(version: UpdateManifest): string {
   return `${shell} / OTA ${formatPlainVersion(applyOtaPatchVersion(bare(shellVersion), suffix))}`;
 }
 
-/** Of the code that runs. */
+/** An update over the air leaves the installed package as it is, so this names the code that runs. */
 export const getNativeAppVersionLabel = (): string =>
   formatAppVersionLabel({
     shellVersion: appInfo.configuredVersion,

@@ -17,7 +17,10 @@ test('a room that is left with something unread counts on the icon as it does on
   setRoomListSnapshot('me', { rooms: [room as RoomSummary], pendingRequests: [] });
   const leave = showRoomAsRead('me', 'r');
   applyRoomMessageToListSnapshot('me', {
-    ...{ id: 'm', roomId: 'r', sequence: '2', createdAt: '2030-01-01T00:00:00Z' },
+    id: 'm',
+    roomId: 'r',
+    sequence: '2',
+    createdAt: '2030-01-01T00:00:00Z',
     author: { principalType: 'human', ownerUserId: 'ben' },
   } as RoomMessage);
   await vi.waitFor(() => expect(icon).toHaveBeenLastCalledWith(0));

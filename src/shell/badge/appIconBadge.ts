@@ -1,12 +1,11 @@
 import { subscribeNativeBadgeRequests } from '@/model/account/badgeRequests';
 import { errorMessage } from '@/model/failure/errorMessage';
-import { filterProjectSessions } from '@/model/project/projectGroups';
 import { endAll } from '@/model/screen/whenever';
-import { countUnreadRooms, countUnreadVisibleMessages } from '@/model/session/unreadMessages';
 import { os } from '@/platform/os';
 import { systemPush } from '@/platform/push';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { createBadgeSyncScheduler } from '@/shell/badge/badgeSyncScheduler';
+import { countUnreadForIcon } from '@/shell/badge/unreadSummary';
 import { db } from '@/storage/database/db';
 import {
   getRoomListSnapshot,
@@ -15,11 +14,11 @@ import {
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
 async function countUnread(): Promise<number> {
-  // At a start the lists come first.
+  // At a start the lists need the database first.
   await getSyncEngine()?.storedIsShown();
-  const sessions = filterProjectSessions(await db.getSessionsNotPlainlyRead());
+  const sessions = await db.getSessionsNotPlainlyRead();
   const rooms = getRoomListSnapshot(useAuthStore.getState().user?.id)?.rooms ?? [];
-  return countUnreadVisibleMessages({ sessions }) + countUnreadRooms(rooms);
+  return countUnreadForIcon(sessions, rooms);
 }
 
 const scheduler = createBadgeSyncScheduler(async () => {

@@ -7,6 +7,7 @@ import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { type SheetsStore, useSheetsStore } from '@/model/stores/sheetsStore';
 import { alert } from '@/platform/dialogs';
 import { surface } from '@/platform/surface';
+import { sessionHref } from '@/projects/session-row/sessionHref';
 import { handleContextNewSessionShortcut } from '@/shell/shortcuts/contextNewSession';
 import { KeyboardShortcutsSheet } from '@/shell/shortcuts/KeyboardShortcutsSheet';
 import { QuickSwitcherSheet } from '@/shell/shortcuts/QuickSwitcherSheet';
@@ -45,7 +46,7 @@ export function AppShortcuts({ navigate }: Props) {
       openFullFlow: sheets.openMachinePicker,
       persistSession: (session) => accountRuntime.persistSession(session).catch(() => {}),
       upsertSession,
-      navigateToSession: (id) => navigate(`/(main)/chat/${encodeURIComponent(id)}`),
+      navigateToSession: (id) => navigate(sessionHref(id)),
     }).catch((error) => alert(t('error'), describeFailure(error, t('error_unknown'))));
   }
 

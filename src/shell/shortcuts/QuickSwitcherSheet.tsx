@@ -7,6 +7,7 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { projectHref } from '@/projects/projectHref';
+import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import {
   listQuickSwitcherItems,
@@ -34,7 +35,7 @@ export function QuickSwitcherSheet({ visible, onClose, navigate }: SheetProps) {
     if (item.kind === 'project') {
       navigate(projectHref(item));
     } else if (item.kind === 'session') {
-      navigate(`/(main)/chat/${encodeURIComponent(item.id)}`);
+      navigate(sessionHref(item.id));
     } else {
       useSheetsStore.getState().openMachinePicker();
     }

@@ -7,6 +7,7 @@ import {
   sortProjects,
 } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
+import { UNTITLED } from '@/projects/session-row/untitled';
 import { quickSwitcherTexts as texts } from '@/shell/shortcuts/shortcutTexts';
 
 export type QuickSwitcherItem = { title: string; subtitle: string } & (
@@ -22,7 +23,7 @@ interface Account {
   machines: readonly Pick<Machine, 'id' | 'name' | 'online'>[];
 }
 
-/** Sessions, then projects, then machines, each in the order of its own list. */
+/** Sessions, then projects by their latest activity, then machines. */
 export function listQuickSwitcherItems(account: Account, search: string): QuickSwitcherItem[] {
   const machineNames = new Map(account.machines.map(({ id, name }) => [id, name]));
   const sessions = filterProjectSessions(account.sessions);
@@ -32,7 +33,7 @@ export function listQuickSwitcherItems(account: Account, search: string): QuickS
     ...sessions.slice(0, MOST.sessions).map(({ id, title, machineId, machineName, workDir }) => ({
       kind: 'session' as const,
       id,
-      title: title || texts.untitled,
+      title: title || UNTITLED.quickSwitcher,
       subtitle: [machineNames.get(machineId) || machineName, workDir].filter(Boolean).join(' · '),
     })),
     ...projects.slice(0, MOST.projects).map((project) => ({

@@ -16,7 +16,6 @@ export const quickSwitcherTexts = {
   title: '快速切换',
   placeholder: '搜索会话、项目、机器',
   noMatch: '没有匹配结果',
-  untitled: 'Untitled conversation',
   project: 'Project',
   machineOnline: 'Machine · Online',
   machineOffline: 'Machine · Offline',

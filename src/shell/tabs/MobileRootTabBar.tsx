@@ -4,20 +4,13 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { RoomApprovalDot } from '@/rooms/approvals/RoomApprovalDot';
 import { UpgradeDot } from '@/settings/update/UpgradeDot';
 import { useUpgradeIsDue } from '@/settings/update/useUpgradeIsDue';
-import { type MobileRootTab, mobileRootTabs } from '@/shell/tabs/mobileRootTab';
+import { type MobileRootTab, mobileRootTabs, rootTabs } from '@/shell/tabs/mobileRootTab';
 import { useUnreadNavigation } from '@/shell/tabs/unreadNavigation';
 import { useRootTabs } from '@/shell/tabs/useRootTabs';
 import { Icon } from '@/ui/Icon';
 import { UnreadCountBadge } from '@/ui/status/CountBadge';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-
-const looks = {
-  projects: { label: 'workspace_agents', icon: 'folder' },
-  rooms: { label: 'workspace_spaces', icon: 'chatbubble-ellipses' },
-  agents: { label: 'agents_title', icon: 'cube' },
-  settings: { label: 'settings', icon: 'settings' },
-} as const;
 
 const ICON_SIZE = 23;
 
@@ -36,7 +29,7 @@ export function MobileRootTabBar({ active }: { active: MobileRootTab }) {
       style={[styles.bar, { paddingBottom: Math.max(bottom, 6) }]}
     >
       {mobileRootTabs.map((tab) => {
-        const { label, icon } = looks[tab];
+        const { label, icon } = rootTabs[tab];
         const selected = tab === active;
         const tint = selected && styles.selected;
         return (

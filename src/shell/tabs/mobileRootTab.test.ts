@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
-import { type MobileRootTab, resolveMobileRootTabNavigation } from '@/shell/tabs/mobileRootTab';
+import {
+  type MobileRootTab,
+  mobileRootTabHref,
+  mobileRootTabs,
+  resolveMobileRootTabNavigation,
+} from '@/shell/tabs/mobileRootTab';
 
 test.each<[stack: string[], from: MobileRootTab, to: MobileRootTab, step: object]>([
   [['index'], 'projects', 'rooms', { type: 'navigate' }],
@@ -17,4 +22,9 @@ test.each<[stack: string[], from: MobileRootTab, to: MobileRootTab, step: object
 ])('on %j, from %s to %s: %j', (stack, from, to, step) => {
   const state = { index: stack.length - 1, routes: stack.map((name) => ({ name })) };
   expect(resolveMobileRootTabNavigation(from, to, state)).toEqual(step);
+});
+
+test('each tab has the address at which the router finds its route', () => {
+  const addresses = ['/(main)', '/(main)/spaces', '/(main)/agents', '/(main)/profile'];
+  expect(mobileRootTabs.map(mobileRootTabHref)).toEqual(addresses);
 });

@@ -1,14 +1,25 @@
-export const mobileRootTabs = ['projects', 'rooms', 'agents', 'settings'] as const;
-export type MobileRootTab = (typeof mobileRootTabs)[number];
-
-const hrefs = {
-  projects: '/(main)',
-  rooms: '/(main)/spaces',
-  agents: '/(main)/agents',
-  settings: '/(main)/profile',
+/**
+ * The phone's main areas, from left to right. `route` is the file below `routes/(main)`; the stack, the
+ * tab's address and its bar follow from it, and the route tables have to name it.
+ */
+export const rootTabs = {
+  projects: { route: 'index', label: 'workspace_agents', icon: 'folder' },
+  rooms: { route: 'spaces/index', label: 'workspace_spaces', icon: 'chatbubble-ellipses' },
+  agents: { route: 'agents/index', label: 'agents_title', icon: 'cube' },
+  settings: { route: 'profile', label: 'settings', icon: 'settings' },
 } as const;
 
-export const mobileRootTabHref = (tab: MobileRootTab) => hrefs[tab];
+export type MobileRootTab = keyof typeof rootTabs;
+export type RootTabRoute = (typeof rootTabs)[MobileRootTab]['route'];
+
+export const mobileRootTabs = Object.keys(rootTabs) as MobileRootTab[];
+
+export const mobileRootTabHref = (tab: MobileRootTab): string =>
+  `/(main)/${rootTabs[tab].route}`.replace(/\/index$/, '');
+
+/** The tab under whose bar a screen of the stack stands. A project's screen is one of the projects'. */
+export const tabOfRoute = (name: string): MobileRootTab | undefined =>
+  name === 'project' ? 'projects' : mobileRootTabs.find((tab) => rootTabs[tab].route === name);
 
 export type MobileRootTabNavigation =
   { type: 'none' | 'navigate' | 'replace' } | { type: 'dismiss'; count: number };
@@ -30,6 +41,6 @@ export function resolveMobileRootTabNavigation(
   if (current === target || !state) return { type: 'none' };
   if (target !== 'projects') return { type: current === 'projects' ? 'navigate' : 'replace' };
   const below = state.routes.slice(0, state.index).reverse();
-  const depth = below.findIndex(({ name }) => name === 'project' || name === 'index');
+  const depth = below.findIndex(({ name }) => tabOfRoute(name) === 'projects');
   return depth < 0 ? { type: 'replace' } : { type: 'dismiss', count: depth + 1 };
 }

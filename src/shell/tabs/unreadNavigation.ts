@@ -1,39 +1,13 @@
 import { useEffect, useMemo, useState } from 'react';
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
-import { filterProjectSessions } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
-import { countUnreadRooms } from '@/model/session/unreadMessages';
 import { type SessionsStore, useSessionsStore } from '@/model/stores/sessionsStore';
-import {
-  refreshSessionUnreadCounts,
-  type SessionUnreadCounts,
-  sumUnreadCounts,
-  useSessionUnreadCounts,
-} from '@/projects/sessionUnreadCounts';
+import { refreshSessionUnreadCounts, useSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
 import { useListedRooms } from '@/rooms/useListedRooms';
-
-export interface UnreadNavigationSummary {
-  projectSessionCount: number;
-  agentSessionCount: number;
-  /** Rooms with something unread. */
-  roomMessageCount: number;
-  tabs: { projects: number; rooms: number; agents: number };
-}
-
-export function getUnreadNavigationSummary(
-  sessions: readonly Session[],
-  rooms: readonly { unreadCount?: number }[],
-  counts: SessionUnreadCounts,
-): UnreadNavigationSummary {
-  const projectSessionCount = sumUnreadCounts(filterProjectSessions(sessions), counts);
-  const roomMessageCount = countUnreadRooms(rooms);
-  return {
-    projectSessionCount,
-    agentSessionCount: 0,
-    roomMessageCount,
-    tabs: { projects: projectSessionCount, rooms: roomMessageCount, agents: 0 },
-  };
-}
+import {
+  getUnreadNavigationSummary,
+  type UnreadNavigationSummary,
+} from '@/shell/badge/unreadSummary';
 
 export async function syncSessionUnreadProjection(
   sessions: readonly Session[],

@@ -20,7 +20,7 @@ export function useRootTabs(active: MobileRootTab) {
   const router = useRouter();
   const activeTabRef = useRef<View>(null);
 
-  // Not on mounting: screens lie beneath others, and the back button uncovers them.
+  // Mounting tells too little: a screen lies beneath others until the back button uncovers it.
   useFocusEffect(
     useCallback(() => {
       rememberMobileRootTab(accountId, active);

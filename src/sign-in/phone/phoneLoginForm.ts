@@ -50,13 +50,34 @@ type ErrorKey = ReturnType<
 >;
 
 export interface PhoneLoginFormHost {
-  /** Read anew for every action. */
+  /** Called for every action, since the screen may have other options by then. */
   options(): PhoneLoginOptions;
   translate(key: ErrorKey): string;
   replaceRoute(path: string): void;
 }
 
 const RESEND_AFTER_SECONDS = 60;
+
+/** Gives the way on, or null when the person stays here. Fails with a wrong code. */
+async function submitCode(
+  { phone, code }: Pick<PhoneLoginState, 'phone' | 'code'>,
+  options: PhoneLoginOptions,
+): Promise<string | null> {
+  const { redirectTo = DEFAULT_AUTH_REDIRECT, scopedRoomId } = options;
+  if (options.verifyIdentity) {
+    await options.verifyIdentity(internationalPhone(phone), code);
+    return null;
+  }
+  if (options.verifyScopedRoom) {
+    const answer = await verifyScopedRoom(phone, code, options);
+    await offerScopedNicknameSetup(answer.nicknameSetup);
+    if (options.onScopedResult?.(answer)) return null;
+    if (answer.scopedPath) return answer.scopedPath;
+    return scopedRoomId ? `/spaces/${encodeURIComponent(scopedRoomId)}` : redirectTo;
+  }
+  offerAccountNicknameSetup(await signInWithPhone(phone, code));
+  return redirectTo;
+}
 
 /** What happens behind every form that asks for a phone number and the code sent to it. */
 export function createPhoneLoginForm(host: PhoneLoginFormHost) {
@@ -96,26 +117,6 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
     }
   }
 
-  /** Gives the way on, or null when the person stays here. */
-  async function verify(options: PhoneLoginOptions): Promise<string | null> {
-    const { phone, code } = getState();
-    const { redirectTo = DEFAULT_AUTH_REDIRECT, scopedRoomId } = options;
-    if (options.verifyIdentity) {
-      await options.verifyIdentity(internationalPhone(phone), code);
-      setState({ code: '' });
-      return null;
-    }
-    if (options.verifyScopedRoom) {
-      const answer = await verifyScopedRoom(phone, code, options);
-      await offerScopedNicknameSetup(answer.nicknameSetup);
-      if (options.onScopedResult?.(answer)) return null;
-      if (answer.scopedPath) return answer.scopedPath;
-      return scopedRoomId ? `/spaces/${encodeURIComponent(scopedRoomId)}` : redirectTo;
-    }
-    offerAccountNicknameSetup(await signInWithPhone(phone, code));
-    return redirectTo;
-  }
-
   return {
     ...readable(store),
 
@@ -151,7 +152,8 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
       setState({ error: '', loading: true });
       let target: string | null;
       try {
-        target = await verify(options);
+        target = await submitCode({ phone, code }, options);
+        if (options.verifyIdentity) setState({ code: '' });
       } catch (error) {
         setState({ error: host.translate(getVerifyCodeErrorTranslationKey(error)) });
         return;

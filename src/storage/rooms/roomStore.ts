@@ -44,7 +44,7 @@ export interface RoomMessageWindow {
   limit?: number;
 }
 
-export interface RoomProgress {
+interface RoomProgress {
   summary: RoomSummary;
   window: RoomSyncState | null;
 }

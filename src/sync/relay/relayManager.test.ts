@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
 import type { RelayFrame } from '@/model/relay/relayFrame';
-import { type ScriptedSocket, scriptedSockets } from '@/sync/relay/connection/scriptedSockets';
+import {
+  type ScriptedSocket,
+  scriptedSockets,
+} from '@/sync/relay/connection/testing/scriptedSockets';
 import { holdMachine } from '@/sync/relay/holdMachine';
 import { RelayConnectionError, RelayManager } from '@/sync/relay/relayManager';
 import {

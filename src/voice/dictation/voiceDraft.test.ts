@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { createStore } from 'zustand/vanilla';
 import { bytesToBase64 } from '@/model/text/base64';
 import type { ApiCall } from '@/service/http/httpClient';
-import { scriptedSockets } from '@/sync/relay/connection/scriptedSockets';
+import { scriptedSockets } from '@/sync/relay/connection/testing/scriptedSockets';
 import { notifyVoiceInputInterruption } from '@/voice/voiceInputInterruption';
 import { accountDictationPorts } from './accountDictationPorts';
 import type { AsrClientMessage } from './asrClient';

@@ -15,7 +15,7 @@ interface Props {
   picker: AgentCapabilities;
   agentLabel: string;
   onSelect(capability: AgentCapability): void;
-  /** After a choice, once the sheet has gone: only then can the composer take the focus. */
+  /** Called after a choice, once the sheet has gone: only then can the composer take the focus. */
   onSelected?(): void;
 }
 

@@ -29,18 +29,18 @@ const readCapabilities = listOrEmpty(
   }),
 );
 
-/** Whose capabilities. Another agent, machine or directory gets another model. */
+/** Whose capabilities are listed. Another agent, machine or directory gets another model. */
 export interface CapabilityOwner {
   agentType: string;
   machineId: string | null | undefined;
   workDir: string;
 }
 
-export interface AgentCapabilitiesState {
+interface AgentCapabilitiesState {
   visible: boolean;
   capabilities: readonly AgentCapability[];
   loading: boolean;
-  /** Still to be told. Empty when the machine refused without a reason, as an old daemon does. */
+  /** The failure as the machine said it; empty where an old daemon gave no reason. */
   failure: string | null;
 }
 

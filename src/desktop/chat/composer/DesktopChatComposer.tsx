@@ -31,7 +31,7 @@ interface Props {
   placeholder: string;
   /** False where the chat is one of two that may be meant. */
   takesFocus: boolean;
-  /** Since the chat was opened, so that the person may be at something else. */
+  /** Whoever has pressed something since the chat was opened may be at something else. */
   hasPressed(): boolean;
   onPreviewUpload(task: ChatUploadTask): void;
   showToast(message: string): void;
@@ -85,7 +85,9 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
         accessibilityLabel={placeholder}
         maxLength={COMPOSER_MAX_LENGTH}
         testID="chat-input"
-        leftActions={<DesktopComposerMenu {...{ chat, textInputRef, showToast }} />}
+        leftActions={
+          <DesktopComposerMenu chat={chat} textInputRef={textInputRef} showToast={showToast} />
+        }
         rightActions={
           <>
             <DesktopChatContextControls chat={chat} />

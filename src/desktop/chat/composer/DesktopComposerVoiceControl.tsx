@@ -2,9 +2,9 @@ import { useTranslation } from 'react-i18next';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
 import type { VoicePhase } from '@/voice/dictation/voiceDraftState';
 
-export interface DesktopComposerVoiceControlProps {
+interface DesktopComposerVoiceControlProps {
   phase: VoicePhase;
-  /** While refining too: a new recording then takes the refinement's place. */
+  /** A recording can begin while the last one is refined, and then takes its place. */
   onStart(): void;
   onStop(): void;
   /** A recording can always be stopped. */

@@ -14,7 +14,7 @@ import { DesktopContextButton, DesktopContextStatus } from './DesktopContextButt
 import { DesktopContextPopover, MenuRow } from './DesktopContextPopover';
 import { DesktopModelMenu } from './DesktopModelMenu';
 
-/** With which model, and how hard, the agent is to think. Typing beside it does not draw it again. */
+/** Chooses the model, and how hard it is to think. Typing beside it does not draw it again. */
 export const DesktopChatContextControls = memo(ContextControls);
 
 function ContextControls({ chat }: { chat: Chat }) {

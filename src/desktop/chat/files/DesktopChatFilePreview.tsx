@@ -4,8 +4,8 @@ import type {
   FileSelectionAiRequest,
   FileSelectionQuoteRequest,
 } from '@/chat/actions/fileSelectionTexts';
-import { linkedFile } from '@/files/panel/linkedFile';
 import { FilePreview } from '@/files/preview/FilePreview';
+import { linkedFile } from '@/files/preview/linkedFile';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { readsFile } from '@/ui/desktop/rowList';
@@ -39,7 +39,7 @@ export function DesktopChatFilePreview({ files, preview, onBack, onClose, ...cha
   const { t } = useTranslation();
   const { file, content, data, loading, error } = preview;
   const { onInsertRef, onSelectionAiAction, onSelectionQuoteAction } = chat;
-  const { downloading, saved, notice } = useModelState(files);
+  const { downloading, saved, notice } = useModelState(files.copy);
   const selectedFile = { filePath: file.path, filename: file.name };
 
   return (
@@ -75,7 +75,7 @@ export function DesktopChatFilePreview({ files, preview, onBack, onClose, ...cha
           icon="folder-open-outline"
           label={t('desktop_show_in_folder')}
           disabled={!saved || downloading}
-          onPress={() => void files.reveal()}
+          onPress={() => void files.copy.reveal()}
           testID="desktop-file-reveal"
         />
         {onInsertRef && (
@@ -130,7 +130,10 @@ export function DesktopChatFilePreview({ files, preview, onBack, onClose, ...cha
           <FilePreview
             key={file.path}
             filename={file.name}
-            {...{ content, data, loading, error }}
+            content={content}
+            data={data}
+            loading={loading}
+            error={error}
             targetLine={file.line}
             targetEndLine={file.endLine}
             onResourcePress={(href) => {

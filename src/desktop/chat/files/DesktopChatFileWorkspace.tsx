@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
-import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
+import type { FilePreviewRequest } from '@/files/preview/previewRequest';
 import { i18n } from '@/i18n/setup';
 import { restoreWebModalFocus } from '@/platform/modal/webModalFocus';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -69,7 +69,8 @@ export function DesktopChatFileWorkspace(props: Props) {
       {preview && (
         <DesktopChatFilePreview
           {...props}
-          {...{ files, preview }}
+          files={files}
+          preview={preview}
           onBack={() => {
             files.closePreview();
             focusTestId(fileRowTestId(preview.file.path), 'desktop-files-folder');

@@ -3,17 +3,17 @@ import { View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { useDesktopFilePanelWidth } from '@/desktop/window/filePanel/useDesktopFilePanelWidth';
 import { DesktopResizeHandle } from '@/desktop/window/resize/DesktopResizeHandle';
-import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
+import type { FilePreviewRequest } from '@/files/preview/previewRequest';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import { DesktopChatFileWorkspace } from './DesktopChatFileWorkspace';
 
-export interface DesktopChatFilesProps {
+interface DesktopChatFilesProps {
   chat: Chat;
   /** They fill the workspace; otherwise the person chooses their width within it. */
   narrow: boolean;
-  /** Of the whole workspace. */
+  /** How wide the whole workspace is. */
   width: number;
   previewRequest: FilePreviewRequest | null;
   onClose(): void;
@@ -31,7 +31,9 @@ export function DesktopChatFiles(props: DesktopChatFilesProps) {
   return (
     <View style={narrow ? styles.whole : [styles.side, { width: edge.width }]}>
       <DesktopChatFileWorkspace
-        {...{ machineId, workDir, previewRequest }}
+        machineId={machineId}
+        workDir={workDir}
+        previewRequest={previewRequest}
         sessionId={chat.session.sessionId}
         refreshRevision={filePreviewRefreshToken}
         // Somebody else's chat has no composer that could take them.

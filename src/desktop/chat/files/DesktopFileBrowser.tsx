@@ -67,7 +67,7 @@ export function DesktopFileBrowser({ files, onClose }: Props) {
             </MiddleEllipsisText>
           </Pressable>
         )}
-        <Folder {...{ files, state }} />
+        <Folder files={files} state={state} />
       </View>
       <Text step="desktop.caption" tone="muted" numberOfLines={2} style={styles.hint}>
         {t('desktop_file_scope_hint')}
@@ -114,7 +114,7 @@ function Folder({ files, state }: { files: SessionFiles; state: SessionFilesStat
         </View>
       )}
       {entries.map((entry) => (
-        <DesktopFileRow key={entry.path} {...{ files, entry }} />
+        <DesktopFileRow key={entry.path} files={files} entry={entry} />
       ))}
       {state.nextCursor !== null && (
         <View style={styles.more}>

@@ -26,10 +26,10 @@ export interface DesktopSessionFileEntry {
 }
 
 export interface DesktopSessionFileListing {
-  /** As the machine resolved it. */
+  /** The folder's path as the machine resolved it. */
   path: string;
   entries: DesktopSessionFileEntry[];
-  /** Of the next page; null when there is none. */
+  /** Where the next page begins; null after the last. */
   nextCursor: number | null;
 }
 

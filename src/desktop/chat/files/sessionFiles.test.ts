@@ -152,7 +152,7 @@ test('a link to a folder lists it, and a file that is read again stays in view',
 test('a saved copy can be shown until another file is open; a cancelled save says nothing', async () => {
   contents['/code/a.txt'] = text(1);
   const { files } = openFiles();
-  const state = files.getState;
+  const state = files.copy.getState;
   await files.open(file('a.txt'));
   await files.download();
   expect(state()).toMatchObject({ saved: null, notice: null, downloading: false });
@@ -162,7 +162,7 @@ test('a saved copy can be shown until another file is open; a cancelled save say
   expect(host.download).toHaveBeenLastCalledWith({ ...scope, path: '/code/a.txt', name: 'a.txt' });
   expect(state().notice?.message).toBe('b.txt was saved to the selected location');
   host.reveal.mockReturnValueOnce(refused('It was moved'));
-  await files.reveal();
+  await files.copy.reveal();
   expect(host.reveal).toHaveBeenCalledWith({ handle: 7 });
   expect(state()).toMatchObject({ notice: { kind: 'error', message: 'It was moved' } });
 

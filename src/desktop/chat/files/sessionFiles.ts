@@ -1,41 +1,26 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
-import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
-import type { PreviewFile } from '@/files/panel/filePreviewController';
-import { getPreviewFileType, isDrawnFromBytes } from '@/files/preview/previewFileType';
-import { describeFailed, describeFailure } from '@/i18n/describeFailure';
+import { entriesOfPages } from '@/files/entriesOfPages';
+import { getPreviewFileType, isDrawnFromBytes } from '@/files/fileTypes';
+import { failedRead, NOTHING_READ, type PreviewCacheEntry } from '@/files/preview/previewEntry';
+import type { FilePreviewRequest, PreviewFile } from '@/files/preview/previewRequest';
+import { describeFailure } from '@/i18n/describeFailure';
 import { currentOnly } from '@/model/async/currentOnly';
-import { errorMessage } from '@/model/failure/errorMessage';
-import { isDirectoryReadError } from '@/model/machine/isDirectoryReadError';
 import { readable } from '@/model/screen/screenModel';
 import { bytesToBase64 } from '@/model/text/base64';
-import { PreviewTooLargeError } from '@/sync/previews/readFileChunks';
 import {
   DESKTOP_SESSION_FILE_IMAGE_PREVIEW_MAX_BYTES,
   DESKTOP_SESSION_FILE_TEXT_PREVIEW_MAX_BYTES,
-  type DesktopSessionFileDownload,
   type DesktopSessionFileEntry,
   type DesktopSessionFileScope,
-  downloadDesktopSessionFile,
   listDesktopSessionFiles,
   readDesktopSessionFilePreview,
-  revealDesktopSessionFile,
 } from './desktopSessionFiles';
+import { createSavedCopy } from './savedCopy';
 
-export interface DesktopFilePreviewState {
+export interface DesktopFilePreviewState extends PreviewCacheEntry {
   file: PreviewFile;
-  content: string | null;
-  /** The bytes of what is drawn from them, in base64. */
-  data: string | null;
   loading: boolean;
-  error: string;
-  /** Reading the file again would end the same way. */
-  isFinal?: boolean;
-}
-
-export interface DesktopFileNotice {
-  kind: 'success' | 'error';
-  message: string;
 }
 
 export interface SessionFilesState {
@@ -52,14 +37,7 @@ export interface SessionFilesState {
   listingError: string;
   /** Covers the folder. */
   preview: DesktopFilePreviewState | null;
-  downloading: boolean;
-  /** The copy that can be shown in its folder. */
-  saved: DesktopSessionFileDownload | null;
-  notice: DesktopFileNotice | null;
 }
-
-const NOTHING = { content: null, data: null, error: '' };
-const NOT_SAVED = { downloading: false, saved: null, notice: null };
 
 export type SessionFiles = ReturnType<typeof createSessionFiles>;
 
@@ -75,32 +53,21 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
     loading: 'folder',
     listingError: '',
     preview: null,
-    ...NOT_SAVED,
   }));
   const { getState, setState } = store;
-  /** Each has one request that counts. */
-  const lanes = {
-    folder: currentOnly(),
-    preview: currentOnly(),
-    download: currentOnly(),
-    reveal: currentOnly(),
-  };
-
-  function forgetCopy(): void {
-    lanes.download.cancel();
-    lanes.reveal.cancel();
-    setState(NOT_SAVED);
-  }
+  const copy = createSavedCopy(scope, t);
+  const listings = currentOnly();
+  const reads = currentOnly();
 
   function closePreview(): void {
-    lanes.preview.cancel();
-    forgetCopy();
+    reads.cancel();
+    copy.forget();
     setState({ preview: null });
   }
 
   async function list(path: string, cursor = 0): Promise<void> {
     if (cursor === 0) closePreview();
-    const isCurrent = lanes.folder.begin();
+    const isCurrent = listings.begin();
     const loading = cursor === 0 ? 'folder' : 'more';
     setState({ loading, listingError: '', requestedPath: path });
     try {
@@ -110,7 +77,7 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
         path: listing.path,
         requestedPath: listing.path,
         floor: floor || (path === scope.rootPath && cursor === 0 ? listing.path : ''),
-        entries: cursor === 0 ? listing.entries : joined(entries, listing.entries),
+        entries: cursor === 0 ? listing.entries : entriesOfPages(entries, listing.entries),
         nextCursor: listing.nextCursor,
         loading: null,
       }));
@@ -120,7 +87,7 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
     }
   }
 
-  async function read(file: PreviewFile, isCurrent: () => boolean) {
+  async function read(file: PreviewFile, isCurrent: () => boolean): Promise<PreviewCacheEntry> {
     const isDrawn = isDrawnFromBytes(getPreviewFileType(file.name));
     const bytes = await readDesktopSessionFilePreview(
       scope,
@@ -130,40 +97,38 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
         : DESKTOP_SESSION_FILE_TEXT_PREVIEW_MAX_BYTES,
       isCurrent,
     );
-    if (isDrawn) return { ...NOTHING, data: bytesToBase64(bytes) };
+    if (isDrawn) return { ...NOTHING_READ, data: bytesToBase64(bytes) };
     try {
-      return { ...NOTHING, content: new TextDecoder('utf-8', { fatal: true }).decode(bytes) };
+      return { ...NOTHING_READ, content: new TextDecoder('utf-8', { fatal: true }).decode(bytes) };
     } catch {
-      return { ...NOTHING, error: t('preview_not_supported'), isFinal: true };
+      return { ...NOTHING_READ, error: t('preview_not_supported'), isFinal: true };
     }
   }
 
   async function open(file: PreviewFile): Promise<void> {
-    forgetCopy();
-    const isCurrent = lanes.preview.begin();
+    copy.forget();
+    const isCurrent = reads.begin();
     const { preview } = getState();
     // A file that is read again stays in view, and keeps its place.
     const held = preview?.file.path === file.path && !preview.loading && !preview.error;
-    setState({ preview: held ? { ...preview, file } : { ...NOTHING, file, loading: true } });
-    try {
-      const contents = await read(file, isCurrent);
-      if (isCurrent()) setState({ preview: { ...contents, file, loading: false } });
-    } catch (failure) {
-      if (!isCurrent()) return;
-      // A link does not tell whether it leads to a folder.
-      if (isDirectoryReadError(errorMessage(failure))) return list(file.path);
-      const error = describeFailure(failure, t('desktop_file_preview_failed'));
-      const isFinal = failure instanceof PreviewTooLargeError;
-      setState({ preview: { ...NOTHING, file, loading: false, error, isFinal } });
-    }
+    setState({ preview: held ? { ...preview, file } : { ...NOTHING_READ, file, loading: true } });
+    const entry = await read(file, isCurrent).catch((error) =>
+      failedRead(error, t('desktop_file_preview_failed')),
+    );
+    if (!isCurrent()) return;
+    if (entry) setState({ preview: { ...entry, file, loading: false } });
+    else await list(file.path);
   }
 
   return {
     ...readable(store),
+    copy,
 
     start: () => list(workDir),
     stop(): void {
-      for (const lane of Object.values(lanes)) lane.cancel();
+      listings.cancel();
+      reads.cancel();
+      copy.stop();
     },
 
     list,
@@ -193,48 +158,8 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
     },
 
     async download(): Promise<void> {
-      const { preview, downloading } = getState();
-      if (!preview || downloading) return;
-      const { name, path } = preview.file;
-      const isCurrent = lanes.download.begin();
-      setState({ ...NOT_SAVED, downloading: true });
-      try {
-        const saved = await downloadDesktopSessionFile(scope, path, name);
-        if (!isCurrent()) return;
-        const message = t('download_saved_to_selected_location', { name: saved.name });
-        setState(
-          saved.canceled
-            ? NOT_SAVED
-            : { saved, downloading: false, notice: { kind: 'success', message } },
-        );
-      } catch (error) {
-        if (!isCurrent()) return;
-        const message = describeFailed(t('download_failed', { name }), error);
-        setState({ downloading: false, notice: { kind: 'error', message } });
-      }
-    },
-
-    async reveal(): Promise<void> {
-      const { saved } = getState();
-      if (!saved) return;
-      const isCurrent = lanes.reveal.begin();
-      try {
-        await revealDesktopSessionFile(saved.handle);
-      } catch (error) {
-        if (!isCurrent()) return;
-        setState({
-          notice: { kind: 'error', message: describeFailure(error, t('error_unknown')) },
-        });
-      }
+      const { preview } = getState();
+      if (preview) await copy.download(preview.file);
     },
   };
-}
-
-/** A folder that has changed between two pages may tell an entry twice. */
-function joined(
-  before: readonly DesktopSessionFileEntry[],
-  more: readonly DesktopSessionFileEntry[],
-): DesktopSessionFileEntry[] {
-  const known = new Set(before.map(({ path }) => path));
-  return [...before, ...more.filter(({ path }) => !known.has(path))];
 }

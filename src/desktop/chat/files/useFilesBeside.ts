@@ -1,10 +1,9 @@
 import { useEffect, useState } from 'react';
 import type { Chat } from '@/chat/chat';
 import type { PreviewParams } from '@/chat/files/chatPreviewActions';
-import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
+import { type FilePreviewRequest, previewRequestOf } from '@/files/preview/previewRequest';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { useModelState } from '@/ui/useModel';
-import { sidePreviewRequest } from './sidePreview';
 
 /** Several chats may be mounted: only the one in front has its files open. */
 export function useFilesBeside(chat: Chat) {
@@ -24,7 +23,7 @@ export function useFilesBeside(chat: Chat) {
     previewRequest,
     open(params: PreviewParams): void {
       openDrawer();
-      setPreviewRequest(sidePreviewRequest(params, Date.now()));
+      setPreviewRequest(previewRequestOf(params, Date.now()));
     },
   };
 }

@@ -4,7 +4,7 @@ import { resolveDesktopChatLayout } from './chatLayout';
 
 interface Props {
   conversation: ReactNode;
-  /** Of the conversation's part. */
+  /** Gets the view that holds the conversation. */
   conversationRef: Ref<View>;
   contextOpen: boolean;
   /** `width` is that of the whole workspace. */

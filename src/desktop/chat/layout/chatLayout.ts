@@ -1,4 +1,4 @@
-/** Of the workspace's own width: below it there is no room for a conversation beside its files. */
+/** In a narrower workspace there is no room for a conversation beside its files. */
 export const DESKTOP_CHAT_NARROW_BREAKPOINT = 900;
 
 export interface DesktopChatLayout {

@@ -4,6 +4,7 @@ import { View } from 'react-native';
 import { createChatSessionContext } from '@/chat/session/chatSessionContext';
 import { desktopChatPorts } from '@/desktop/chat/desktopChatPorts';
 import { DesktopChatFileWorkspace } from '@/desktop/chat/files/DesktopChatFileWorkspace';
+import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { useGoBack } from '@/ui/frame/useGoBack';
@@ -37,9 +38,7 @@ export function DesktopAttachmentPreviewScreen() {
     ready: 'error',
   } as const;
   const hasFiles = !!request && !!session?.machineId && !!session.workDir;
-  const close = useGoBack(
-    session && hasFiles ? `/(main)/chat/${encodeURIComponent(session.id)}` : '/(main)',
-  );
+  const close = useGoBack(session && hasFiles ? sessionHref(session.id) : '/(main)');
 
   if (session && hasFiles) {
     return (

@@ -1,14 +1,11 @@
-import type { FilePreviewRequest } from '@/files/panel/filePanelModel';
+import { type FilePreviewRequest, previewRequestOf } from '@/files/preview/previewRequest';
 import * as read from '@/model/read/fields';
-import { lastSegment } from '@/model/text/fileName';
 
-/** In the letters as JavaScript counts them, of which none is a control character. */
+/** A text of at most so many letters, as JavaScript counts them, without a control character. */
 const validText = (longest: number) =>
   read.matching(new RegExp(`^[^\\u0000-\\u001f\\u007f]{1,${longest}}$`));
 
-function positiveLine(value: unknown): number | undefined {
-  return typeof value === 'string' && /^[1-9]\d{0,8}$/.test(value) ? Number(value) : undefined;
-}
+const positiveLine = read.matching(/^[1-9]\d{0,8}$/);
 
 export const readSessionId = validText(191);
 
@@ -18,12 +15,8 @@ export function readPreviewRequest(
 ): FilePreviewRequest | null {
   const path = validText(4096)(params.path);
   if (!path) return null;
-  return {
-    id: 0,
-    path,
-    name: validText(512)(params.name) ?? (lastSegment(path) || path),
-    ...(params.kind === 'folder' && { kind: 'folder' }),
-    line: positiveLine(params.line),
-    endLine: positiveLine(params.endLine),
-  };
+  const { kind } = params;
+  const name = validText(512)(params.name);
+  const [line, endLine] = [params.line, params.endLine].map(positiveLine);
+  return previewRequestOf({ path, name, kind, line, endLine }, 0);
 }

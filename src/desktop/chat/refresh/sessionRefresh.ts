@@ -3,14 +3,14 @@ import { singleFlight } from '@/model/async/singleFlight';
 import { payloadOf } from '@/model/machine/machineAnswer';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 
-export interface SessionRefreshPorts {
+interface SessionRefreshPorts {
   runtime: Pick<typeof accountRuntime, 'requestMachine'>;
   /** Brings the account's copy up to date with the service. */
   reconcile(): Promise<unknown>;
   tell(outcome: keyof typeof REFRESH_OUTCOMES): void;
 }
 
-/** How each is told. */
+/** The tone in which each outcome is told. */
 export const REFRESH_OUTCOMES = {
   refresh_session_success: 'success',
   refresh_session_cloud_success: 'success',

@@ -1,4 +1,4 @@
-import { guessMimeType } from '@/files/transfer/fileNames';
+import { guessMimeType } from '@/files/fileTypes';
 import { pickDesktopFile } from '@/platform/desktopHost/files';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import { acceptsDesktopRoomAttachmentKind, type DesktopRoomAttachmentKind } from './attachmentKind';

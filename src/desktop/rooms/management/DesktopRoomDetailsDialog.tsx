@@ -1,8 +1,10 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { DesktopDetailsFrame } from '@/ui/desktop/DesktopDetailsFrame';
-import { DesktopRoomManagementPanel } from './DesktopRoomManagementPanel';
-import type { DesktopRoomManagementPage } from './managementPage';
+import {
+  type DesktopRoomManagementPage,
+  DesktopRoomManagementPanel,
+} from './DesktopRoomManagementPanel';
 
 interface Props {
   roomId: string;
@@ -41,7 +43,9 @@ export function DesktopRoomDetailsDialog({ roomId, onClose }: Props) {
       testID="desktop-room-details-dialog"
     >
       <DesktopRoomManagementPanel
-        {...{ roomId, page, onClose }}
+        roomId={roomId}
+        page={page}
+        onClose={onClose}
         showBack={page !== 'overview'}
         onNavigate={setPage}
         onBack={back}

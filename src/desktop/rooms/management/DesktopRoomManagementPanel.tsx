@@ -4,7 +4,9 @@ import { View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
-import { isRoomReadOnly } from '@/rooms/roomStanding';
+import { recordDeletionOf } from '@/rooms/roomQuestions';
+import { resolveDesktopRoomPermissions } from '@/rooms/roomStanding';
+import { type RoomPage, roomPageTitle } from '@/rooms/settings/roomPages';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -18,14 +20,14 @@ import { desktopRoomManagementClient } from './desktopRoomManagementClient';
 import type { DesktopRoomConfirmAction } from './dialogs/confirmation';
 import { ManagementDialog, type ShownDialog } from './dialogs/ManagementDialog';
 import { HintedScroll } from './HintedScroll';
-import type { DesktopRoomManagementPage } from './managementPage';
 import { NoRoom } from './NoRoom';
 import { InvitePage } from './pages/InvitePage';
 import { ManagePage } from './pages/ManagePage';
 import { MembersPage } from './pages/MembersPage';
 import { OverviewPage } from './pages/OverviewPage';
 import { createRoomManagement } from './roomManagement';
-import { resolveDesktopRoomPermissions } from './roomPermissions';
+
+export type DesktopRoomManagementPage = RoomPage;
 
 interface Props {
   roomId: string;
@@ -64,7 +66,8 @@ function Panel(props: Props & { accountId: string }) {
   const [state, management] = useModel(
     () =>
       createRoomManagement({
-        ...{ accountId, roomId },
+        accountId,
+        roomId,
         isSignedIn: whileSameAccount(),
         client: desktopRoomManagementClient,
       }),
@@ -86,41 +89,35 @@ function Panel(props: Props & { accountId: string }) {
   };
   const confirm = (action: DesktopRoomConfirmAction) => open({ kind: 'confirm', action });
   const goBack = failure === 'unavailable' ? onUnavailableBack : onBack;
-  const titles = {
-    overview: room?.name ?? t('spaces_settings_title'),
-    members: t('spaces_all_members'),
-    invite: t('spaces_share_room'),
-    manage: t('spaces_group_management'),
-  };
+  const titleKey = roomPageTitle(page);
   const roomName = room?.name ?? '';
 
   function drawPage() {
-    if (!room) return <NoRoom {...{ state, management }} onBack={onUnavailableBack} />;
+    if (!room) return <NoRoom state={state} management={management} onBack={onUnavailableBack} />;
     switch (page) {
       case 'overview':
         return (
           <OverviewPage
-            {...{ accountId, room, members, permissions }}
+            accountId={accountId}
+            room={room}
+            members={members}
+            permissions={permissions}
             onNavigate={props.onNavigate}
-            onRename={() => open({ kind: 'rename', name: room.name })}
+            onRename={() => open({ kind: 'rename' })}
             onAddAgent={() => {
               onClose?.();
               router.navigate(addRoomAgentHref(roomId));
             }}
             onOpenAgent={(agentIdentityId) => open({ kind: 'agent', agentIdentityId })}
             onLeave={() => confirm({ kind: 'leave', roomName })}
-            onDeleteRecord={() =>
-              confirm({
-                ...{ kind: 'delete-record', roomName },
-                active: !isRoomReadOnly(room),
-              })
-            }
+            onDeleteRecord={() => confirm(recordDeletionOf(room))}
           />
         );
       case 'members':
         return (
           <MembersPage
-            {...{ accountId, members }}
+            accountId={accountId}
+            members={members}
             editing={isEditing && permissions.canManage}
             onSelect={(member) => open({ kind: 'member', member })}
             onRemove={(member) => confirm({ kind: 'remove', member })}
@@ -129,7 +126,8 @@ function Panel(props: Props & { accountId: string }) {
       case 'invite':
         return (
           <InvitePage
-            {...{ management, room }}
+            management={management}
+            room={room}
             invite={state.invite}
             loading={state.inviting}
             canManage={permissions.canManage}
@@ -140,7 +138,7 @@ function Panel(props: Props & { accountId: string }) {
       case 'manage':
         return permissions.canManage ? (
           <ManagePage
-            {...{ room }}
+            room={room}
             requests={state.requests}
             busy={!!state.busy}
             onPolicy={(joinPolicy) => confirm({ kind: 'policy', joinPolicy })}
@@ -161,7 +159,7 @@ function Panel(props: Props & { accountId: string }) {
   return (
     <View style={styles.panel} testID={`desktop-room-page-${page}`}>
       <DesktopPageHeader
-        title={titles[page]}
+        title={titleKey ? t(titleKey) : (room?.name ?? t('spaces_settings_title'))}
         onBack={props.showBack === false ? undefined : goBack}
         actions={
           <>
@@ -200,7 +198,12 @@ function Panel(props: Props & { accountId: string }) {
       </HintedScroll>
       {dialog && (
         <ManagementDialog
-          {...{ dialog, setDialog, state, management, roomId, onClose }}
+          dialog={dialog}
+          setDialog={setDialog}
+          state={state}
+          management={management}
+          roomId={roomId}
+          onClose={onClose}
           onExitRoom={onExitRoom}
         />
       )}

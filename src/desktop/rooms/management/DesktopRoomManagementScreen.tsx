@@ -1,14 +1,10 @@
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { roomWorkspaceHref } from '@/rooms/roomNavigation';
-import { DesktopRoomManagementPanel } from './DesktopRoomManagementPanel';
-import type { DesktopRoomManagementPage } from './managementPage';
-
-const PATHS = {
-  overview: '/(main)/spaces/details',
-  members: '/(main)/spaces/members',
-  invite: '/(main)/spaces/invite',
-  manage: '/(main)/spaces/manage',
-} as const;
+import { roomPageHref } from '@/rooms/settings/roomPages';
+import {
+  type DesktopRoomManagementPage,
+  DesktopRoomManagementPanel,
+} from './DesktopRoomManagementPanel';
 
 /** One page of a room's management as a page of the workspace. */
 export function DesktopRoomManagementScreen(props: {
@@ -21,7 +17,7 @@ export function DesktopRoomManagementScreen(props: {
   return (
     <DesktopRoomManagementPanel
       {...props}
-      onNavigate={(page) => router.replace({ pathname: PATHS[page], params: { roomId } })}
+      onNavigate={(page) => router.replace(roomPageHref(page, roomId))}
       onBack={() => router.replace(roomWorkspaceHref(roomId))}
       onUnavailableBack={toRooms}
       onExitRoom={toRooms}

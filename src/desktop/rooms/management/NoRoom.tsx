@@ -3,7 +3,8 @@ import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
 import { GonePlace } from '@/ui/frame/GonePlace';
 import { LoadState } from '@/ui/status/LoadState';
-import type { RoomManagement, RoomManagementState } from './roomManagement';
+import type { RoomManagementState } from './managedRoom';
+import type { RoomManagement } from './roomManagement';
 
 interface Props {
   state: RoomManagementState;

@@ -29,6 +29,11 @@ const call = accountCalls(
   'Desktop Room management response is invalid.',
 );
 
+/** An operation whose answer says nothing. */
+async function order(operation: string, input: object): Promise<void> {
+  await call(operation, input, ignored);
+}
+
 const { nonEmptyText, nullable, oneOf, text } = read;
 
 const roomOf = (roomId: string): read.Reader<Room> =>
@@ -118,15 +123,15 @@ export const desktopRoomManagementClient = {
   },
 
   removeMember: (roomId: string, membershipId: string) =>
-    call('room.member.remove', { roomId, membershipId }, ignored),
+    order('room.member.remove', { roomId, membershipId }),
 
   reviewJoinRequest: (roomId: string, requestId: string, decision: 'approve' | 'reject') =>
-    call('room.joinRequest.review', { roomId, requestId, decision }, ignored),
+    order('room.joinRequest.review', { roomId, requestId, decision }),
 
-  leaveRoom: (roomId: string) => call('room.leave', { roomId }, ignored),
+  leaveRoom: (roomId: string) => order('room.leave', { roomId }),
   deleteRoomRecord: (roomId: string) => call('room.record.delete', { roomId }, ignored),
   /** Dissolves it for everybody. */
-  deleteRoom: (roomId: string) => call('room.delete', { roomId }, ignored),
+  deleteRoom: (roomId: string) => order('room.delete', { roomId }),
 };
 
 export type DesktopRoomManagementClient = typeof desktopRoomManagementClient;

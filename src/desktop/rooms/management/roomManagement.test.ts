@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { i18n } from '@/i18n/setup';
 import type { RoomMember } from '@/model/room/room';
 import { publishRoomReplicaRevision } from '@/model/room/roomEvents';
 import {
@@ -8,9 +9,8 @@ import {
   serviceUrl,
   startRoom,
 } from '@/rooms/settings/testing/startRoom';
-import { settle } from './dialogs/confirmation';
+import { describeConfirmation, settle } from './dialogs/confirmation';
 import { createRoomManagement } from './roomManagement';
-import { buildDesktopRoomMemberRows } from './roomPermissions';
 
 /** A busy machine may take its time. */
 const PATIENTLY = { timeout: 20_000 };
@@ -184,20 +184,16 @@ test('a change that ends under another account shows nothing there', async () =>
   expect(await room.rename('Newer')).toBe(false);
 });
 
-test('agents stand beneath their people, and those without one at the end', () => {
-  const member = (id: string, parent: string | null = null) =>
-    ({
-      id,
-      principalType: id < 'a' ? 'human' : 'agent',
-      parentHumanMembershipId: parent,
-    }) as RoomMember;
-  const members = [member('a', 'b'), member('b', '2'), member('1'), member('2'), member('c')];
-  const rows = buildDesktopRoomMemberRows(members);
-  expect(rows.map(({ member: { id }, depth, owner }) => [id, depth, owner?.id])).toEqual([
-    ['1', 0, undefined],
-    ['2', 0, undefined],
-    ['b', 1, '2'],
-    ['a', 0, undefined],
-    ['c', 0, undefined],
-  ]);
+test.each([
+  [
+    { kind: 'remove', member: { principalType: 'agent', displayAlias: 'Scout' } as RoomMember },
+    ['Confirm remove', 'Remove “Scout” from this group?'],
+  ],
+  [
+    { kind: 'leave', roomName: 'R&D' },
+    ['Leave “R&D”?', expect.stringMatching(/^You and your Agents/)],
+  ],
+] as const)('the question %j', (action, words) => {
+  const { title, body } = describeConfirmation(i18n.getFixedT('en'), action);
+  expect([title, body]).toEqual(words);
 });

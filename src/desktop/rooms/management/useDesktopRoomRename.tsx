@@ -1,40 +1,43 @@
 import { type ReactNode, type RefObject, useState } from 'react';
-import { isDenied } from '@/model/failure/apiErrorStatus';
-import { isRoomChanged } from '@/rooms/settings/isRoomChanged';
+import { updateRoom } from '@/rooms/settings/roomChanges';
+import { createRoomRename } from '@/rooms/settings/roomRename';
+import { useModel } from '@/ui/useModel';
 import { desktopRoomManagementClient } from './desktopRoomManagementClient';
 import { DesktopRoomRenameDialog } from './dialogs/DesktopRoomRenameDialog';
 
 interface Props {
   roomId: string;
   currentName: string;
+  /** Gives whether the room has the name now. Without it the host is asked at once. */
+  save?(name: string): Promise<boolean>;
   returnFocusRef?: RefObject<object | null>;
   onClose(): void;
 }
 
-async function renameRoom(roomId: string, name: string): Promise<void> {
-  const { updateRoom, getRoom } = desktopRoomManagementClient;
-  await updateRoom(roomId, { name }).catch(async (error) => {
-    if (isDenied(error) || !isRoomChanged((await getRoom(roomId)).room, { name })) throw error;
-  });
-}
+const renameAtHost = (roomId: string) => (name: string) =>
+  updateRoom(desktopRoomManagementClient, roomId, { name }).then(
+    () => true,
+    () => false,
+  );
 
 /** Gives a room another name, which shows once the host reports it. Open for as long as mounted. */
-export function DesktopRoomRename({ roomId, currentName, returnFocusRef, onClose }: Props) {
-  const [value, setValue] = useState(currentName);
-  const [status, setStatus] = useState<'typing' | 'busy' | 'failed'>('typing');
-  const save = () => {
-    setStatus('busy');
-    renameRoom(roomId, value.trim()).then(onClose, () => setStatus('failed'));
-  };
+export function DesktopRoomRename({ roomId, currentName, returnFocusRef, ...props }: Props) {
+  const { save = renameAtHost(roomId), onClose } = props;
+  const [shownName] = useState(currentName);
+  const [{ text, saving, failed }, rename] = useModel(
+    (inputs) => createRoomRename(shownName, inputs),
+    [shownName],
+    { inputs: { save, onClose } },
+  );
   return (
     <DesktopRoomRenameDialog
-      value={value}
-      busy={status === 'busy'}
-      failed={status === 'failed'}
+      value={text}
+      busy={saving}
+      failed={failed}
       returnFocusRef={returnFocusRef}
-      onChange={setValue}
-      onCancel={onClose}
-      onConfirm={save}
+      onChange={rename.type}
+      onCancel={rename.cancel}
+      onConfirm={rename.confirm}
     />
   );
 }
@@ -49,7 +52,9 @@ export function useDesktopRoomRename(
     open: () => setIsOpen(true),
     dialog: isOpen && (
       <DesktopRoomRename
-        {...{ roomId, currentName, returnFocusRef }}
+        roomId={roomId}
+        currentName={currentName}
+        returnFocusRef={returnFocusRef}
         onClose={() => setIsOpen(false)}
       />
     ),

@@ -7,8 +7,8 @@ import { DesktopRoomAgentDetailsDialog } from '@/desktop/rooms/agents/DesktopRoo
 import { DesktopRoomPublicConversation } from '@/desktop/rooms/conversation/DesktopRoomPublicConversation';
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { DesktopRoomDetailsDialog } from '@/desktop/rooms/management/DesktopRoomDetailsDialog';
-import { resolveDesktopRoomPermissions } from '@/desktop/rooms/management/roomPermissions';
 import { useDesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
+import { resolveDesktopRoomPermissions } from '@/rooms/roomStanding';
 import { RoomAgentPage } from '@/rooms/workspace/RoomAgentPage';
 import { RoomWorkspaceLoadState } from '@/rooms/workspace/RoomWorkspaceLoadState';
 import { createRoomWorkspace, type RoomWorkspaceEntrance } from '@/rooms/workspace/roomWorkspace';

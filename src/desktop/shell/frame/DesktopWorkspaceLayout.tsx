@@ -59,7 +59,7 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
   const addRoomButton = useRef<View>(null);
   const sidebar = { onDeleteSession, dialogs, addRoomButton, ...fileRows };
 
-  /** For what the opened navigation covers: neither Tab nor a screen reader goes there. */
+  /** Neither Tab nor a screen reader goes to what the opened navigation covers. */
   const coverable = useCallback(
     (view: View | null) => {
       if (view) (view as unknown as HTMLElement).inert = pane.overlayOpen;
@@ -79,7 +79,12 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
     <View style={styles.row}>
       <DesktopScrollbarStyles />
       {settingsOpen ? null : pane.showsSidebar ? (
-        <FullSidebar key={accountId} {...{ accountId, windowWidth, sidebar }} />
+        <FullSidebar
+          key={accountId}
+          accountId={accountId}
+          windowWidth={windowWidth}
+          sidebar={sidebar}
+        />
       ) : (
         <NavigationRail overlayOpen={pane.overlayOpen} onToggle={pane.toggle} />
       )}
@@ -152,7 +157,7 @@ function FullSidebar({ accountId, windowWidth, sidebar }: FullSidebarProps) {
 
 const useStyles = themedStyles((colors) => ({
   row: { flex: 1, flexDirection: 'row' },
-  /** Above the content, into which its edge reaches. */
+  /** The sidebar's edge reaches into the content, and has to lie above it. */
   sidebar: { zIndex: 1 },
   content: { flex: 1, minWidth: 0 },
   covered: { display: 'none' },

@@ -76,7 +76,7 @@ function useFocusInOverlay(isOpen: boolean): void {
   }, [isOpen]);
 }
 
-/** On the next frame, which shows its rows. The result calls it off. */
+/** The sidebar has its rows only on the next frame. The result calls the waiting off. */
 function focusSidebar(): () => void {
   const frame = requestAnimationFrame(() => {
     const sidebar = elementWithTestId('desktop-workspace-sidebar');

@@ -1,11 +1,9 @@
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
-import {
-  filterProjectSessions,
-  groupSessionsIntoProjects,
-  sortProjects,
-} from '@/model/project/projectGroups';
+import { filterProjectSessions, groupSessionsIntoProjects } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
+import { machineNameOf } from '@/projects/list/projectNames';
+import { orderDesktopProjects } from '@/projects/list/projectOrder';
 import type { ProjectPrefs } from '@/projects/projectPrefs';
 
 /** The session with which the workspace opens when it remembers no place. */
@@ -15,13 +13,12 @@ export function selectDesktopRootSession(account: {
   projects: readonly Project[];
   prefs: ProjectPrefs;
 }): string | null {
-  const names = new Map(account.machines.map(({ id, name }) => [id, name.trim()]));
+  const machines = new Map(account.machines.map((machine) => [machine.id, machine]));
   const sessions = filterProjectSessions(account.sessions);
   const groups = groupSessionsIntoProjects(sessions, account.projects).map((group) => ({
     ...group,
-    machineName: names.get(group.machineId) || group.machineName,
+    machineName: machineNameOf(group, machines.get(group.machineId)),
   }));
-  const isPinned = ({ key }: { key: string }) => !!account.prefs[key]?.pinnedAt;
-  const [first] = sortProjects(groups, { isPinned });
+  const [first] = orderDesktopProjects(groups, (key) => !!account.prefs[key]?.pinnedAt);
   return first?.latestSessionId || sessions[0]?.id || null;
 }

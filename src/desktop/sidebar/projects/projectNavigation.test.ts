@@ -14,8 +14,14 @@ import {
 const list = createProjectBranches();
 const branchesOf = (given: Partial<ProjectBranchesInput>) =>
   list({
-    ...{ sessions: [], records: [], machines: [aMachine('X')], unreadCounts: new Map() },
-    ...{ isPinned: () => false, expandedKeys: {}, visibleSessionCounts: {}, ...given },
+    sessions: [],
+    records: [],
+    machines: [aMachine('X')],
+    unreadCounts: new Map(),
+    isPinned: () => false,
+    expandedKeys: {},
+    visibleSessionCounts: {},
+    ...given,
   });
 
 test('projects of machines that have left are gone, and the machine list names the others', () => {

@@ -5,12 +5,13 @@ import type { Project } from '@/model/project/project';
 import {
   buildProjectKey,
   filterProjectSessions,
-  getProjectDisplayName,
   type ProjectGroup,
-  sortProjects,
 } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
 import { keptIfSame } from '@/model/value/keptIfSame';
+import { machineNameOf, projectTitle } from '@/projects/list/projectNames';
+import { orderDesktopProjects } from '@/projects/list/projectOrder';
+import { mayRemoveProject } from '@/projects/list/projectRemoval';
 import {
   createProjectSummariser,
   groupRecords,
@@ -52,31 +53,29 @@ export function createProjectBranches() {
     for (const { group, unreadCount } of summarise(input.sessions, records, input.unreadCounts)) {
       const machine = machines.get(group.machineId);
       if (!machine) continue;
-      const named = { ...group, machineName: machine.name.trim() || group.machineName };
+      const named = { ...group, machineName: machineNameOf(group, machine) };
       projects.push(keptIfSame(held.get(group.key)?.project, named));
       unreadCounts.set(group.key, unreadCount);
     }
 
     const byProject = sessionsByProject(input.sessions);
-    const branches = sortProjects(projects, { isPinned: ({ key }) => input.isPinned(key) }).map(
-      (project) => {
-        const { key } = project;
-        const machine = machines.get(project.machineId);
-        const fileRows = input.fileRowsFor?.(project);
-        return keptIfSame<SidebarProjectBranch>(held.get(key), {
-          project,
-          title: getProjectDisplayName(project, { showMachineName: machines.size > 1 }),
-          pinned: input.isPinned(key),
-          offline: !machine?.online,
-          removable: machine?.role !== 'granted',
-          sessions: byProject.get(key) ?? NO_SESSIONS,
-          unreadCount: unreadCounts.get(key) ?? 0,
-          expanded: isDesktopProjectExpanded(input.expandedKeys, key, projects.length),
-          visibleSessionCount: input.visibleSessionCounts[key] ?? SESSIONS_PER_STEP,
-          ...(fileRows && { fileRows }),
-        });
-      },
-    );
+    const branches = orderDesktopProjects(projects, input.isPinned).map((project) => {
+      const { key } = project;
+      const machine = machines.get(project.machineId);
+      const fileRows = input.fileRowsFor?.(project);
+      return keptIfSame<SidebarProjectBranch>(held.get(key), {
+        project,
+        title: projectTitle(project, machines.size),
+        pinned: input.isPinned(key),
+        offline: !machine?.online,
+        removable: mayRemoveProject(machine),
+        sessions: byProject.get(key) ?? NO_SESSIONS,
+        unreadCount: unreadCounts.get(key) ?? 0,
+        expanded: isDesktopProjectExpanded(input.expandedKeys, key, projects.length),
+        visibleSessionCount: input.visibleSessionCounts[key] ?? SESSIONS_PER_STEP,
+        ...(fileRows && { fileRows }),
+      });
+    });
     held = new Map(branches.map((branch) => [branch.project.key, branch]));
     return branches;
   };

@@ -7,9 +7,9 @@ interface Reveal {
   branches: readonly SidebarProjectBranch[];
   /** The lists are loaded. */
   ready: boolean;
-  /** To be opened. */
+  /** The project that has to be open, if there is one. */
   projectKey: string | null;
-  /** To be listed, if its project is open. */
+  /** The session that has to be listed once its project is open. */
   session: { projectKey: string; index: number } | null;
 }
 

@@ -33,7 +33,9 @@ export function AgentSidebarRow({ agent, active, onPress }: Props) {
       testID={`sidebar-agent-${agent.id}`}
     >
       <AgentLine
-        {...{ agent, isOffline, rooms }}
+        agent={agent}
+        isOffline={isOffline}
+        rooms={rooms}
         avatarSize={20}
         nameStep="desktop.sidebarRoomTitle"
         roomsStep="desktop.metadata"

@@ -6,15 +6,14 @@ import { agentHref } from '@/agents/agentRoutes';
 import { confirmSessionDeletion } from '@/chat/header/deletionAlerts';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { sessionIdOfPath } from '@/desktop/window/place/recoveryHref';
-import { getSessionLiveActivity, type Session } from '@/model/session/session';
-import { hasSessionExternalChannel, isSessionPinned } from '@/model/session/sessionList';
-import { useChatStore } from '@/model/stores/chatStore';
+import type { Session } from '@/model/session/session';
+import { getSessionListSummary } from '@/model/session/sessionPreview';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useSessionActivityNow } from '@/projects/session-row/useSessionActivityNow';
+import { sessionHref } from '@/projects/session-row/sessionHref';
+import { useSessionAtWork } from '@/projects/session-row/useSessionAtWork';
+import { useSessionRow } from '@/projects/session-row/useSessionRow';
 import { createSessionMarks } from '@/projects/sessionMarks';
-import { useSessionUnreadCount } from '@/projects/sessionUnreadCounts';
 import { roomWorkspaceHref } from '@/rooms/roomNavigation';
-import { useAuthStore } from '@/service/sign-in/authStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
@@ -46,50 +45,35 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
   const menu = useDesktopContextMenu();
   const roomId = useBoundRoomId(session.id, menu.anchor !== null);
   const { agentIdentityId: agentId } = session;
-  const accountId = useAuthStore((state) => state.user?.id);
-  const unreadCount = useSessionUnreadCount(session.id);
+  const { title, isOwn, isReadOnly, isExternal, unreadCount, offers } = useSessionRow(session);
   const isActive = sessionIdOfPath(usePathname()) === session.id;
-  const isWorking = useIsWorking(session);
+  const isWorking = getSessionListSummary(session, useSessionAtWork(session)).showPulse;
   const isOffline = useMachinesStore(({ machines }) =>
     machines.some(({ id, online }) => id === session.machineId && !online),
   );
 
-  const title = session.title || t('new_conversation');
-  const isOwn = !!accountId && session.userId === accountId;
-  const isReadOnly = !isOwn && !!session.sharedMachineSession;
-  const isExternal = hasSessionExternalChannel(session);
   const isCalling = isWorking || (unreadCount > 0 && !isActive);
 
   const remove = async () => {
     if (await confirmSessionDeletion(t)) onDelete(session.id);
   };
-  const offerActions = (): DesktopContextMenuAction[] => [
-    {
-      label: t(isSessionPinned(session) ? 'unpin_session' : 'pin_session'),
-      onSelect: () => marks.togglePin(session),
-    },
-    {
-      label: t(unreadCount > 0 ? 'mark_read' : 'mark_unread'),
-      onSelect: () => marks.toggleUnread(session),
-    },
-    ...(isOwn
-      ? [
-          { label: t('rename_session'), onSelect: () => onRename(session) },
-          { label: t('delete_session'), destructive: true, onSelect: remove },
-        ]
-      : []),
-    ...(agentId
-      ? [{ label: t('agents_view_owner'), onSelect: () => router.navigate(agentHref(agentId)) }]
-      : []),
-    ...(roomId
-      ? [
-          {
-            label: t('agents_view_room'),
-            onSelect: () => router.navigate(roomWorkspaceHref(roomId)),
-          },
-        ]
-      : []),
-  ];
+  function listActions(): DesktopContextMenuAction[] {
+    const does = { ...marks, rename: onRename };
+    const actions: DesktopContextMenuAction[] = offers.map(({ action, label }) => ({
+      label,
+      onSelect: () => does[action](session),
+    }));
+    if (isOwn) actions.push({ label: t('delete_session'), destructive: true, onSelect: remove });
+    if (agentId) {
+      const open = () => router.navigate(agentHref(agentId));
+      actions.push({ label: t('agents_view_owner'), onSelect: open });
+    }
+    if (roomId) {
+      const open = () => router.navigate(roomWorkspaceHref(roomId));
+      actions.push({ label: t('agents_view_room'), onSelect: open });
+    }
+    return actions;
+  }
 
   return (
     <>
@@ -97,7 +81,7 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
         role="button"
         accessibilityLabel={title}
         aria-current={isActive || undefined}
-        onPress={() => router.navigate(`/(main)/chat/${encodeURIComponent(session.id)}`)}
+        onPress={() => router.navigate(sessionHref(session.id))}
         style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.row,
           hovered && styles.lit,
@@ -128,19 +112,12 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
         )}
         <UnreadCountBadge count={unreadCount} />
       </Pressable>
-      <DesktopContextMenu menu={menu} actions={menu.anchor ? offerActions() : []} />
+      <DesktopContextMenu menu={menu} actions={menu.anchor ? listActions() : []} />
     </>
   );
 }
 
-/** An agent answers, as its machine reports it or as the open chat shows it. */
-function useIsWorking(session: Session): boolean {
-  const now = useSessionActivityNow([session]);
-  const isTyping = useChatStore((chat) => chat.sessionId === session.id && chat.isTyping);
-  return isTyping || getSessionLiveActivity(session, { now }) !== null;
-}
-
-/** Of the room in which the session's agent takes part. Asked for each time the menu opens. */
+/** The room in which the session's agent takes part is asked for each time the menu opens. */
 function useBoundRoomId(sessionId: string, isMenuOpen: boolean): string | null {
   const [roomId, setRoomId] = useState<string | null>(null);
   useEffect(() => {
@@ -185,7 +162,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     alignItems: 'center',
     gap: 6,
     marginHorizontal: 8,
-    // In line with the project's title.
+    // This brings the title in line with that of the project.
     paddingLeft: 32,
     paddingRight: 8,
     borderRadius: desktopControlMetrics.radiusSmall,

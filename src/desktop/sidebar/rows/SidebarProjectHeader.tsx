@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
 import type { SidebarProjectBranch } from '@/desktop/sidebar/sidebarTree';
 import { visibleName } from '@/model/text/visibleText';
-import { confirm } from '@/platform/dialogs';
+import { confirmProjectRemoval } from '@/projects/list/projectRemoval';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { MiddleEllipsisText } from '@/ui/desktop/MiddleEllipsisText';
 import { DesktopMenu } from '@/ui/desktop/menu/DesktopMenu';
@@ -111,14 +111,7 @@ function ProjectMenu({ branch, anchor, onClose, onTogglePin, onRemove }: MenuPro
   const { project, pinned, removable } = branch;
 
   const remove = async () => {
-    const isConfirmed = await confirm({
-      title: t('remove_project'),
-      message: t('remove_project_confirm'),
-      confirmLabel: t('remove_project'),
-      cancelLabel: t('cancel'),
-      destructive: true,
-    });
-    if (isConfirmed) onRemove();
+    if (await confirmProjectRemoval(t)) onRemove();
   };
   const closing = (act: () => void) => () => {
     onClose();
@@ -183,7 +176,7 @@ const useStyles = themedStyles((colors, isDark) => ({
   offline: { flexShrink: 0 },
   unread: { marginLeft: 'auto' },
   buttons: { flexDirection: 'row' },
-  // Still there for the keyboard.
+  // The buttons stay in the page, or the keyboard could not reach them.
   hidden: { width: 0, overflow: 'hidden', opacity: 0, pointerEvents: 'none' },
   menu: { width: MENU_WIDTH },
   heading: { gap: 2, paddingHorizontal: 10, paddingVertical: 6 },

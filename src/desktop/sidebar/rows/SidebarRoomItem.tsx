@@ -3,8 +3,9 @@ import { StyleSheet, View } from 'react-native';
 import { resolveDesktopRoomListPreview } from '@/desktop/rooms/list/resolveDesktopRoomListPreview';
 import type { DesktopRoomList } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import type { RoomSummary } from '@/model/room/room';
-import { confirmRecordDeletion } from '@/rooms/list/confirmRecordDeletion';
 import { RoomListRow } from '@/rooms/list/RoomListRow';
+import { askRoomQuestion, recordDeletionOf } from '@/rooms/roomQuestions';
+import { canRenameListedRoom } from '@/rooms/roomStanding';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { DesktopContextMenu } from '@/ui/desktop/menu/DesktopContextMenu';
 import { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
@@ -22,7 +23,6 @@ export function SidebarRoomItem({ room, rooms, active, separated, onPress, onSho
   const { t } = useTranslation();
   const menu = useDesktopContextMenu();
   const togglePin = () => void rooms.togglePin(room);
-  const mayRename = room.status === 'active' && room.membershipRole !== 'member';
   const remove = () => void rooms.removeRoom(room);
   return (
     <View style={styles.row}>
@@ -42,12 +42,14 @@ export function SidebarRoomItem({ room, rooms, active, separated, onPress, onSho
         menu={menu}
         actions={[
           { label: t('spaces_details_accessibility'), onSelect: () => onShow('details') },
-          ...(mayRename ? [{ label: t('rename_session'), onSelect: () => onShow('rename') }] : []),
+          ...(canRenameListedRoom(room)
+            ? [{ label: t('rename_session'), onSelect: () => onShow('rename') }]
+            : []),
           { label: t(room.pinnedAt ? 'spaces_unpin' : 'spaces_pin'), onSelect: togglePin },
           {
             label: t('spaces_remove_archived_room'),
             destructive: true,
-            onSelect: async () => (await confirmRecordDeletion(room)) && remove(),
+            onSelect: async () => (await askRoomQuestion(recordDeletionOf(room))) && remove(),
           },
         ]}
       />

@@ -3,7 +3,7 @@ let isWalking = false;
 /** Somebody looks through the sessions by key: no text field may take the next one. */
 export const isWalkingByKey = (): boolean => isWalking;
 
-/** Until the pointer is used again. */
+/** The walk lasts until the pointer is used again. */
 export function noteWalkByKey(): void {
   if (isWalking) return;
   isWalking = true;

@@ -41,13 +41,13 @@ export function readDesktopCrashRecoveryRoute(
     const place = sanitizeDesktopRecoveryHref(read.text(entry.href));
     if (place) return place;
   } catch {
-    // Neither readable nor of any use.
+    // An entry that cannot be read serves nobody, and is removed like a useless one.
   }
   removeEntry(storage);
   return null;
 }
 
-/** What stood there is gone. */
+/** Called when nothing stands at the address any more, so that no start leads there. */
 export function forgetDesktopCrashRecoveryRoute(
   accountId: string,
   href: string,
@@ -57,7 +57,7 @@ export function forgetDesktopCrashRecoveryRoute(
   if (storage && held && held === sanitizeDesktopRecoveryHref(href)) removeEntry(storage);
 }
 
-/** The session is gone, and with it the place. */
+/** Called when the session is gone, so that no start leads to it. */
 export function forgetDesktopCrashRecoverySession(
   accountId: string,
   sessionId: string,

@@ -103,7 +103,7 @@ export const resolveDesktopRecoveryHref = (
 export type DesktopDraftReference =
   { kind: 'session'; sessionId: string; roomId?: string } | { kind: 'room'; roomId: string };
 
-/** Whose drafts lie open at a sanitized address. */
+/** The conversations whose drafts lie open at a sanitized address. */
 export function getDesktopDraftReferences(href: string): DesktopDraftReference[] {
   const chat = sessionIdOfPath(href);
   if (chat) return [{ kind: 'session', sessionId: chat }];

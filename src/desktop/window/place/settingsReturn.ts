@@ -22,7 +22,7 @@ export function captureDesktopSettingsReturnLocation(href: string): void {
   try {
     windowStorage('session')?.setItem(KEY, place);
   } catch {
-    // It serves until the window is loaded anew.
+    // Without a storage the place is known until the window is loaded anew.
   }
 }
 

@@ -11,9 +11,9 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props extends ResizableEdge {
   label: string;
-  /** Back to the width that nobody chose: by a double click or Enter. */
+  /** A double click or Enter gives up the chosen width. */
   onReset?: () => void;
-  /** Its place: to the right of the edge, where it covers no scroll bar. */
+  /** Places the handle to the right of the edge, where it covers no scroll bar. */
   style: StyleProp<ViewStyle>;
   testID?: string;
 }
@@ -39,7 +39,7 @@ export function DesktopResizeHandle({ label, onReset, style, testID, ...edge }: 
     drag?.[how]();
   };
 
-  /** A browser's own, of which the native types know less. */
+  /** The native types know less of these than a browser does. */
   const events = {
     tabIndex: 0,
     'aria-orientation': 'vertical',
@@ -99,7 +99,7 @@ const useStyles = themedStyles((colors) => ({
     touchAction: 'none',
     cursor: 'col-resize' as 'pointer',
   },
-  /** Over a conversation, which is a page of its own, the pointer would be lost even so. */
+  /** A conversation is a page of its own, which would take the pointer's events during a drag. */
   shield: { position: 'fixed' as 'absolute', inset: 0 },
   line: { height: '100%', width: 2 },
   hovered: { backgroundColor: colors.border },

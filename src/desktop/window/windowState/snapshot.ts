@@ -113,7 +113,7 @@ const counts = entriesOf(PROJECT_KEY, MOST_KEYS, (value) =>
 );
 const readingPositions = entriesOf(READING_KEY, 1000, readPosition);
 
-/** For what older records lack. */
+/** Older records lack the field, and count as if they had the fallback in it. */
 const orAbsent = <Value>(reader: read.Reader<Value>, fallback: Value) =>
   read.needed((value) => (value === undefined ? fallback : reader(value)));
 
@@ -158,7 +158,7 @@ export function readDesktopShellSnapshot(
   text: string,
   accountId: string,
 ): DesktopShellSnapshot | null {
-  // A damaged one must not hold up the start.
+  // Reading a damaged record of any length must not hold up the start.
   if (text.length > 262_144) return null;
   const stored = readStored(JSON.parse(text));
   if (stored?.accountId !== accountId) return null;

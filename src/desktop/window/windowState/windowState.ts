@@ -71,13 +71,13 @@ export class DesktopShellWindowStateStore {
     return true;
   }
 
-  /** What stood there is gone. */
+  /** Called when nothing stands at the address any more, so that no start leads there. */
   forgetLocation(accountId: string, href: string): void {
     const held = this.get(accountId).href;
     if (held && held === sanitizeDesktopRecoveryHref(href)) this.setPlace(accountId, null);
   }
 
-  /** The session is gone, and with it the place. */
+  /** Called when the session is gone, so that no start leads to it. */
   forgetSession(accountId: string, sessionId: string): void {
     if (namesSession(this.get(accountId).href, sessionId)) this.setPlace(accountId, null);
   }
@@ -163,7 +163,7 @@ export class DesktopShellWindowStateStore {
     });
   }
 
-  /** The window may be gone in a moment. */
+  /** Called while the window may be closing: what has not been written yet would be lost. */
   flushPendingWrites(): void {
     for (const accountId of [...this.saves.keys()]) this.persist(this.get(accountId));
   }
@@ -213,7 +213,7 @@ export class DesktopShellWindowStateStore {
     try {
       this.storage()?.setItem(keyOf(accountId), JSON.stringify(stored));
     } catch {
-      // A full storage: what is in memory serves this window to its end.
+      // The storage may be full; what is in memory serves this window to its end.
     }
   }
 }

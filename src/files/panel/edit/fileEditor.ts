@@ -17,18 +17,18 @@ interface NamedFile {
   name: string;
 }
 
-export interface FileEditorPorts extends PanelPorts {
+interface FileEditorPorts extends PanelPorts {
   alert: Dialogs['alert'];
   drafts(): FileDrafts;
   /** Whether the machine still has it. */
   exists(file: NamedFile): Promise<boolean>;
-  /** This is what the machine holds now; null for what is no text to be edited. */
+  /** The machine holds this now; null for what is no text to be edited. */
   show(file: NamedFile, text: string | null): void;
 }
 
-export interface FileEditorState {
+interface FileEditorState {
   file: NamedFile | null;
-  /** As it is to be written; null while the file is only looked at. */
+  /** The text as it is to be written; null while the file is only looked at. */
   text: string | null;
   busy: 'reading' | 'saving' | null;
 }
@@ -103,7 +103,7 @@ export function createFileEditor(ports: FileEditorPorts) {
     for (let known: string | undefined = origin.digest; ; ) {
       const current = await readIfThere(file);
       if (!isWanted()) return null;
-      // By a request whose answer was lost.
+      // The machine holds this text already: only the answer to an earlier request was lost.
       if (current?.text === text) return { text };
       if (current?.digest === known) {
         await askThrough(send, 'fs.write', { path: file.path, content: text });

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { FilePreview } from '@/files/preview/FilePreview';
 import { PreviewHeader } from '@/files/preview/PreviewHeader';
+import { SAVE_NOTICES } from '@/files/transfer/saveNotices';
 import { describeFailure } from '@/i18n/describeFailure';
 import type { Attachment } from '@/model/message/attachment';
 import { formatLocalResourceLineLabel } from '@/model/message/localResource';
@@ -21,14 +22,6 @@ interface Props {
   endLine?: number;
 }
 
-const TOASTS = {
-  library: ['media_saved_to_library', 'success'],
-  'permission-denied': ['media_save_permission_denied', 'error'],
-  downloads: ['download_saved_to_downloads', 'success'],
-  share: ['download_opened_save_sheet', 'info'],
-  failed: ['download_failed', 'error'],
-} as const;
-
 export function SingleAttachmentPreviewScreen({ machineId, item, line, endLine }: Props) {
   const { t } = useTranslation();
   const goBack = useGoBack();
@@ -47,8 +40,8 @@ export function SingleAttachmentPreviewScreen({ machineId, item, line, endLine }
   async function download() {
     const outcome = await model.download();
     if (!outcome) return;
-    const [key, type] = TOASTS[outcome.result];
-    showToast(t(key, { name: outcome.name }), type);
+    const { key, tone } = SAVE_NOTICES[outcome.result];
+    showToast(t(key, { name: outcome.name }), tone);
   }
 
   return (

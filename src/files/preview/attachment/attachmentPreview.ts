@@ -19,11 +19,11 @@ interface AttachmentPreviewState {
   item: Attachment;
   preview: AttachmentPreviewResult;
   loading: boolean;
-  /** Of the download that runs, in percent. */
+  /** How far the running download has come, in percent. */
   progress: number | null;
 }
 
-export interface DownloadOutcome {
+interface DownloadOutcome {
   name: string;
   result: NativeSaveResult | 'failed';
 }

@@ -1,3 +1,4 @@
+import { parsePositiveLine } from '@/files/preview/previewRequest';
 import type { AttachmentKind } from '@/model/message/attachment';
 import { oneOf, recordOrEmpty, text } from '@/model/read/fields';
 
@@ -11,11 +12,6 @@ interface PreviewRoute {
   endLine?: number;
   /** A JSON list of the pictures of the same message. */
   imagePaths?: string;
-}
-
-function parsePositiveLine(value: unknown): number | undefined {
-  const line = Number(value);
-  return Number.isSafeInteger(line) && line > 0 ? line : undefined;
 }
 
 /** Any link can lead here, with any parameter, and with each of them twice. */

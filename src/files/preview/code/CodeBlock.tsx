@@ -58,7 +58,7 @@ export const CodeBlock = memo(function CodeBlock(props: Props) {
         key={number}
         style={[styles.row, isTarget && styles.target]}
         testID={isTarget ? 'code-line-marked' : 'code-line'}
-        // By which a selection in a browser knows its lines.
+        // A selection in a browser reads the numbers of its lines from here.
         {...{ dataSet: { line: number } }}
       >
         <Text allowFontScaling={false} style={[styles.number, { width: numberWidth }]}>

@@ -16,7 +16,7 @@ interface Props {
 }
 
 const BLOCK_HEIGHT = BLOCK_LINES * LINE_HEIGHT;
-/** Drawn beyond each end of the view. */
+/** How much is drawn beyond each end of the view. */
 const SPARE_BLOCKS = 3;
 const DIGIT_WIDTH = 8;
 

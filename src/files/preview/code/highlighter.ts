@@ -70,7 +70,7 @@ const GRAMMARS = {
 const LONGEST_HIGHLIGHTED = 1000;
 
 export interface CodePreviewLine {
-  /** From 1. */
+  /** Counted from 1. */
   number: number;
   text: string;
   html: string;

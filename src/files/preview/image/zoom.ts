@@ -8,7 +8,7 @@ export function withinZoom(scale: number): number {
   return Math.min(LARGEST_ZOOM, Math.max(1, scale));
 }
 
-/** Along one side: a picture moves only as far as it sticks out of its box. */
+/** A picture moves along a side only as far as it sticks out of its box there. */
 export function withinBox(shift: number, drawn: number, box: number): number {
   'worklet';
   const most = Math.max(0, (drawn - box) / 2);

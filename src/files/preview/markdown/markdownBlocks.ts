@@ -6,7 +6,7 @@ import { textPieces } from '@/files/preview/textPieces';
 const LONGEST_DOCUMENT = 512 * 1024;
 const MOST_ITEMS = 20;
 const MOST_ROWS = 50;
-/** In characters, of which a table's cell counts as this many more. */
+/** A block's length is counted in characters, and a table's cell counts as this many more. */
 const CELL = 24;
 const HEAVIEST_TEXT = 8000;
 const HEAVIEST_PART = 50_000;
@@ -69,7 +69,7 @@ export function markdownBlocks(content: string): MarkedToken[] | undefined {
     const tokens = new BoundedLexer(false).lex(content.replace(/^\ufeff/, ''));
     return drawnTokens(tokens).flatMap(drawable);
   } catch {
-    // Quotes within quotes, deeper than the stack.
+    // Quotes within quotes can lie deeper than the reader's stack.
     return undefined;
   }
 }

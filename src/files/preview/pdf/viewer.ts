@@ -4,10 +4,10 @@ import 'pdfjs-dist/legacy/build/pdf.worker.mjs';
 import { getDocument, type PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { base64ToBytes } from '@/model/text/base64';
 
-/** Base64 by file name. */
+/** The files that pdf.js asks for by name, in base64. */
 declare const PDF_RESOURCES: Record<string, string>;
 
-/** Sharp when zoomed a little, and far below the largest canvas of a phone. */
+/** A page stays sharp when zoomed a little, and far below the largest canvas of a phone. */
 const MOST_PIXELS = 4_000_000;
 const SPARE_SHARPNESS = 1.5;
 

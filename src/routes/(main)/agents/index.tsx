@@ -1,10 +1,1 @@
-import { AgentsScreen } from '@/agents/list/AgentsScreen';
-import { RootTabFrame } from '@/shell/tabs/RootTabFrame';
-
-export default function AgentsRoute() {
-  return (
-    <RootTabFrame tab="agents">
-      <AgentsScreen />
-    </RootTabFrame>
-  );
-}
+export { AgentsScreen as default } from '@/agents/list/AgentsScreen';

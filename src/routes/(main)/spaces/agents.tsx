@@ -1,5 +1,5 @@
 import { RedirectToRoomPage } from '@/rooms/settings/RedirectToRoomPage';
 
 export default function RoomAgentsRoute() {
-  return <RedirectToRoomPage page="details" />;
+  return <RedirectToRoomPage page="overview" />;
 }

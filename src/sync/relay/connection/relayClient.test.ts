@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
 import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
 import { MultiplexRelayClient } from '@/sync/relay/connection/relayClient';
-import { scriptedSockets } from '@/sync/relay/connection/scriptedSockets';
+import { scriptedSockets } from '@/sync/relay/connection/testing/scriptedSockets';
 
 const START = 1_700_000_000_000;
 

@@ -2,8 +2,8 @@ import { vi } from 'vitest';
 import { createMicrophone } from '@/platform/audio/microphone';
 import { createPcmPlayer } from '@/platform/audio/pcmPlayer';
 import { createPcmRecorder } from '@/platform/audio/pcmRecorder';
-import { scriptedDevice } from '@/platform/audio/scriptedDevice';
-import { scriptedSockets } from '@/sync/relay/connection/scriptedSockets';
+import { scriptedDevice } from '@/platform/audio/testing/scriptedDevice';
+import { scriptedSockets } from '@/sync/relay/connection/testing/scriptedSockets';
 
 /** For tests under a fake clock: the real recorder and player, on a scripted device and service. */
 export function scriptedCall() {

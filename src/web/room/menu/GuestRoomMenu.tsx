@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { RoomJoinPolicy } from '@/model/room/room';
+import { ownAgentNames } from '@/rooms/roomMemberRules';
 import { roomAddress } from '@/rooms/roomNavigation';
 import { useModel } from '@/ui/useModel';
 import { createGuestRoomClient, type GuestRoomAccess } from '@/web/room/guestRoomClient';
@@ -23,12 +24,13 @@ export function GuestRoomMenu({ access, onJoinPolicy, onClose }: Props) {
     [room.id, onJoinPolicy],
   );
   if (showsSchedules) {
-    const agentNames = Object.fromEntries(
-      members.flatMap(({ ownerUserId, agentIdentityId, displayAlias }) =>
-        ownerUserId === currentUser.id && agentIdentityId ? [[agentIdentityId, displayAlias]] : [],
-      ),
+    return (
+      <ScheduleDetailsModal
+        roomId={room.id}
+        agentNames={ownAgentNames(members, currentUser.id)}
+        onClose={onClose}
+      />
     );
-    return <ScheduleDetailsModal roomId={room.id} agentNames={agentNames} onClose={onClose} />;
   }
   return (
     <ScopedRoomDialogs

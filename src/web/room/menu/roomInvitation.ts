@@ -3,7 +3,7 @@ import type { RoomJoinPolicy } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import type { GuestRoomClient } from '@/web/room/guestRoomClient';
 
-export interface RoomInvitationState {
+interface RoomInvitationState {
   /** Empty when there is none to pass on. */
   url: string;
   loading: boolean;

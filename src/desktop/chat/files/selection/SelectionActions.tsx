@@ -16,7 +16,7 @@ interface Props {
 }
 
 interface Shown extends SelectedText {
-  /** Above the selection, from the lower edge; or below it, from the upper. */
+  /** Above the selection the actions keep to their lower edge, and below it to their upper. */
   place: { top: number } | { bottom: number };
 }
 

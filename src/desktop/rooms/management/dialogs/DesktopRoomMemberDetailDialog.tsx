@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { RoomMember } from '@/model/room/room';
+import { agentProfile } from '@/rooms/members/agentProfile';
 import { MemberAvatar } from '@/rooms/members/MemberAvatar';
-import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -37,17 +37,12 @@ export function DesktopRoomMemberDetailDialog({ member, members, onClose }: Prop
 function AgentFacts({ agent, members }: { agent: RoomMember; members: readonly RoomMember[] }) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const participation = getRoomMemberParticipation(agent);
-  const owner = members.find(
-    ({ id, principalType, ownerUserId }) =>
-      principalType === 'human' &&
-      (id === agent.parentHumanMembershipId || ownerUserId === agent.ownerUserId),
-  );
+  const { description, participation, owner } = agentProfile(agent, members);
   return (
     <View style={styles.facts}>
       <DetailField
         label={t('spaces_agent_description')}
-        value={agent.description?.trim() || t('spaces_agent_description_empty')}
+        value={description || t('spaces_agent_description_empty')}
       />
       {participation && (
         <DetailField

@@ -1,4 +1,4 @@
-import { type RefObject, useRef, useState } from 'react';
+import { type RefObject, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
@@ -21,14 +21,6 @@ interface Props {
 export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Props) {
   const { t } = useTranslation();
   const field = useRef<TextInput>(null);
-  const [shown] = useState(value);
-  const confirm = () => {
-    // A locked field still hears Enter.
-    if (busy) return;
-    // Left as it was, the name may be out of date by now.
-    if (value === shown) dialog.onCancel();
-    else if (value.trim()) dialog.onConfirm();
-  };
   return (
     <DesktopDialog
       title={t('spaces_settings_name')}
@@ -48,7 +40,7 @@ export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Prop
           editable={!busy}
           error={failed ? t('spaces_rename_failed') : null}
           onChangeText={dialog.onChange}
-          onSubmitEditing={confirm}
+          onSubmitEditing={dialog.onConfirm}
           submitBehavior="submit"
           testID="desktop-room-rename-name"
         />
@@ -65,7 +57,7 @@ export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Prop
             label={t('confirm')}
             busy={busy}
             disabled={!value.trim()}
-            onPress={confirm}
+            onPress={dialog.onConfirm}
             testID="desktop-room-rename-confirm"
           />
         </DesktopDialogButtons>

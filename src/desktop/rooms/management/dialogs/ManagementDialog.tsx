@@ -1,17 +1,15 @@
 import { DesktopRoomAgentDetailsDialog } from '@/desktop/rooms/agents/DesktopRoomAgentDetailsDialog';
-import type {
-  RoomManagement,
-  RoomManagementState,
-} from '@/desktop/rooms/management/roomManagement';
+import type { RoomManagementState } from '@/desktop/rooms/management/managedRoom';
+import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
+import { DesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
 import type { RoomMember } from '@/model/room/room';
 import { type DesktopRoomConfirmAction, endsPresence, settle } from './confirmation';
 import { DesktopRoomConfirmDialog } from './DesktopRoomConfirmDialog';
 import { DesktopRoomMemberDetailDialog } from './DesktopRoomMemberDetailDialog';
-import { DesktopRoomRenameDialog } from './DesktopRoomRenameDialog';
 
 export type ShownDialog =
   | { kind: 'confirm'; action: DesktopRoomConfirmAction }
-  | { kind: 'rename'; name: string }
+  | { kind: 'rename' }
   | { kind: 'member'; member: RoomMember }
   | { kind: 'agent'; agentIdentityId: string };
 
@@ -28,15 +26,15 @@ interface Props {
 /** What lies above a page of the management. */
 export function ManagementDialog({ dialog, setDialog, state, management, ...props }: Props) {
   const close = () => setDialog(null);
-  const busy = !!state.busy;
-  // That the room could not be read again says nothing of what is asked here.
-  const failed = !!state.failure && state.failure !== 'load';
   switch (dialog.kind) {
     case 'confirm': {
       const { action } = dialog;
       return (
         <DesktopRoomConfirmDialog
-          {...{ action, busy, failed }}
+          action={action}
+          busy={!!state.busy}
+          // That the room could not be read again says nothing of what is asked here.
+          failed={!!state.failure && state.failure !== 'load'}
           onCancel={close}
           onConfirm={async () => {
             const outcome = await settle(management, action);
@@ -48,14 +46,11 @@ export function ManagementDialog({ dialog, setDialog, state, management, ...prop
     }
     case 'rename':
       return (
-        <DesktopRoomRenameDialog
-          {...{ busy, failed }}
-          value={dialog.name}
-          onChange={(name) => setDialog({ kind: 'rename', name })}
-          onCancel={close}
-          onConfirm={async () => {
-            if (await management.rename(dialog.name)) close();
-          }}
+        <DesktopRoomRename
+          roomId={props.roomId}
+          currentName={state.room?.name ?? ''}
+          save={management.rename}
+          onClose={close}
         />
       );
     case 'member':

@@ -1,16 +1,14 @@
 import type { TFunction } from 'i18next';
 import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
 import type { RoomJoinApplication, RoomJoinPolicy, RoomMember } from '@/model/room/room';
+import { describeRoomQuestion, type RoomQuestion } from '@/rooms/roomQuestions';
 
-/** A change of a room that waits for the person's yes. */
+/** A change of a room that waits for the person's yes. The phone makes the last two without one. */
 export type DesktopRoomConfirmAction =
+  | Exclude<RoomQuestion, { kind: 'remove' }>
   | { kind: 'remove'; member: RoomMember }
   | { kind: 'review'; request: RoomJoinApplication; decision: 'approve' | 'reject' }
-  | { kind: 'policy'; joinPolicy: RoomJoinPolicy }
-  | { kind: 'reset-invite' | 'close-invite' }
-  | { kind: 'leave' | 'dissolve'; roomName: string }
-  /** `active`: the person stays a member. */
-  | { kind: 'delete-record'; roomName: string; active: boolean };
+  | { kind: 'policy'; joinPolicy: RoomJoinPolicy };
 
 export interface Confirmation {
   title: string;
@@ -19,16 +17,7 @@ export interface Confirmation {
 }
 
 export function describeConfirmation(t: TFunction, action: DesktopRoomConfirmAction): Confirmation {
-  const destructive = true;
   switch (action.kind) {
-    case 'remove': {
-      const { principalType, displayAlias: name } = action.member;
-      const body =
-        principalType === 'agent'
-          ? t('spaces_agent_remove_confirm_title', { name })
-          : t('spaces_member_remove_confirm_body', { name });
-      return { title: t('spaces_member_remove_confirm'), body, destructive };
-    }
     case 'review': {
       const decision = t(`spaces_request_${action.decision}`);
       const { name } = action.request.applicant;
@@ -41,40 +30,10 @@ export function describeConfirmation(t: TFunction, action: DesktopRoomConfirmAct
         body: t(`spaces_join_policy_${action.joinPolicy}_help`),
         destructive: false,
       };
-    case 'reset-invite':
-      return {
-        title: t('spaces_invite_reset'),
-        body: t('spaces_invite_reset_confirm'),
-        destructive,
-      };
-    case 'close-invite':
-      return {
-        title: t('spaces_invitation_close'),
-        body: t('spaces_invitation_close_confirm'),
-        destructive,
-      };
-    case 'leave':
-      return {
-        title: t('spaces_leave_room_title', { name: action.roomName }),
-        body: t('spaces_leave_room_confirm'),
-        destructive,
-      };
-    case 'delete-record':
-      return {
-        title: t('spaces_remove_archived_room_title', { name: action.roomName }),
-        body: t(
-          action.active
-            ? 'spaces_delete_active_record_confirm'
-            : 'spaces_remove_archived_room_confirm',
-        ),
-        destructive,
-      };
-    case 'dissolve':
-      return {
-        title: t('spaces_dissolve_room_title', { name: action.roomName }),
-        body: t('spaces_dissolve_room_confirm'),
-        destructive,
-      };
+    default: {
+      const { title, desktopTitle = title, message = title } = describeRoomQuestion(t, action);
+      return { title: desktopTitle, body: message, destructive: true };
+    }
   }
 }
 

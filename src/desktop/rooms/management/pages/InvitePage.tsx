@@ -1,11 +1,10 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { buildDesktopRoomInvitation } from '@/desktop/rooms/management/roomInvitationText';
 import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
-import { resolveDesktopRoomShareUrl } from '@/desktop/rooms/management/roomPermissions';
 import type { Room, RoomInvitation } from '@/model/room/room';
 import { RoomInviteQr } from '@/rooms/invite/RoomInviteQr';
+import { buildDesktopRoomInvitation, resolveDesktopRoomShareUrl } from '@/rooms/invite/roomShare';
 import { DesktopCopyButton } from '@/ui/desktop/DesktopCopyButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';

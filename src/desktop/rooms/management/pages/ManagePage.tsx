@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { Room, RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
 import { visibleName } from '@/model/text/visibleText';
-import { AGENT_LIMIT_CHOICES, resolveRoomLimits } from '@/rooms/roomLimits';
+import { AGENT_LIMIT_CHOICES, JOIN_POLICIES, resolveRoomLimits } from '@/rooms/roomLimits';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
@@ -21,7 +21,6 @@ interface Props {
   onDissolve(): void;
 }
 
-const POLICIES: readonly RoomJoinPolicy[] = ['open', 'approval', 'closed'];
 const HIGHEST_LIMIT = Math.max(...AGENT_LIMIT_CHOICES);
 
 /** What only a room's owner does: decides who comes in and with how many agents, and ends it. */
@@ -44,7 +43,7 @@ export function ManagePage({ room, requests, busy, ...actions }: Props) {
           <Choices>
             <DesktopRadioGroup
               label={t('spaces_join_policy_title')}
-              options={POLICIES.map((id) => ({ id, label: t(`spaces_join_${id}`) }))}
+              options={JOIN_POLICIES.map((id) => ({ id, label: t(`spaces_join_${id}`) }))}
               value={room.joinPolicy}
               disabled={busy}
               onChange={(id) => id !== room.joinPolicy && actions.onPolicy(id)}
@@ -76,7 +75,7 @@ export function ManagePage({ room, requests, busy, ...actions }: Props) {
       <DesktopSection title={t('spaces_pending_requests')}>
         {requests.length === 0 && <DesktopRow muted label={t('spaces_requests_empty')} />}
         {requests.map((request) => (
-          <Request key={request.id} {...{ request, busy }} onReview={actions.onReview} />
+          <Request key={request.id} request={request} busy={busy} onReview={actions.onReview} />
         ))}
       </DesktopSection>
       <DesktopMachineAction

@@ -1,12 +1,10 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import {
-  buildDesktopRoomMemberRows,
-  type DesktopRoomMemberRow,
-} from '@/desktop/rooms/management/roomPermissions';
 import type { RoomMember } from '@/model/room/room';
 import { MemberAvatar } from '@/rooms/members/MemberAvatar';
+import { isRemovable } from '@/rooms/members/memberRemoval';
+import { buildDesktopRoomMemberRows, type DesktopRoomMemberRow } from '@/rooms/roomMemberRules';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
@@ -43,7 +41,7 @@ function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemov
   const standing = isAgent
     ? ownerName && t('spaces_agent_owned_by', { name: ownerName })
     : t(`spaces_role_${role}`);
-  const isRemovable = editing && role !== 'owner' && !isSelf;
+  const canRemove = editing && isRemovable(member);
   return (
     <View style={depth === 1 && styles.indented}>
       <DesktopRow
@@ -51,12 +49,12 @@ function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemov
         detail={!isAgent && role === 'owner' ? t('spaces_role_owner') : undefined}
         accessibilityLabel={standing ? `${displayAlias}, ${standing}` : displayAlias}
         leading={<MemberAvatar member={member} size={isAgent ? 28 : 36} />}
-        chevron={!isRemovable}
-        trailing={isRemovable && <View style={styles.removalSpace} />}
+        chevron={!canRemove}
+        trailing={canRemove && <View style={styles.removalSpace} />}
         onPress={() => onSelect(member)}
         testID={`desktop-room-member-${member.id}`}
       />
-      {isRemovable && (
+      {canRemove && (
         <View style={styles.removal}>
           <DesktopIconButton
             icon="remove-circle-outline"

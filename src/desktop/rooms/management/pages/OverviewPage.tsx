@@ -1,11 +1,13 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { DesktopRoomManagementPage } from '@/desktop/rooms/management/managementPage';
-import {
-  type DesktopRoomPermissions,
-  resolveDesktopOwnRoomAgents,
-} from '@/desktop/rooms/management/roomPermissions';
 import type { Room, RoomMember } from '@/model/room/room';
+import {
+  countRoomMembers,
+  ownAgentNames,
+  resolveDesktopOwnRoomAgents,
+} from '@/rooms/roomMemberRules';
+import { type DesktopRoomPermissions, roomReadOnlyReason } from '@/rooms/roomStanding';
+import type { RoomPage } from '@/rooms/settings/roomPages';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
@@ -18,7 +20,7 @@ interface Props {
   room: Room;
   members: readonly RoomMember[];
   permissions: DesktopRoomPermissions;
-  onNavigate(page: DesktopRoomManagementPage): void;
+  onNavigate(page: RoomPage): void;
   onRename(): void;
   onAddAgent(): void;
   onOpenAgent(agentIdentityId: string): void;
@@ -26,33 +28,29 @@ interface Props {
   onDeleteRecord(): void;
 }
 
-/** Why nobody can write here any more, if that is so. */
-function readOnlyNotice({ status, membershipStatus }: Room) {
-  if (membershipStatus === 'removed') return 'spaces_removed_history_hint';
-  if (membershipStatus === 'left') return 'spaces_left_history_hint';
-  return status === 'active' ? null : 'spaces_archived_readonly';
-}
+const READ_ONLY_NOTICES = {
+  removed: 'spaces_removed_history_hint',
+  left: 'spaces_left_history_hint',
+  archived: 'spaces_archived_readonly',
+} as const;
 
 /** A room's first page: what it is, one's own agents in it, and the ways on and out. */
 export function OverviewPage({ accountId, room, members, permissions, ...actions }: Props) {
   const { t } = useTranslation();
-  const notice = readOnlyNotice(room);
-  const mayRename = room.status === 'active' && permissions.ownMembership !== null;
-  const ownAgents = resolveDesktopOwnRoomAgents(accountId, members);
-  const humans = members.filter(({ principalType }) => principalType === 'human').length;
-  const page = (name: DesktopRoomManagementPage) => () => actions.onNavigate(name);
+  const readOnlyReason = roomReadOnlyReason(room);
+  const page = (name: RoomPage) => () => actions.onNavigate(name);
   return (
     <>
-      {notice && (
+      {readOnlyReason && (
         <Text role="status" step="desktop.metadata" tone="secondary">
-          {t(notice)}
+          {t(READ_ONLY_NOTICES[readOnlyReason])}
         </Text>
       )}
       <DesktopSection>
         <DesktopRow
           label={t('spaces_settings_name')}
           value={room.name}
-          onPress={mayRename ? actions.onRename : undefined}
+          onPress={permissions.canRename ? actions.onRename : undefined}
           testID="desktop-room-name"
         />
         {permissions.canViewInvite && (
@@ -64,7 +62,7 @@ export function OverviewPage({ accountId, room, members, permissions, ...actions
         )}
         <DesktopRow
           label={t('spaces_all_members')}
-          value={t('spaces_member_counts', { humans, agents: members.length - humans })}
+          value={t('spaces_member_counts', countRoomMembers(members))}
           onPress={page('members')}
           testID="desktop-room-members"
         />
@@ -79,13 +77,11 @@ export function OverviewPage({ accountId, room, members, permissions, ...actions
           desktop
           embedded
           roomId={room.id}
-          agentNames={Object.fromEntries(
-            ownAgents.map(({ agentIdentityId, displayAlias }) => [agentIdentityId, displayAlias]),
-          )}
+          agentNames={ownAgentNames(members, accountId)}
         />
       </DesktopSection>
       <OwnAgents
-        agents={ownAgents}
+        agents={resolveDesktopOwnRoomAgents(accountId, members)}
         onAdd={permissions.canAddAgent ? actions.onAddAgent : undefined}
         onOpen={actions.onOpenAgent}
       />

@@ -1,0 +1,42 @@
+import type { PlainMessageKey } from '@/i18n/keys';
+import { errorMessage } from '@/model/failure/errorMessage';
+
+/** When a text holds several of them, the first of this list counts. */
+const CODES = [
+  'server_upgrade_required',
+  'cleanup_failed',
+  'invalid_configuration',
+  'workdir_not_found',
+  'workdir_not_directory',
+  'workdir_unavailable',
+  'workdir_invalid',
+  'runtime_unavailable',
+  'runtime_auth_required',
+  'manager_unavailable',
+  'model_unavailable',
+  'quota_exceeded',
+  'network_failed',
+  'start_failed',
+  'response_timeout',
+  'response_mismatch',
+  'response_failed',
+] as const;
+
+const METHOD_UNKNOWN = /unknown method|agent\.workspace\.validate/i;
+const UNREACHABLE = /not connected|no connection|timed out|disconnected|not authenticated/i;
+
+/** What to tell the person of a save that has gone well. */
+export const savedMessageKey = (restartsConversations: boolean) =>
+  restartsConversations ? 'agents_saved_restarting_conversations' : 'agents_saved';
+
+/** What to tell the person of a failed test, creation or save. */
+export function agentValidationMessageKey(
+  failure: unknown,
+  fallback: PlainMessageKey = 'agents_create_failed',
+): PlainMessageKey {
+  const text = errorMessage(failure);
+  if (METHOD_UNKNOWN.test(text)) return 'agents_validation_upgrade_required';
+  const code = CODES.find((name) => text.includes(`agent_validation_${name}`));
+  if (code) return `agents_validation_${code}`;
+  return UNREACHABLE.test(text) ? 'agents_validation_machine_unreachable' : fallback;
+}

@@ -1,0 +1,151 @@
+import { createStore } from 'zustand/vanilla';
+import { currentOnly } from '@/model/async/currentOnly';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
+import type { Room, RoomInvitation, RoomJoinApplication, RoomMember } from '@/model/room/room';
+import { subscribeRoomEvents } from '@/model/room/roomEvents';
+import { resolveDesktopRoomPermissions } from '@/rooms/roomStanding';
+import { isRoomUnavailable } from '@/rooms/settings/roomChanges';
+import { tellsDesktopOfRoom } from '@/rooms/tellsOfRoom';
+import type { DesktopRoomManagementClient } from './desktopRoomManagementClient';
+
+interface Loaded {
+  room: Room | null;
+  /** In the host's order. */
+  members: RoomMember[];
+  /** Only the owner learns of them. */
+  requests: RoomJoinApplication[];
+}
+
+export interface RoomManagementState extends Loaded {
+  invite: RoomInvitation | null;
+  loading: boolean;
+  /** The invitation is being asked for. */
+  inviting: boolean;
+  /** What is being changed, one thing at a time. */
+  busy: string | null;
+  /** "unavailable": the account may no longer see the room, and nothing of it is left here. */
+  failure: 'unavailable' | 'load' | 'action' | null;
+}
+
+export interface ManagedRoomOptions {
+  accountId: string;
+  roomId: string;
+  /** Whether that account is still the one signed in. */
+  isSignedIn(): boolean;
+  client: DesktopRoomManagementClient;
+}
+
+const NOTHING: Loaded = { room: null, members: [], requests: [] };
+
+/**
+ * One room as the host tells it. Nothing shows before that: after each change, done or refused, the
+ * room is read again, and that reading alone decides whether there is still a room.
+ *
+ *     reading ◀──events── at rest ──a change──▶ busy ──▶ reading ──▶ at rest
+ *        └────── a change makes it stale ────────▶┘
+ */
+export function createManagedRoom({ accountId, roomId, isSignedIn, client }: ManagedRoomOptions) {
+  const store = createStore<RoomManagementState>()(() => ({
+    ...NOTHING,
+    invite: null,
+    loading: true,
+    inviting: false,
+    busy: null,
+    failure: null,
+  }));
+  const { getState, setState } = store;
+  let unsubscribe: (() => void) | undefined;
+  const isCurrent = () => !!unsubscribe && isSignedIn();
+  const readings = currentOnly(isCurrent);
+  let isReading = false;
+  /** Something has changed since the newest reading began. */
+  let isOutdated = false;
+
+  async function read(): Promise<Loaded> {
+    const [{ room }, members] = await Promise.all([
+      client.getRoom(roomId),
+      client.listMembers(roomId),
+    ]);
+    const { canManage } = resolveDesktopRoomPermissions(accountId, room, members);
+    return {
+      room,
+      members,
+      requests: canManage ? await client.listPendingJoinRequests(roomId) : [],
+    };
+  }
+
+  /** After a failure what is shown stays, unless the room has gone. */
+  async function show(failure: 'load' | 'action'): Promise<void> {
+    const isWanted = readings.begin();
+    isReading = true;
+    isOutdated = false;
+    try {
+      const loaded = await read();
+      if (!isWanted()) return;
+      isReading = false;
+      setState((held) => ({
+        ...loaded,
+        loading: false,
+        invite: held.room?.joinPolicy === loaded.room?.joinPolicy ? held.invite : null,
+        failure: held.failure === 'action' ? held.failure : null,
+      }));
+    } catch (error) {
+      if (!isWanted()) return;
+      isReading = false;
+      const isGone = isRoomUnavailable(error) || isRefusal(error, 'AUTH_REQUIRED');
+      const gone = { ...NOTHING, invite: null, failure: 'unavailable' } as const;
+      setState({ loading: false, ...(isGone ? gone : { failure }) });
+    }
+  }
+
+  /** What is told during a reading or a change leads to one more reading, after it. */
+  async function refresh(): Promise<void> {
+    isOutdated = true;
+    if (isReading || getState().busy || !isCurrent()) return;
+    setState({ loading: true });
+    await show('load');
+    if (isOutdated) await refresh();
+  }
+
+  return {
+    store,
+    isCurrent,
+    refresh,
+
+    /** Gives whether the host has done it. Nothing more is shown of a room that the person `leaves`. */
+    async change(busy: string, act: () => Promise<unknown>, { leaves = false } = {}) {
+      if (getState().busy || !isCurrent()) return false;
+      // A reading on its way may have looked before the change.
+      const isWanted = readings.begin();
+      isReading = false;
+      setState({ busy, loading: false, failure: null });
+      const isDone = await act().then(
+        () => true,
+        () => false,
+      );
+      if (!isWanted()) return false;
+      // What was refused can be corrected during the reading that follows.
+      if (!isDone) setState({ busy: null, failure: 'action' });
+      if (!isDone || !leaves) await show(isDone ? 'load' : 'action');
+      if (!isCurrent()) return false;
+      if (isDone) setState({ busy: null });
+      if (isOutdated) void refresh();
+      return isDone;
+    },
+
+    start(): void {
+      unsubscribe = subscribeRoomEvents((news) => {
+        if (tellsDesktopOfRoom(news, roomId)) void refresh();
+      });
+      void refresh();
+    },
+
+    stop(): void {
+      unsubscribe?.();
+      unsubscribe = undefined;
+      readings.cancel();
+      isReading = false;
+      setState({ busy: null, inviting: false });
+    },
+  };
+}

@@ -1,1 +1,0 @@
-export type DesktopRoomManagementPage = 'overview' | 'members' | 'invite' | 'manage';

@@ -1,0 +1,99 @@
+import type { FlashListRef } from '@shopify/flash-list';
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import type { LayoutChangeEvent, NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
+import type { SidebarTreeItem } from '@/desktop/sidebar/sidebarTree';
+import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
+import {
+  DesktopNavigationScrollRestoration,
+  isDesktopNavigationResizeClamp,
+} from './navigationScroll';
+
+const RESIZE_ENDS_AFTER_MS = 150;
+
+/** Remembers how far the sidebar is scrolled, and brings it back there once all its lists are `ready`. */
+export function useNavigationScroll(accountId: string, ready: boolean) {
+  const listRef = useRef<FlashListRef<SidebarTreeItem>>(null);
+  const [restoration] = useState(() => new DesktopNavigationScrollRestoration(accountId, ready));
+
+  /** Where the list is on its way to: it may still be too short to reach it. */
+  const target = useRef<number | null>(null);
+
+  const restore = useCallback(() => {
+    const list = listRef.current;
+    if (!list) return;
+    const saved = desktopShellWindowState.get(accountId).navigation.scrollOffset;
+    target.current = restoration.takeOffset(accountId, saved) ?? target.current;
+    if (target.current === null) return;
+    list.scrollToOffset({ offset: target.current, animated: false });
+    if (list.getScrollableNode().scrollTop >= target.current - 1) target.current = null;
+  }, [accountId, restoration]);
+
+  useLayoutEffect(() => restoration.update(accountId, ready), [restoration, accountId, ready]);
+
+  useEffect(() => {
+    if (!ready) return;
+    // The last answer may leave the content as high as it was, and then nothing reports its size.
+    const frame = requestAnimationFrame(() => {
+      restoration.markContentMeasured(accountId);
+      restore();
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [accountId, ready, restoration, restore]);
+
+  useEffect(() => {
+    let rest: ReturnType<typeof setTimeout> | undefined;
+    const endResize = () => {
+      restoration.endViewportResize(accountId);
+      restore();
+    };
+    const resize = () => {
+      restoration.beginViewportResize(accountId);
+      clearTimeout(rest);
+      rest = setTimeout(endResize, RESIZE_ENDS_AFTER_MS);
+    };
+    // Whoever takes the list in hand is not moved any more.
+    const letGo = () => {
+      target.current = null;
+    };
+    window.addEventListener('resize', resize);
+    window.addEventListener('pointerdown', letGo, true);
+    window.addEventListener('wheel', letGo, true);
+    return () => {
+      letGo();
+      window.removeEventListener('pointerdown', letGo, true);
+      window.removeEventListener('wheel', letGo, true);
+      clearTimeout(rest);
+      window.removeEventListener('resize', resize);
+      restoration.endViewportResize(accountId);
+    };
+  }, [accountId, restoration, restore]);
+
+  const listProps = useMemo(
+    () => ({
+      onContentSizeChange(): void {
+        restoration.markContentMeasured(accountId);
+        restore();
+      },
+      onLayout({ nativeEvent }: LayoutChangeEvent): void {
+        restoration.markViewportMeasured(accountId, nativeEvent.layout.height);
+        restore();
+      },
+      onScroll({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>): void {
+        if (!restoration.acceptsScroll(accountId)) return;
+        const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
+        const offset = Math.max(0, contentOffset.y);
+        const saved = desktopShellWindowState.get(accountId).navigation.scrollOffset;
+        const isClamp = isDesktopNavigationResizeClamp(
+          offset,
+          saved,
+          contentSize.height,
+          layoutMeasurement.height,
+        );
+        if (!isClamp) desktopShellWindowState.recordNavigationScroll(accountId, offset);
+      },
+    }),
+    [accountId, restoration, restore],
+  );
+
+  return { listRef, listProps };
+}

@@ -1,0 +1,161 @@
+import { inferAttachmentKind, inferMimeTypeFromName } from '@/model/message/attachment';
+import { getExt, lastSegment } from '@/model/text/fileName';
+
+// All that a file's name tells of it. Which endings are pictures, and the media types that a message
+// knows, stand in `model/message/attachment.ts`, and hold here too.
+
+export type PreviewFileType =
+  'image' | 'svg' | 'html' | 'markdown' | 'pdf' | 'audio' | 'video' | 'csv' | 'code' | 'unknown';
+
+/** Turns `{ value: 'key key' }` round. A map, as a file may be named "x.constructor". */
+const byExtension = <Value extends string>(table: { [Key in Value]?: string }) =>
+  new Map(
+    (Object.entries(table) as [Value, string][]).flatMap(([value, extensions]) =>
+      extensions.split(' ').map((extension) => [extension, value] as const),
+    ),
+  );
+
+/** How a file is shown that is neither a picture nor code. */
+const TYPE_BY_EXTENSION = byExtension<PreviewFileType>({
+  svg: 'svg',
+  html: 'html htm',
+  markdown: 'md mdx',
+  pdf: 'pdf',
+  audio: 'mp3 m4a aac wav ogg oga flac opus',
+  video: 'mp4 mov webm m4v avi',
+  csv: 'csv',
+});
+
+/** What is shown as code, and in which language. */
+export const PREVIEW_LANGUAGE_BY_EXTENSION: ReadonlyMap<string, string> = byExtension({
+  typescript: 'ts mts',
+  tsx: 'tsx',
+  javascript: 'js mjs cjs',
+  jsx: 'jsx',
+  python: 'py',
+  ruby: 'rb',
+  go: 'go',
+  rust: 'rs',
+  java: 'java',
+  kotlin: 'kt',
+  swift: 'swift',
+  c: 'c h',
+  cpp: 'cpp cc cxx hpp',
+  csharp: 'cs',
+  php: 'php',
+  css: 'css',
+  scss: 'scss',
+  less: 'less',
+  json: 'json',
+  jsonc: 'jsonc',
+  yaml: 'yaml yml',
+  toml: 'toml',
+  xml: 'xml vue svelte',
+  bash: 'sh bash zsh',
+  shellscript: 'fish',
+  sql: 'sql',
+  graphql: 'graphql gql',
+  solidity: 'sol',
+  plaintext: 'txt log env gitignore',
+  ini: 'ini conf cfg',
+  r: 'r',
+  lua: 'lua',
+  perl: 'pl perl',
+  dart: 'dart',
+});
+
+export const PREVIEW_LANGUAGE_BY_FILENAME: ReadonlyMap<string, string> = new Map([
+  ['dockerfile', 'dockerfile'],
+  ['makefile', 'makefile'],
+  ['.gitignore', 'plaintext'],
+  ['.env', 'plaintext'],
+]);
+
+export const getPreviewFileExt = getExt;
+
+function typeOfExtension(name: string): PreviewFileType {
+  const type = TYPE_BY_EXTENSION.get(getExt(name));
+  if (type) return type;
+  if (inferAttachmentKind(name, '') === 'image') return 'image';
+  return PREVIEW_LANGUAGE_BY_EXTENSION.has(getExt(name)) ? 'code' : 'unknown';
+}
+
+const languageOfFilename = (name: string) =>
+  PREVIEW_LANGUAGE_BY_FILENAME.get(lastSegment(name).toLowerCase());
+
+/** How a file of this name or path is shown. */
+export function getPreviewFileType(name: string): PreviewFileType {
+  const type = typeOfExtension(name);
+  return type === 'unknown' && languageOfFilename(name) ? 'code' : type;
+}
+
+export const getPreviewLanguage = (name: string): string =>
+  languageOfFilename(name) ?? PREVIEW_LANGUAGE_BY_EXTENSION.get(getExt(name)) ?? 'plaintext';
+
+/** A picture made of pixels, so no SVG. */
+export const isImageFile = (name: string): boolean => typeOfExtension(name) === 'image';
+
+const DRAWN: ReadonlySet<PreviewFileType> = new Set(['image', 'pdf', 'audio', 'video']);
+
+/** Drawn or played from the file's bytes; the others are shown as their text. */
+export const isDrawnFromBytes = (type: PreviewFileType): boolean => DRAWN.has(type);
+
+const OPENED_ON_PHONE: ReadonlySet<PreviewFileType> = new Set([
+  'image',
+  'svg',
+  'html',
+  'markdown',
+  'code',
+]);
+/** In these endings the phone's panel departs from what the type says. */
+const DOWNLOADED_CODE = new Set(['cc', 'cxx', 'gql', 'pl']);
+const OPENED_WITHOUT_LANGUAGE = new Set(['dockerfile', 'makefile']);
+
+/**
+ * Whether a press on the file in the phone's panel opens it; any other is downloaded. The desktop
+ * opens every file, and offers the download beside it.
+ */
+export function isPreviewable(name: string): boolean {
+  const extension = getExt(name);
+  if (OPENED_WITHOUT_LANGUAGE.has(extension)) return true;
+  return OPENED_ON_PHONE.has(typeOfExtension(name)) && !DOWNLOADED_CODE.has(extension);
+}
+
+export const UNKNOWN_MIME_TYPE = 'application/octet-stream';
+
+const OFFICE = 'application/vnd.openxmlformats-officedocument';
+
+/** Files that are saved and uploaded under a type of which a message knows nothing. */
+const SAVED_TYPES = byExtension<string>({
+  'application/vnd.ms-powerpoint': 'ppt',
+  [`${OFFICE}.presentationml.presentation`]: 'pptx',
+  'application/msword': 'doc',
+  [`${OFFICE}.wordprocessingml.document`]: 'docx',
+  'application/vnd.ms-excel': 'xls',
+  [`${OFFICE}.spreadsheetml.sheet`]: 'xlsx',
+  'application/zip': 'zip',
+  'text/plain': 'txt log sh yaml yml toml ts tsx js jsx sol',
+});
+
+/** Only a message tells the type of a bitmap. Whoever gets the file sees by its bytes what it is. */
+const toldType = (name: string) =>
+  getExt(name) === 'bmp' ? UNKNOWN_MIME_TYPE : inferMimeTypeFromName(name);
+
+/** The type under which a file is saved or uploaded. Sound goes without one. */
+export function guessMimeType(name: string): string {
+  if (typeOfExtension(name) === 'audio') return UNKNOWN_MIME_TYPE;
+  return SAVED_TYPES.get(getExt(name)) ?? toldType(name);
+}
+
+/** The type under which a file is drawn or played. */
+export function getMimeType(name: string): string {
+  const type = typeOfExtension(name);
+  return type === 'svg' || isDrawnFromBytes(type) ? toldType(name) : UNKNOWN_MIME_TYPE;
+}
+
+/** Those that a phone's photo library holds. */
+const MEDIA_EXTENSIONS = 'png jpg gif webp heic heif mp4 mov webm avi'.split(' ');
+
+/** The ending for a photo or video that has come without a name. */
+export const extensionOfMedia = (mimeType: string): string | undefined =>
+  MEDIA_EXTENSIONS.find((extension) => guessMimeType(`.${extension}`) === mimeType);

@@ -1,0 +1,69 @@
+import { askThrough } from '@/files/transfer/machineSend';
+import { describeFailed } from '@/i18n/describeFailure';
+import {
+  getParentDirectoryPath,
+  isPathWithinOrEqual,
+  lastNameStart,
+} from '@/machines/directory/directoryPaths';
+import type { FsEntry } from '@/model/machine/fsListing';
+import { MachineRefusal } from '@/model/machine/machineAnswer';
+import { lastSegment } from '@/model/text/fileName';
+import type { FileDrafts } from '@/storage/documents/fileDrafts';
+import type { PanelPorts } from './panelPorts';
+
+interface RenamingPorts extends PanelPorts {
+  /** Asks for a line of text; null when the person gives none. */
+  prompt(message: string, text: string): Promise<string | null>;
+  drafts(): FileDrafts;
+  folder(): string;
+  reloadFolder(): Promise<void>;
+  isTaken(folder: string, name: string, renamed: FsEntry): Promise<boolean>;
+  /** What is known of the file under this path holds no longer. */
+  forget(path: string): void;
+}
+
+/** Gives the function that has a person rename a file or a folder of the machine. */
+export function createEntryRenaming(ports: RenamingPorts) {
+  const { send, t, setNotice, isTaken } = ports;
+
+  /** An edit that was cut off goes along with its file. */
+  function moveDrafts(from: string, to: string): void {
+    const drafts = ports.drafts();
+    for (const draft of drafts.all().filter(({ path }) => isPathWithinOrEqual(path, from))) {
+      const path = to + draft.path.slice(from.length);
+      drafts.remove(draft.path);
+      drafts.save({ ...draft, path, name: lastSegment(path) });
+    }
+  }
+
+  async function rename(entry: FsEntry, newName: string): Promise<void> {
+    const { path } = entry;
+    const isNameTaken = () => isTaken(getParentDirectoryPath(path), newName, entry);
+    // It would lead into another folder, past what stands there.
+    if (lastSegment(newName) !== newName) throw new Error('invalid_name');
+    if (await isNameTaken()) throw new Error(t('file_name_taken', { name: newName }));
+    const params = { path, rootPath: ports.folder() || path, newName };
+    await askThrough(send, 'fs.rename', params).catch(async (error) => {
+      // It may have been done, and its answer lost.
+      if (error instanceof MachineRefusal || !(await isNameTaken())) throw error;
+    });
+    ports.forget(path);
+    moveDrafts(path, path.slice(0, lastNameStart(path)) + newName);
+  }
+
+  return async (entry: FsEntry): Promise<void> => {
+    const { name } = entry;
+    const typed = await ports.prompt(t('rename_prompt'), name);
+    if (!typed?.trim() || typed === name) return;
+    // A phone's keyboard puts a blank behind the word that it suggests.
+    const newName = name.endsWith(' ') ? typed : typed.trimEnd();
+    if (newName === name) return;
+    try {
+      await rename(entry, newName);
+      setNotice({ type: 'success', message: t('rename_success') });
+    } catch (error) {
+      setNotice({ type: 'error', message: describeFailed(t('rename_failed'), error) });
+    }
+    await ports.reloadFolder();
+  };
+}

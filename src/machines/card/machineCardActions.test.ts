@@ -1,0 +1,50 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { phoneMachineCommands } from '@/machines/commands/phoneMachineCommands';
+import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { aMachine } from '@/projects/testing/heldAccount';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
+import { createMachineCardActions } from './machineCardActions';
+
+afterEach(() => void vi.restoreAllMocks());
+
+function openCard() {
+  useMachinesStore.getState().setMachines([aMachine('m', { name: 'Desk' })]);
+  const client = {
+    updateMachine: vi.spyOn(machineAccountClient, 'updateMachine').mockResolvedValue(),
+    removeMachine: vi.spyOn(machineAccountClient, 'removeMachine').mockResolvedValue(),
+  };
+  const name = () => heldMachine('m')?.name ?? '';
+  return { client, name, card: createMachineCardActions(phoneMachineCommands('m')) };
+}
+
+test.each([' Desk ', '\u3000'])('the name %j closes the field unsent', async (typed) => {
+  const { client, card } = openCard();
+  card.startEdit();
+  card.setNameInput(typed);
+  await card.confirmRename();
+  expect(card.getState().editing).toBe(false);
+  expect(client.updateMachine).not.toHaveBeenCalled();
+});
+
+test('a failed rename keeps what was typed, and a double press is one more attempt', async () => {
+  const { client, name, card } = openCard();
+  client.updateMachine.mockRejectedValueOnce(new Error('no'));
+  card.startEdit();
+  card.setNameInput(' 书房 ');
+  await card.confirmRename();
+  expect(card.getState()).toMatchObject({ editing: true, renameFailed: true });
+  expect(name()).toBe('Desk');
+  await Promise.all([card.confirmRename(), card.confirmRename()]);
+  expect(client.updateMachine).toHaveBeenCalledTimes(2);
+  expect(card.getState()).toMatchObject({ editing: false, renameFailed: false });
+  expect(name()).toBe('书房');
+});
+
+test('a machine leaves the store only when the service has removed it', async () => {
+  const { client, name, card } = openCard();
+  client.removeMachine.mockRejectedValueOnce(new Error('no'));
+  await card.handleUnbindConfirm();
+  expect([name(), card.getState().unbindFailed]).toEqual(['Desk', true]);
+  await card.handleUnbindConfirm();
+  expect([name(), card.getState().unbindFailed]).toEqual(['', false]);
+});

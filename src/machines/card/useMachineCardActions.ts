@@ -1,0 +1,23 @@
+import { useTranslation } from 'react-i18next';
+import { phoneMachineCommands } from '@/machines/commands/phoneMachineCommands';
+import { isMachineOwner } from '@/machines/presence/machineOwnership';
+import type { Machine } from '@/model/machine/machine';
+import { useModel } from '@/ui/useModel';
+import { createMachineCardActions } from './machineCardActions';
+
+export type MachineCardActions = ReturnType<typeof useMachineCardActions>;
+
+export function useMachineCardActions(machine: Machine) {
+  const { t } = useTranslation();
+  const [{ renameFailed, unbindFailed, ...state }, { getState, subscribe, ...actions }] = useModel(
+    () => createMachineCardActions(phoneMachineCommands(machine.id)),
+    [machine.id],
+  );
+  return {
+    ...state,
+    ...actions,
+    isOwner: isMachineOwner(machine),
+    renameError: renameFailed ? t('rename_failed') : '',
+    unbindError: unbindFailed ? t('unbind_machine_failed') : '',
+  };
+}

@@ -1,0 +1,80 @@
+import type {
+  AudioDevice,
+  CaptureOptions,
+  MicrophoneEvents,
+  OutputRoute,
+} from '@/platform/audio/types';
+
+type Step = 'permission' | 'microphone' | 'output' | 'route';
+
+/** For tests: a device that hears what the test says, and plays by the (fake) clock. */
+export function scriptedDevice() {
+  const microphones = new Set<{ options: CaptureOptions; events: MicrophoneEvents }>();
+  const held = new Map<Step, Promise<void>>();
+
+  const script = {
+    available: true,
+    allowed: true,
+    fails: undefined as Step | undefined,
+    /** The open ones. */
+    microphones,
+    outputs: 0,
+    route: 'system' as OutputRoute,
+    /** What is scheduled and has neither ended nor been silenced. */
+    sounding: new Set<{ samples: Float32Array; at: number; sampleRate: number }>(),
+    /** The step does not end before the function that this gives is called. */
+    hold(step: Step) {
+      let release = () => {};
+      held.set(step, new Promise((resolve) => (release = resolve)));
+      return release;
+    },
+    hears(samples: Float32Array = new Float32Array(640).fill(0.25), rate = 16000) {
+      for (const { events } of microphones) events.samples(samples, rate);
+    },
+    losesMicrophone() {
+      for (const { events } of microphones) events.failed({ message: 'unplugged' });
+    },
+  };
+
+  async function pass(step: Step) {
+    await held.get(step);
+    if (script.fails === step) throw new Error(`no ${step}`);
+  }
+
+  const device: AudioDevice = {
+    canCapture: () => script.available,
+    requestPermission: () => pass('permission').then(() => script.allowed),
+    async openMicrophone(options, events) {
+      await pass('microphone');
+      const microphone = { options, events };
+      microphones.add(microphone);
+      return async () => void microphones.delete(microphone);
+    },
+    async openOutput(sampleRate) {
+      await pass('output');
+      script.outputs++;
+      const openedAt = Date.now();
+      const now = () => (Date.now() - openedAt) / 1000;
+      return {
+        now,
+        play(samples, at, ended) {
+          const chunk = { samples, at, sampleRate };
+          const left = Math.round((at + samples.length / sampleRate - now()) * 1000);
+          const timer = setTimeout(() => script.sounding.delete(chunk) && ended(), left);
+          script.sounding.add(chunk);
+          return () => {
+            clearTimeout(timer);
+            script.sounding.delete(chunk);
+          };
+        },
+        close: async () => void script.outputs--,
+      };
+    },
+    async setOutputRoute(route) {
+      await pass('route');
+      script.route = route;
+    },
+  };
+
+  return { device, script };
+}

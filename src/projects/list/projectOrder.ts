@@ -1,0 +1,31 @@
+import { type ProjectGroup, sortProjects } from '@/model/project/projectGroups';
+import { toMs } from '@/model/text/time';
+
+// The order of projects on each surface. What both begin with, the latest activity first, is
+// `sortProjects`.
+
+/** The phone: pinned projects first, the latest pin on top; then the others, machine by machine. */
+export function orderMobileProjects<Project extends { machineId: string }>(
+  projects: readonly Project[],
+  machineIds: readonly string[],
+  pinnedAtOf: (project: Project) => string | null | undefined,
+): Project[] {
+  const pinned: { project: Project; at: number }[] = [];
+  // A machine that is not in the list takes its place when it first appears.
+  const byMachine = new Map(machineIds.map((id): [string, Project[]] => [id, []]));
+  for (const project of projects) {
+    const at = toMs(pinnedAtOf(project));
+    const others = byMachine.get(project.machineId);
+    if (at > 0) pinned.push({ project, at });
+    else if (others) others.push(project);
+    else byMachine.set(project.machineId, [project]);
+  }
+  pinned.sort((a, b) => b.at - a.at);
+  return [...pinned.map(({ project }) => project), ...[...byMachine.values()].flat()];
+}
+
+/** The desktop: pinned projects first, whatever their machines. It starts with the first of them. */
+export const orderDesktopProjects = (
+  projects: readonly ProjectGroup[],
+  isPinned: (projectKey: string) => boolean,
+): ProjectGroup[] => sortProjects(projects, { isPinned: ({ key }) => isPinned(key) });

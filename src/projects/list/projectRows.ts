@@ -1,0 +1,110 @@
+import {
+  type MachinePresentationState,
+  type MachineSighting,
+  reconnectingEndsAt,
+  resolveMachinePresentationState,
+  sightMachine,
+} from '@/machines/presence/machinePresentation';
+import { sortProjects } from '@/model/project/projectGroups';
+import { getSessionLiveActivity } from '@/model/session/session';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { keptIfSame } from '@/model/value/keptIfSame';
+import { getProjectPrefsSnapshot, isProjectPinned } from '@/projects/projectPrefs';
+import { nextSessionActivityExpiry } from '@/projects/session-row/sessionDisplay';
+import { getSessionUnreadCountSnapshot } from '@/projects/sessionUnreadCounts';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { machineNameOf, projectTitle } from './projectNames';
+import { orderMobileProjects } from './projectOrder';
+import { mayRemoveProject } from './projectRemoval';
+import {
+  createProjectSummariser,
+  type ProjectSummary,
+  type RecordsByKey,
+} from './projectSummaries';
+
+/** All that a row shows, and no more: it is drawn again whenever one of these changes. */
+export interface ProjectRow {
+  key: string;
+  /** Empty for a project known only from its sessions. */
+  id: string;
+  machineId: string;
+  machineName: string;
+  workDir: string;
+  dirName: string;
+  title: string;
+  unreadCount: number;
+  isWorking: boolean;
+  pinned: boolean;
+  removable: boolean;
+  machineState: MachinePresentationState;
+}
+
+export interface ProjectRows {
+  /** In the order shown. */
+  keys: readonly string[];
+  rows: ReadonlyMap<string, ProjectRow>;
+}
+
+/**
+ * Gives a function that makes rows of what the stores hold. A row that shows the same as before stays
+ * the same object. `changesAt` is the moment at which one of them changes by itself.
+ */
+export function createProjectRows(runtime: Pick<typeof accountRuntime, 'getConnectivitySnapshot'>) {
+  const summarise = createProjectSummariser();
+  const sightings = new Map<string, MachineSighting>();
+
+  function machineStateOf(machineId: string, online: boolean | null, now: number) {
+    const sighting = sightMachine(sightings.get(machineId), online, now);
+    sightings.set(machineId, sighting);
+    const relayPhase = runtime.getConnectivitySnapshot()?.phase;
+    return resolveMachinePresentationState({ ...sighting, relayPhase, now });
+  }
+
+  function toRow({ group, unreadCount, active }: ProjectSummary, now: number): ProjectRow {
+    const { key, id, machineId, workDir, dirName } = group;
+    const { machines } = useMachinesStore.getState();
+    const machine = machines.find((known) => known.id === machineId);
+    const machineName = machineNameOf(group, machine) || machineId;
+    return {
+      key,
+      id,
+      machineId,
+      machineName,
+      workDir,
+      dirName,
+      title: projectTitle({ dirName, workDir, machineName }, machines.length),
+      unreadCount,
+      isWorking: active.some((session) => getSessionLiveActivity(session, { now })),
+      pinned: isProjectPinned(key),
+      removable: id !== '' && mayRemoveProject(machine),
+      machineState: machineStateOf(machineId, machine?.online ?? null, now),
+    };
+  }
+
+  return (records: RecordsByKey, held: ProjectRows | undefined) => {
+    const now = Date.now();
+    const { sessions } = useSessionsStore.getState();
+    const summaries = summarise(sessions, records, getSessionUnreadCountSnapshot());
+    const ordered = orderMobileProjects(
+      sortProjects(summaries.map(({ group }) => group)),
+      useMachinesStore.getState().machines.map(({ id }) => id),
+      ({ key }) => getProjectPrefsSnapshot()[key]?.pinnedAt,
+    );
+    const rows = summaries.map((summary): [string, ProjectRow] => {
+      const { key } = summary.group;
+      return [key, keptIfSame(held?.rows.get(key), toRow(summary, now))];
+    });
+    const keys = ordered.map(({ key }) => key);
+    const active = summaries.flatMap((summary) => summary.active);
+    const changes = [
+      nextSessionActivityExpiry(active, now),
+      ...[...sightings.values()].map((sighting) => reconnectingEndsAt(sighting, now)),
+    ].filter((moment) => moment !== null);
+    return {
+      keys: keptIfSame(held?.keys, keys),
+      rows: new Map(rows),
+      changesAt: changes.length > 0 ? Math.min(...changes) : null,
+    };
+  };
+}

@@ -1,0 +1,41 @@
+import type { TFunction } from 'i18next';
+import { expect, test } from 'vitest';
+import { aSession } from '@/projects/testing/heldAccount';
+import { describeSessionRow } from './describeSessionRow';
+
+const t = ((key: string) => key) as TFunction;
+
+test.each([
+  [
+    'one’s own, with something unread',
+    { title: 'Notes', sharedMachineSession: true },
+    { accountId: 'me', unreadCount: 2 },
+    { title: 'Notes', isOwn: true, isReadOnly: false },
+    ['pin_session', 'mark_read', 'rename_session'],
+  ],
+  [
+    'another’s on a shared machine',
+    { userId: 'ben', sharedMachineSession: true },
+    { accountId: 'me', unreadCount: 0 },
+    { title: 'new_conversation', isOwn: false, isReadOnly: true },
+    ['pin_session', 'mark_unread'],
+  ],
+  [
+    'another’s elsewhere',
+    { userId: 'ben' },
+    { accountId: 'me', unreadCount: 0 },
+    { isOwn: false, isReadOnly: false },
+    ['pin_session', 'mark_unread'],
+  ],
+  [
+    'one without a user while nobody is signed in',
+    { userId: '' },
+    { accountId: '', unreadCount: 0 },
+    { isOwn: false },
+    ['pin_session', 'mark_unread'],
+  ],
+])('a row describes %s', (_, fields, beholder, row, labels) => {
+  const described = describeSessionRow(aSession('s', { title: '', ...fields }), beholder, t);
+  expect(described).toMatchObject(row);
+  expect(described.offers.map(({ label }) => label)).toEqual(labels);
+});

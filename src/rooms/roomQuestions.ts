@@ -1,0 +1,77 @@
+import type { TFunction } from 'i18next';
+import { i18n } from '@/i18n/setup';
+import type { Room, RoomMember } from '@/model/room/room';
+import { confirm } from '@/platform/dialogs';
+import { isRoomReadOnly } from './roomStanding';
+
+/** A change that others in the room feel, or that nobody can undo. */
+export type RoomQuestion =
+  | { kind: 'remove'; member: Pick<RoomMember, 'principalType' | 'displayAlias'> }
+  | { kind: 'reset-invite' | 'close-invite' }
+  | { kind: 'leave' | 'dissolve'; roomName: string }
+  /** `active`: the person stays a member. */
+  | { kind: 'delete-record'; roomName: string; active: boolean };
+
+interface RoomQuestionWords {
+  /** What is done: the phone's button. */
+  label: string;
+  title: string;
+  /** Where the desktop's title is another one. */
+  desktopTitle?: string;
+  /** Absent where the title says it all. */
+  message?: string;
+}
+
+/** What a person is asked before such a change, on every surface. */
+export function describeRoomQuestion(t: TFunction, question: RoomQuestion): RoomQuestionWords {
+  switch (question.kind) {
+    case 'remove': {
+      const { principalType, displayAlias: name } = question.member;
+      const label = t('spaces_member_remove_action');
+      const title = t('spaces_member_remove_confirm');
+      if (principalType === 'agent') {
+        const agentTitle = t('spaces_agent_remove_confirm_title', { name });
+        return { label, title: agentTitle, desktopTitle: title };
+      }
+      return { label, title, message: t('spaces_member_remove_confirm_body', { name }) };
+    }
+    case 'reset-invite': {
+      const label = t('spaces_invite_reset');
+      return { label, title: label, message: t('spaces_invite_reset_confirm') };
+    }
+    case 'close-invite': {
+      const label = t('spaces_invitation_close');
+      return { label, title: label, message: t('spaces_invitation_close_confirm') };
+    }
+    case 'leave': {
+      const label = t('spaces_leave_room');
+      const desktopTitle = t('spaces_leave_room_title', { name: question.roomName });
+      return { label, title: label, desktopTitle, message: t('spaces_leave_room_confirm') };
+    }
+    case 'dissolve': {
+      const label = t('spaces_dissolve_room');
+      const desktopTitle = t('spaces_dissolve_room_title', { name: question.roomName });
+      return { label, title: label, desktopTitle, message: t('spaces_dissolve_room_confirm') };
+    }
+    case 'delete-record':
+      return {
+        label: t('spaces_remove_archived_room'),
+        title: t('spaces_remove_archived_room_title', { name: question.roomName }),
+        message: t(
+          question.active
+            ? 'spaces_delete_active_record_confirm'
+            : 'spaces_remove_archived_room_confirm',
+        ),
+      };
+  }
+}
+
+export const recordDeletionOf = (room: Pick<Room, 'name' | 'status' | 'membershipStatus'>) =>
+  ({ kind: 'delete-record', roomName: room.name, active: !isRoomReadOnly(room) }) as const;
+
+/** Asks in the phone's way, and gives the person's answer. */
+export function askRoomQuestion(question: RoomQuestion): Promise<boolean> {
+  const { label, title, message } = describeRoomQuestion(i18n.t, question);
+  const buttons = { confirmLabel: label, cancelLabel: i18n.t('cancel'), destructive: true };
+  return confirm({ title, message, ...buttons });
+}

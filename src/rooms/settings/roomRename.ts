@@ -1,0 +1,34 @@
+import { createStore } from 'zustand/vanilla';
+import { readable } from '@/model/screen/screenModel';
+
+interface Inputs {
+  /** Gives whether the room has the name now. */
+  save(name: string): Promise<boolean>;
+  onClose(): void;
+}
+
+/** The dialog in which a room gets another name. */
+export function createRoomRename(shownName: string, inputs: () => Inputs) {
+  const store = createStore(() => ({ text: shownName, saving: false, failed: false }));
+  const { getState, setState } = store;
+  return {
+    ...readable(store),
+
+    type: (text: string) => setState({ text }),
+
+    cancel(): void {
+      if (!getState().saving) inputs().onClose();
+    },
+
+    async confirm(): Promise<void> {
+      const { text, saving } = getState();
+      const name = text.trim();
+      if (saving || !name) return;
+      // Left as it was, the name may be out of date by now.
+      if (text === shownName || name === shownName) return inputs().onClose();
+      setState({ saving: true, failed: false });
+      if (await inputs().save(name)) inputs().onClose();
+      else setState({ saving: false, failed: true });
+    },
+  };
+}

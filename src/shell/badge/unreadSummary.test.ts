@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import type { Session } from '@/model/session/session';
+import { countSessionUnreadVisibleMessages } from '@/model/session/unreadMessages';
+import { getOtherProjectsUnreadCount } from '@/projects/sessionUnreadCounts';
+import { countUnreadForIcon, getUnreadNavigationSummary } from '@/shell/badge/unreadSummary';
+
+const read = { sessionId: 's', userId: 'u', lastReadAttentionCount: 2, lastReadAttentionId: 'm2' };
+const sessions = [
+  { id: 'five new', workDir: '/a/', attentionCount: 7, lastAttentionId: 'm7' },
+  { id: 'marked', workDir: '/b', userState: { ...read, manualUnread: true } },
+  { id: 'read', workDir: '/b' },
+  { id: "an agent's", workDir: '/b', attentionCount: 9, agentIdentityId: 'agent' },
+].map(
+  (own) =>
+    ({
+      machineId: 'm',
+      attentionCount: 2,
+      lastAttentionId: 'm2',
+      userState: read,
+      ...own,
+    }) as Session,
+);
+const counts = new Map(
+  sessions.map((session) => [session.id, countSessionUnreadVisibleMessages({ session })]),
+);
+
+test('projects count their unread messages, a room counts once, and the icon adds them up', () => {
+  const rooms = [{ unreadCount: 7 }, { unreadCount: 1 }, { unreadCount: 0 }, {}];
+  expect(getUnreadNavigationSummary(sessions, rooms, counts).tabs).toEqual({
+    projects: 6,
+    rooms: 2,
+    agents: 0,
+  });
+  expect(countUnreadForIcon(sessions, rooms)).toBe(8);
+});
+
+test('a project leaves its own sessions out, however their folder is spelled', () => {
+  expect(getOtherProjectsUnreadCount(sessions, { machineId: 'm', workDir: '/a' }, counts)).toBe(1);
+});

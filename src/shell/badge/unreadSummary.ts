@@ -1,0 +1,35 @@
+import { filterProjectSessions } from '@/model/project/projectGroups';
+import type { Session } from '@/model/session/session';
+import { countUnreadRooms, countUnreadVisibleMessages } from '@/model/session/unreadMessages';
+import { type SessionUnreadCounts, sumUnreadCounts } from '@/projects/sessionUnreadCounts';
+
+export interface UnreadNavigationSummary {
+  projectSessionCount: number;
+  agentSessionCount: number;
+  /** Rooms with something unread. */
+  roomMessageCount: number;
+  tabs: { projects: number; rooms: number; agents: number };
+}
+
+export function getUnreadNavigationSummary(
+  sessions: readonly Session[],
+  rooms: readonly { unreadCount?: number }[],
+  counts: SessionUnreadCounts,
+): UnreadNavigationSummary {
+  const projectSessionCount = sumUnreadCounts(filterProjectSessions(sessions), counts);
+  const roomMessageCount = countUnreadRooms(rooms);
+  return {
+    projectSessionCount,
+    agentSessionCount: 0,
+    roomMessageCount,
+    tabs: { projects: projectSessionCount, rooms: roomMessageCount, agents: 0 },
+  };
+}
+
+/** The number on the app's icon: the sum of the tabs', from what is stored, with or without screens. */
+export const countUnreadForIcon = (
+  sessions: readonly Session[],
+  rooms: readonly { unreadCount?: number }[],
+): number =>
+  countUnreadVisibleMessages({ sessions: filterProjectSessions(sessions) }) +
+  countUnreadRooms(rooms);
