@@ -3,7 +3,7 @@ import { RoomIdentityAvatar, type RoomIdentityAvatarProps } from '@/ui/picture/A
 
 type Props = Pick<RoomIdentityAvatarProps, 'name' | 'avatar' | 'size' | 'source' | 'offline'>;
 
-/** Of one of the account's own agents: without a picture it wears that of whoever is signed in. */
+/** One of the account's own agents. Without a picture it wears that of whoever is signed in. */
 export function AgentAvatar(props: Props) {
   const owner = useAuthStore((state) => state.user);
   return (

@@ -1,7 +1,7 @@
 import { StyleSheet } from 'react-native';
 import { Text } from '@/ui/Text';
 
-/** Over a group of choices, as a `Field` has its own. */
+/** The label over a group of choices. A `Field` brings its own. */
 export function FormLabel({ children }: { children: string }) {
   return (
     <Text step="metadata" tone="secondary" style={styles.label}>

@@ -1,5 +1,5 @@
 import { agentInfoSupportsAgent, isAvailableAgentType } from '@/model/agent/agentAvailability';
-import type { Machine } from '@/model/machine/machine';
+import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 
 const CARRY_NO_AGENT = ['manager', 'pi', 'openclaw'];
 
@@ -10,10 +10,15 @@ export const isCreatableAgentType = (type: string): boolean =>
 export const supportedRuntime = (type: string | null | undefined): string | null =>
   type && isCreatableAgentType(type) ? type : null;
 
-/** In the machine's order. Its plain list counts only where it describes none of its agents. */
+/** The runtimes that a machine describes and that can carry an agent, in the machine's order. */
+export const desktopManagedRuntimes = (
+  machine: Pick<Machine, 'agents'> | undefined,
+): MachineAgentInfo[] => machine?.agents?.filter(agentInfoSupportsAgent) ?? [];
+
+/** Their types. The machine's plain list counts only where it describes none of its agents. */
 export function runtimeChoices(machine: Pick<Machine, 'agents' | 'agentList'> | undefined) {
   const types = machine?.agents?.length
-    ? machine.agents.filter(agentInfoSupportsAgent).map(({ type }) => type)
+    ? desktopManagedRuntimes(machine).map(({ type }) => type)
     : machine?.agentList;
   return [...new Set(types)].filter(isCreatableAgentType);
 }

@@ -25,6 +25,7 @@ import { useModel } from '@/ui/useModel';
 import { AgentOverview } from './AgentOverview';
 import { AgentParticipationRoomRow } from './AgentParticipationRoomRow';
 import { createAgentDetail } from './agentDetail';
+import { desktopAgentConversations } from './agentRooms';
 
 type Params = {
   agentId: string;
@@ -115,7 +116,7 @@ function AgentDetailContent({ agentId, contextRoomId }: Params) {
 function ParticipatingRooms({ agent }: { agent: Agent }) {
   const { t } = useTranslation();
   const rooms = useListedRooms();
-  const sessions = agent.sessions.flatMap(({ room, ...link }) => (room ? { ...link, room } : []));
+  const sessions = desktopAgentConversations(agent);
   return (
     <>
       <Text role="heading" step="compactAction" tone="secondary" style={styles.heading}>

@@ -83,7 +83,9 @@ test.each([
   ],
   [
     {
-      ...{ runtimeAdapter: 'cursor', modelId: 'big', sessionMode: 'manager' as const },
+      runtimeAdapter: 'cursor',
+      modelId: 'big',
+      sessionMode: 'manager' as const,
       permissionPolicy: DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY,
     },
     'Cursor · big · X · app · Delegate work · Modify working directory',

@@ -22,7 +22,9 @@ interface Screen {
 
 export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Screen) {
   const store = createStore<AgentDetailState>()(() => ({
-    ...{ agent: null, failed: false, repairing: false },
+    agent: null,
+    failed: false,
+    repairing: false,
   }));
   const { getState, setState } = store;
   let end: (() => void) | undefined;

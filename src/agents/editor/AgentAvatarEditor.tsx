@@ -1,12 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { ProfileAvatar } from '@/model/account/authUser';
-import { confirm } from '@/platform/dialogs';
 import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Spinner } from '@/ui/status/Spinner';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { AgentPicture } from './AgentPicture';
+import { askForOwnersAvatar } from './askForOwnersAvatar';
 import type { AgentAvatarDraft } from './avatarChange';
 
 interface Props {
@@ -28,15 +28,7 @@ export function AgentAvatarEditor({ name, avatar, picture, editor, ...button }: 
   const hasOwn = !!(avatar || picture);
 
   async function offerOwners(): Promise<void> {
-    const isConfirmed =
-      hasOwn &&
-      (await confirm({
-        title: t('agents_avatar_use_mine'),
-        message: t('agents_avatar_use_mine_confirm'),
-        confirmLabel: t('confirm'),
-        cancelLabel: t('cancel'),
-      }));
-    if (isConfirmed) editor.removeAvatar();
+    if (hasOwn && (await askForOwnersAvatar())) editor.removeAvatar();
   }
 
   return (

@@ -20,6 +20,7 @@ import { AgentAvatarEditor } from './AgentAvatarEditor';
 import { createAgentEditorModel } from './agentEditor';
 import { EditorPage } from './EditorPage';
 import { editorQuestions } from './editorQuestions';
+import { parentOfAgentForm } from './editorRoutes';
 
 type Params = { agentId: string; returnAfterSave?: string };
 
@@ -28,7 +29,7 @@ export function AgentSettingsScreen() {
   const { agentId = '', returnAfterSave } = useLocalSearchParams<Params>();
   const accountId = useAccountId();
   const navigation = useNavigation();
-  const goBack = useGoBack('/(main)/agents');
+  const goBack = useGoBack(parentOfAgentForm({ agentId }));
   const afterSave = useLatest((message: string) => {
     tellSaved({ agentId, message });
     // What was typed while the save was on its way is still to be saved.

@@ -2,10 +2,9 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Keyboard, StyleSheet } from 'react-native';
 import { AgentWorkspaceForm } from '@/agents/form/AgentWorkspaceForm';
-import { isDraftComplete } from '@/agents/form/agentDraft';
 import type { AgentForm } from '@/agents/form/agentForm';
 import { FieldFocus } from '@/agents/form/FormField';
-import { useAwaitsMachines } from '@/machines/presence/useAwaitsMachines';
+import { useCanSubmit } from '@/agents/form/useCanSubmit';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
@@ -37,9 +36,7 @@ export function EditorPage({ action, editor, offersSubmit, onBack, avatar, child
   const { form, submission } = editor;
   const { title, label, scroll } = ACTIONS[action];
   const { busy, validation } = useModelState(submission);
-  // Without its machine a draft cannot be checked, and would be refused.
-  const awaitsMachines = useAwaitsMachines();
-  const isReady = useModelState(form, ({ values }) => isDraftComplete(values)) && !awaitsMachines;
+  const isReady = useCanSubmit(form);
   const { scrollProps, revealFocusedField } = useAgentWorkspaceKeyboardScroll();
 
   const submitButton = offersSubmit && (

@@ -1,10 +1,8 @@
-import { router, useLocalSearchParams } from 'expo-router';
+import { useLocalSearchParams } from 'expo-router';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
-import { agentHref } from '@/agents/agentRoutes';
 import { useKeptWords } from '@/agents/form/keptWords';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useFormSurroundings } from '@/agents/form/useFormSurroundings';
-import { addRoomAgentHref, RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
 import { useDiscardQuestion } from '@/ui/frame/useDiscardQuestion';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useLatest } from '@/ui/useLatest';
@@ -13,19 +11,14 @@ import { AgentAvatarEditor } from './AgentAvatarEditor';
 import { createAgentCreation } from './agentCreation';
 import { EditorPage } from './EditorPage';
 import { editorQuestions } from './editorQuestions';
-
-type Params = { returnTo: string; roomId: string };
+import { openNewAgent, parentOfAgentForm, roomOfNewAgent } from './editorRoutes';
 
 export function NewAgentScreen() {
-  const { returnTo, roomId } = useLocalSearchParams<Params>();
-  const forRoomId = returnTo === RETURN_TO_ADDING ? roomId : undefined;
+  const forRoomId = roomOfNewAgent(useLocalSearchParams());
   const accountId = useAccountId();
-  const goBack = useGoBack('/(main)/agents');
+  const goBack = useGoBack(parentOfAgentForm({ forRoomId }));
   const afterCreation = useLatest((agentId: string) =>
-    leave(() => {
-      if (forRoomId) router.dismissTo(addRoomAgentHref(forRoomId, agentId));
-      else router.replace(agentHref(agentId));
-    }),
+    leave(() => openNewAgent(agentId, forRoomId)),
   );
   const [{ picture, avatarBusy }, creation] = useModel(
     () =>

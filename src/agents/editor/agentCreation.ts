@@ -1,15 +1,17 @@
 import { createStore } from 'zustand/vanilla';
 import { keepAgent } from '@/agents/agentChanges';
 import type { AgentPorts } from '@/agents/agentPorts';
-import { agentValidationMessageKey } from '@/agents/agentValidationMessageKey';
-import { createAgentForm, type FormQuestions } from '@/agents/form/agentForm';
+import { createAgentForm } from '@/agents/form/agentForm';
+import { PHONE_FORM } from '@/agents/form/formRules';
+import { prepareSubmit, type SubmitQuestions } from '@/agents/form/submittedDraft';
+import { agentValidationMessageKey } from '@/agents/saveMessages';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { readable } from '@/model/screen/screenModel';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
 import { createAgentOnce } from './createAgentOnce';
 import { createSubmission } from './submission';
 
-interface Screen extends FormQuestions, AvatarQuestions {
+interface Screen extends SubmitQuestions, AvatarQuestions {
   onCreated(agentId: string): void;
 }
 
@@ -19,7 +21,7 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
     picture: null as AgentAvatarDraft | null,
     avatarBusy: false,
   }));
-  const form = createAgentForm(screen);
+  const form = createAgentForm(PHONE_FORM);
   let isOpen = false;
   let isCreated = false;
   const isCurrent = () => isOpen && ports.isSignedIn();
@@ -48,7 +50,7 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
     submission: createSubmission({
       // The screen takes a moment to leave, and may be pressed in it.
       isCurrent: () => isCurrent() && !isCreated,
-      prepare: form.prepareSubmit,
+      prepare: () => prepareSubmit(form.getState(), screen),
       needsTest: () => true,
       validate: ports.validate,
       fallbackKey: 'agents_create_failed',

@@ -6,14 +6,17 @@ import {
   agentWorkspaceRequiresConversationRestart,
   agentWorkspaceRequiresValidation,
 } from '@/agents/form/agentDraft';
-import { createAgentForm, type FormQuestions } from '@/agents/form/agentForm';
+import { createAgentForm } from '@/agents/form/agentForm';
+import { PHONE_FORM } from '@/agents/form/formRules';
+import { prepareSubmit, type SubmitQuestions } from '@/agents/form/submittedDraft';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
+import { savedMessageKey } from '@/agents/saveMessages';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 import { readable } from '@/model/screen/screenModel';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
 import { createSubmission } from './submission';
 
-export interface AgentEditorState {
+interface AgentEditorState {
   /** As last heard of; null while it is not known, or no longer exists. */
   agent: Agent | null;
   loadFailed: boolean;
@@ -21,9 +24,9 @@ export interface AgentEditorState {
   avatarBusy: boolean;
 }
 
-interface Screen extends FormQuestions, AvatarQuestions {
-  onSaved(message: 'agents_saved' | 'agents_saved_restarting_conversations'): void;
-  /** Of a save without a test, which has no modal to say so. */
+interface Screen extends SubmitQuestions, AvatarQuestions {
+  onSaved(message: ReturnType<typeof savedMessageKey>): void;
+  /** A save without a test has no modal that could say so. */
   tellSaveFailed(): void;
   onDeleted(): void;
   tellDeleteFailed(): void;
@@ -39,7 +42,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     avatarBusy: false,
   }));
   const { getState, setState } = store;
-  const form = createAgentForm(screen);
+  const form = createAgentForm(PHONE_FORM);
   let isOpen = false;
   const isCurrent = () => isOpen && ports.isSignedIn();
 
@@ -68,10 +71,10 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
 
   async function save(draft: AgentWorkspaceDraft): Promise<void> {
     const { agent } = getState();
-    const restarts = agent && agentWorkspaceRequiresConversationRestart(agent, draft);
+    const restarts = !!agent && agentWorkspaceRequiresConversationRestart(agent, draft);
     await accept(await client.updateAgent(agentId, draft), draft);
     if (!isCurrent()) return;
-    screen.onSaved(restarts ? 'agents_saved_restarting_conversations' : 'agents_saved');
+    screen.onSaved(savedMessageKey(restarts));
   }
 
   async function storeAvatar(picture: AgentAvatarDraft | null): Promise<void> {
@@ -86,7 +89,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     async prepare() {
       // All fields are sent, and nobody tells of those that another device has changed.
       await loader.load();
-      return form.prepareSubmit();
+      return prepareSubmit(form.getState(), screen);
     },
     needsTest(draft) {
       const { agent } = getState();

@@ -1,4 +1,4 @@
-import type { FormQuestions } from '@/agents/form/agentForm';
+import type { SubmitQuestions } from '@/agents/form/submittedDraft';
 import { askAiDataConsent } from '@/consent/askAiDataConsent';
 import { i18n } from '@/i18n/setup';
 import { alert } from '@/platform/dialogs';
@@ -18,7 +18,7 @@ const UNSUPPORTED = {
 } as const;
 
 /** What both editors ask and tell the person, on the phone. */
-export const editorQuestions: FormQuestions & AvatarQuestions = {
+export const editorQuestions: SubmitQuestions & AvatarQuestions = {
   askConsent: () => askAiDataConsent('personal'),
   tellUnsupported(mode) {
     const [title, message] = UNSUPPORTED[mode];

@@ -21,8 +21,13 @@ const around = {
 const aScreen = () => ({
   askConsent: vi.fn(async () => true),
   pickAvatar: vi.fn(async () => new Uint8Array([1])),
-  ...{ tellUnsupported: vi.fn(), tellAvatarFailed: vi.fn(), tellSaveFailed: vi.fn() },
-  ...{ tellDeleteFailed: vi.fn(), onCreated: vi.fn(), onSaved: vi.fn(), onDeleted: vi.fn() },
+  tellUnsupported: vi.fn(),
+  tellAvatarFailed: vi.fn(),
+  tellSaveFailed: vi.fn(),
+  tellDeleteFailed: vi.fn(),
+  onCreated: vi.fn(),
+  onSaved: vi.fn(),
+  onDeleted: vi.fn(),
 });
 const edit = (form: AgentForm, fields: Partial<AgentFormValues>) =>
   form.choose({ type: 'fields', fields });

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { AgentPorts } from '@/agents/agentPorts';
-import { agentValidationMessageKey } from '@/agents/agentValidationMessageKey';
+import { agentValidationMessageKey } from '@/agents/saveMessages';
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { readable } from '@/model/screen/screenModel';
@@ -21,7 +21,7 @@ interface Steps {
   prepare(): Promise<AgentWorkspaceDraft | null>;
   needsTest(draft: AgentWorkspaceDraft): boolean;
   validate: AgentPorts['validate'];
-  /** For a failed test that names no reason. */
+  /** What the modal says of a failed test that names no reason. */
   fallbackKey: PlainMessageKey;
   /** Fails only when the service has not taken the draft. */
   store(draft: AgentWorkspaceDraft): Promise<void>;

@@ -5,7 +5,6 @@ import { runtimeChoices } from '@/agents/agentRuntimes';
 import { FormLabel } from '@/agents/FormLabel';
 import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
 import { useListAnswer } from '@/model/account/listAnswers';
-import { agentInfoSupportsExecutionMode } from '@/model/agent/agentAvailability';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { LaunchModelSelector } from '@/projects/launch/LaunchModelSelector';
 import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
@@ -14,10 +13,11 @@ import { UnknownList } from '@/ui/status/UnknownList';
 import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
 import type { AgentFormValues } from './agentDraft';
-import { type AgentForm, chosenRuntimeInfo } from './agentForm';
+import type { AgentForm } from './agentForm';
 import { FormField } from './FormField';
 import { machineOf, projectsOn } from './formSurroundings';
 import { NO_MACHINES } from './noMachines';
+import { offeredSettings } from './offeredSettings';
 import { SessionModeSelector } from './SessionModeSelector';
 import { WorkDirField } from './WorkDirField';
 
@@ -33,10 +33,10 @@ interface Props {
 export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
   const { t } = useTranslation();
   const state = useModelState(form);
-  const { values, around, initial } = state;
+  const { values, around, stored } = state;
   const { machineId, runtimeAdapter } = values;
   const runtimes = runtimeChoices(machineOf(around, machineId));
-  const runtime = chosenRuntimeInfo(state);
+  const { runtime, ...offers } = offeredSettings(state);
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const machinesAnswer = useListAnswer('machines');
   const whyNoMachine = NO_MACHINES[around.machines.length > 0 ? 'answered' : machinesAnswer];
@@ -72,7 +72,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
             {around.machines.map(({ id, name }) => (
               <ChoiceChip
                 key={id}
-                label={name}
+                label={name || t('machine')}
                 selected={id === machineId}
                 onPress={() => form.choose({ type: 'machine', machineId: id })}
                 testID={`agent-machine-${id}`}
@@ -119,7 +119,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
               onSelectModel={set('modelId')}
               disabled={busy}
               allowDefaultSelection
-              reportsOnlyChoice={!initial}
+              reportsOnlyChoice={!stored}
             />
           ) : (
             <Remark text={values.modelId ?? t('agents_default_model')} />
@@ -127,17 +127,15 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
         </Labelled>
         <SessionModeSelector
           value={values.sessionMode}
-          managerAvailable={initial?.sessionMode === 'manager'}
+          managerAvailable={offers.sessionMode}
           embedded
           disabled={busy}
           onChange={set('sessionMode')}
         />
-        {initial?.permissionPolicy.executionMode === 'restricted' && (
+        {offers.permissions && (
           <ManagedAgentPermissionSettings
             value={values.permissionPolicy}
-            restrictedModeAvailable={
-              !!runtime && agentInfoSupportsExecutionMode(runtime, 'restricted')
-            }
+            restrictedModeAvailable={offers.restrictedMode}
             disabled={busy}
             onChange={set('permissionPolicy')}
           />

@@ -135,7 +135,7 @@ function ShortPath({ path }: { path: string }) {
 const styles = StyleSheet.create({
   field: { gap: 8 },
   heading: { flexDirection: 'row', justifyContent: 'space-between', gap: 12 },
-  // Not by its opacity: iOS lets no press reach an unseen view.
+  // The colour hides it and not the opacity, since iOS lets no press reach an unseen view.
   covered: { color: '#ffffff00' },
   browse: { marginRight: 4 },
   path: {

@@ -1,17 +1,15 @@
 import { createStore } from 'zustand/vanilla';
-import { permissionConfirmation } from '@/agents/policy/permissionConfirmation';
-import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
-import { agentInfoSupportsExecutionMode } from '@/model/agent/agentAvailability';
-import {
-  type ManagedAgentExecutionMode,
-  managedAgentExecutionMode,
-} from '@/model/agent/permissionPolicy';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { readable } from '@/model/screen/screenModel';
-import { getMachineAgentInfo } from '@/projects/launch/agentModels';
-import { type AgentFormValues, draftOfValues, isDraftComplete } from './agentDraft';
+import {
+  type AgentFormValues,
+  draftOfValues,
+  agentWorkspaceDraftSignature as signatureOf,
+} from './agentDraft';
 import { applyChoice, type FormChoice, withAutomaticChoices } from './formChoices';
-import { type FormSurroundings, machineOf } from './formSurroundings';
-import { startingValues } from './startingValues';
+import type { FormRules } from './formRules';
+import type { FormSurroundings } from './formSurroundings';
+import { newAgentValues, storedAgentValues } from './startingValues';
 import { withEdits } from './unsavedChanges';
 
 export interface AgentFormState {
@@ -20,83 +18,66 @@ export interface AgentFormState {
   unedited: AgentFormValues;
   around: FormSurroundings;
   /** The agent from which the values were taken; null for a new one. */
-  initial: Agent | null;
-  /** The person has done something since. */
-  isTouched: boolean;
-}
-
-export interface FormQuestions {
-  askConsent(): Promise<boolean>;
-  /** The chosen runtime can't run in this mode. */
-  tellUnsupported(mode: ManagedAgentExecutionMode): void;
+  stored: AgentWorkspaceDraft | null;
 }
 
 export type AgentForm = ReturnType<typeof createAgentForm>;
 
-export const chosenRuntimeInfo = ({ values, around }: AgentFormState) =>
-  getMachineAgentInfo(machineOf(around, values.machineId), values.runtimeAdapter ?? '');
+const NOTHING_AROUND: FormSurroundings = { machines: [], projects: [] };
 
 /** The fields of a new agent, until it is told to `follow` a stored one. */
-export function createAgentForm(questions: FormQuestions) {
+export function createAgentForm(rules: FormRules) {
+  const beginning = newAgentValues(NOTHING_AROUND, rules);
   const store = createStore<AgentFormState>()(() => ({
-    values: startingValues(null, []),
-    unedited: startingValues(null, []),
-    around: { machines: [], projects: [] },
-    initial: null,
-    isTouched: false,
+    values: beginning,
+    unedited: beginning,
+    around: NOTHING_AROUND,
+    stored: null,
   }));
   const { getState, setState } = store;
-
-  function change(next: Partial<AgentFormState>): void {
-    const state = { ...getState(), ...next };
-    const { values, unedited, around, initial } = state;
-    if (initial) setState(state);
-    else {
-      setState({
-        ...state,
-        values: withAutomaticChoices(values, around),
-        unedited: withAutomaticChoices(unedited, around),
-      });
-    }
-  }
 
   return {
     ...readable(store),
 
     surround(around: FormSurroundings): void {
-      const { initial, isTouched, around: before } = getState();
-      // Right after the app's start, projects and then their sessions are still coming in.
-      const awaitsPreset = !initial && !isTouched && !before.projects[0]?.agentType;
-      const preset = awaitsPreset && startingValues(null, around.projects);
-      change({ around, ...(preset && { values: preset, unedited: preset }) });
+      const { stored, values, unedited, around: before } = getState();
+      if (stored) {
+        setState({ around });
+        return;
+      }
+      // Right after the app's start, machines, projects and then their sessions are still coming in.
+      const { machineId, runtimeAdapter } = unedited;
+      const isSettled = machineId && runtimeAdapter && before.projects[0]?.agentType;
+      const proposed = isSettled ? unedited : newAgentValues(around, rules);
+      setState({
+        around,
+        values: withAutomaticChoices(withEdits(proposed, { values, unedited }), around, rules),
+        unedited: withAutomaticChoices(proposed, around, rules),
+      });
     },
 
     choose(choice: FormChoice): void {
-      const { values, around } = getState();
-      change({ values: applyChoice(values, choice, around), isTouched: true });
+      const { values, around, stored } = getState();
+      const chosen = applyChoice(values, choice, around, rules);
+      setState({ values: stored ? chosen : withAutomaticChoices(chosen, around, rules) });
     },
 
     /** Takes the values of a newer record, except for edits that are not `saved`. */
-    follow(agent: Agent, saved?: AgentWorkspaceDraft): void {
-      const { initial, values, unedited, around } = getState();
-      const newer = startingValues(agent, around.projects);
-      const held = initial ? withEdits(newer, { values, unedited: saved ?? unedited }) : newer;
-      change({ values: held, unedited: newer, initial: agent });
+    follow(agent: AgentWorkspaceDraft, saved?: AgentWorkspaceDraft): void {
+      const { stored, values, unedited, around } = getState();
+      const newer = storedAgentValues(agent, around, rules);
+      const isAllSaved = saved && signatureOf(draftOfValues(values)) === signatureOf(saved);
+      const isKept = stored && !isAllSaved;
+      setState({
+        values: isKept ? withEdits(newer, { values, unedited: saved ?? unedited }) : newer,
+        unedited: newer,
+        stored: agent,
+      });
     },
 
-    /** The draft to submit; null when something stands in the way. */
-    async prepareSubmit(): Promise<AgentWorkspaceDraft | null> {
-      const draft = draftOfValues(getState().values);
-      if (!isDraftComplete(draft)) return null;
-      const runtime = chosenRuntimeInfo(getState());
-      const mode = managedAgentExecutionMode(draft.permissionPolicy);
-      if (!runtime || !agentInfoSupportsExecutionMode(runtime, mode)) {
-        questions.tellUnsupported(mode);
-        return null;
-      }
-      if (!(await questions.askConsent())) return null;
-      const confirmation = permissionConfirmation(draft.permissionPolicy, runtime);
-      return confirmation ? { ...draft, permissionConfirmation: confirmation } : draft;
+    /** Gives up what the person has changed. */
+    discard(): void {
+      setState(({ unedited }) => ({ values: unedited }));
     },
   };
 }

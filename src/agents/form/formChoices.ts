@@ -1,9 +1,12 @@
-import { runtimeChoices } from '@/agents/agentRuntimes';
+import { desktopManagedRuntimes } from '@/agents/agentRuntimes';
+import type { MachineAgentInfo } from '@/model/machine/machine';
 import type { AgentFormValues } from './agentDraft';
+import type { FormRules } from './formRules';
 import {
   type AgentWorkspaceProject,
   type FormSurroundings,
   machineOf,
+  onlyOf,
   projectsOn,
 } from './formSurroundings';
 
@@ -11,51 +14,73 @@ export type FormChoice =
   | { type: 'machine'; machineId: string }
   | { type: 'runtime'; runtimeAdapter: string }
   | { type: 'project'; project: AgentWorkspaceProject }
-  /** Of the fields on which no other depends. */
+  /** No other field depends on these. */
   | { type: 'fields'; fields: Partial<Omit<AgentFormValues, 'machineId' | 'runtimeAdapter'>> };
+
+/** Undefined while the machine does not offer it, or does not describe its agents. */
+export const chosenRuntime = (
+  { machineId, runtimeAdapter }: AgentFormValues,
+  around: FormSurroundings,
+): MachineAgentInfo | undefined =>
+  desktopManagedRuntimes(machineOf(around, machineId)).find(({ type }) => type === runtimeAdapter);
+
+/** A model means nothing to another runtime. */
+export function withRuntime(
+  values: AgentFormValues,
+  runtimeAdapter: string | null,
+  around: FormSurroundings,
+  rules: FormRules,
+): AgentFormValues {
+  const changed = { ...values, runtimeAdapter };
+  const runtime = chosenRuntime(changed, around);
+  return {
+    ...changed,
+    modelId: rules.modelOfRuntime(runtime),
+    sessionMode: rules.modeOnRuntime(values.sessionMode, runtime),
+  };
+}
 
 /** The values after something that the person did. */
 export function applyChoice(
   values: AgentFormValues,
   choice: FormChoice,
   around: FormSurroundings,
+  rules: FormRules,
 ): AgentFormValues {
   switch (choice.type) {
     case 'fields':
       return { ...values, ...choice.fields };
     case 'runtime':
-      return { ...values, runtimeAdapter: choice.runtimeAdapter, modelId: null };
+      return withRuntime(values, choice.runtimeAdapter, around, rules);
     case 'machine': {
       const { machineId } = choice;
-      const [runtimeAdapter = null] = runtimeChoices(machineOf(around, machineId));
       const workDir = projectsOn(around, machineId)[0]?.workDir ?? '';
-      return { ...values, machineId, runtimeAdapter, modelId: null, workDir };
+      const offered = rules.offeredRuntimes(machineOf(around, machineId));
+      const runtime = rules.runtimeOfMachine(offered) ?? null;
+      return withRuntime({ ...values, machineId, workDir }, runtime, around, rules);
     }
     case 'project': {
       const { machineId, workDir, agentType, modelId } = choice.project;
       const moved = { ...values, machineId, workDir };
-      const offered = runtimeChoices(machineOf(around, machineId));
+      const offered = rules.offeredRuntimes(machineOf(around, machineId));
       if (offered.some((type) => type === values.runtimeAdapter)) return moved;
-      const [runtimeAdapter = null] = offered;
-      return { ...moved, runtimeAdapter, modelId: runtimeAdapter === agentType ? modelId : null };
+      const runtime = rules.runtimeOfMachine(offered) ?? null;
+      const changed = withRuntime(moved, runtime, around, rules);
+      return runtime === agentType ? { ...changed, modelId } : changed;
     }
   }
 }
-
-const onlyOf = <Item>(items: readonly Item[]) => (items.length === 1 ? items[0] : undefined);
 
 /** For a new agent: fills in what is open and leaves no choice. */
 export function withAutomaticChoices(
   values: AgentFormValues,
   around: FormSurroundings,
+  rules: FormRules,
 ): AgentFormValues {
   const machineId = values.machineId || (onlyOf(around.machines)?.id ?? '');
-  const onlyRuntime = onlyOf(runtimeChoices(machineOf(around, machineId))) ?? null;
   const project = values.workDir.trim() ? undefined : projectsOn(around, machineId)[0];
-  return {
-    ...values,
-    machineId,
-    runtimeAdapter: values.runtimeAdapter ?? onlyRuntime,
-    workDir: project?.workDir ?? values.workDir,
-  };
+  const placed = { ...values, machineId, workDir: project?.workDir ?? values.workDir };
+  const runtime = onlyOf(rules.offeredRuntimes(machineOf(around, machineId)));
+  if (values.runtimeAdapter || !runtime) return placed;
+  return withRuntime(placed, runtime, around, rules);
 }

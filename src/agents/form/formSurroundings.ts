@@ -24,6 +24,11 @@ export const machineOf = ({ machines }: FormSurroundings, machineId: string) =>
 export const projectsOn = ({ projects }: FormSurroundings, machineId: string) =>
   projects.filter((project) => project.machineId === machineId);
 
+/** The item, where there is just one. */
+export const onlyOf = <Item>(items: readonly Item[]): Item | undefined =>
+  items.length === 1 ? items[0] : undefined;
+
+/** On the phone: the account's projects, each with its own defaults or what was last used in it. */
 export const getAgentWorkspaceProjects = (
   sessions: readonly Session[],
   projectRecords: readonly Project[],
@@ -34,3 +39,14 @@ export const getAgentWorkspaceProjects = (
     agentType: group.defaultAgentType ?? (group.sessionCount > 0 ? group.latestAgentType : null),
     modelId: group.defaultAgentType ? group.defaultModelId : group.latestModelId,
   }));
+
+/** On the desktop: the places in which the account works, each with what it last worked with there. */
+export function desktopAgentProjects(sessions: readonly Session[]): AgentWorkspaceProject[] {
+  const projects = new Map<string, AgentWorkspaceProject>();
+  for (const { status, canManage, machineId, workDir, agentType, modelId = null } of sessions) {
+    const place = `${machineId}\0${workDir}`;
+    if (status !== 'active' || canManage === false || projects.has(place)) continue;
+    projects.set(place, { machineId, workDir, agentType, modelId });
+  }
+  return [...projects.values()];
+}

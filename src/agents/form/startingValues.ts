@@ -1,35 +1,48 @@
-import { supportedRuntime } from '@/agents/agentRuntimes';
-import type { Agent } from '@/model/agent/agent';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import {
   DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY,
   resolveManagedAgentPermissionPolicy,
 } from '@/model/agent/permissionPolicy';
 import type { AgentFormValues } from './agentDraft';
-import type { AgentWorkspaceProject } from './formSurroundings';
+import { withRuntime } from './formChoices';
+import type { FormRules } from './formRules';
+import { type FormSurroundings, machineOf } from './formSurroundings';
 
-/** Those of the agent; a new one starts in the project used last, with full access. */
-export function startingValues(
-  agent: Agent | null,
-  projects: readonly AgentWorkspaceProject[],
-): AgentFormValues {
-  const preset =
-    projects.find(
-      ({ machineId, workDir }) => machineId === agent?.machineId && workDir === agent.workDir,
-    ) ?? projects[0];
-  const presetRuntime = supportedRuntime(preset?.agentType);
-  // A model means nothing to another runtime.
-  const presetModel = presetRuntime && (preset?.modelId ?? null);
-  return {
-    displayName: agent?.displayName ?? '',
-    description: agent?.description ?? '',
-    systemPrompt: agent?.systemPrompt ?? '',
-    machineId: agent?.machineId ?? preset?.machineId ?? '',
-    runtimeAdapter: supportedRuntime(agent?.runtimeAdapter) ?? presetRuntime,
-    workDir: agent?.workDir ?? preset?.workDir ?? '',
-    modelId: agent ? agent.modelId : presetModel,
-    sessionMode: agent?.sessionMode ?? 'standard',
+/** A new agent begins in the project that was used last, with full access. */
+export function newAgentValues(around: FormSurroundings, rules: FormRules): AgentFormValues {
+  const [project] = around.projects;
+  const values: AgentFormValues = {
+    displayName: '',
+    description: '',
+    systemPrompt: '',
+    machineId: project?.machineId ?? '',
+    runtimeAdapter: null,
+    workDir: project?.workDir ?? '',
+    modelId: null,
+    sessionMode: 'standard',
     permissionPolicy: resolveManagedAgentPermissionPolicy(
-      agent ? agent.permissionPolicy : DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY,
+      DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY,
     ),
   };
+  const offered = rules.offeredRuntimes(machineOf(around, values.machineId));
+  const runtime = project ? rules.runtimeOfProject(project, offered) : null;
+  if (!runtime) return values;
+  const begun = withRuntime(values, runtime, around, rules);
+  return { ...begun, modelId: project?.modelId ?? begun.modelId };
 }
+
+export const storedAgentValues = (
+  agent: AgentWorkspaceDraft,
+  { projects }: FormSurroundings,
+  rules: FormRules,
+): AgentFormValues => ({
+  displayName: agent.displayName,
+  description: agent.description,
+  systemPrompt: agent.systemPrompt,
+  machineId: agent.machineId,
+  runtimeAdapter: rules.runtimeOfAgent(agent, projects),
+  workDir: agent.workDir,
+  modelId: agent.modelId,
+  sessionMode: agent.sessionMode,
+  permissionPolicy: resolveManagedAgentPermissionPolicy(agent.permissionPolicy),
+});

@@ -46,7 +46,9 @@ function DrawnRow({ agent, list, relayPhase }: Props) {
         testID={`agent-list-item-${id}`}
       >
         <AgentLine
-          {...{ agent, isOffline, rooms }}
+          agent={agent}
+          isOffline={isOffline}
+          rooms={rooms}
           avatarSize={44}
           nameStep="body"
           nameStyle={styles.name}

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { deleteAgentWorkspace } from '@/agents/agentChanges';
 import {
   anAgent,
@@ -9,6 +9,7 @@ import {
   settle,
   started,
 } from '@/agents/testing/agentFixtures';
+import { forgetListAnswers, noteListAnswer } from '@/model/account/listAnswers';
 import type { AgentSessionLink } from '@/model/agent/agent';
 import { publishAgentRefreshEvent } from '@/model/agent/agentEvents';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
@@ -45,6 +46,19 @@ test('the stored agents show when the service fails first, and a reconnection as
   publishRoomSyncRequest('relay-reconnect');
   await settle();
   expect(shown()).toEqual(['a', 'b']);
+});
+
+test('a list is not taken for empty before it has heard of the agents itself', async () => {
+  const ports = fakeAgentPorts();
+  const answer = holdNext(ports.client.listAgents);
+  onTestFinished(forgetListAnswers);
+  noteListAnswer('agents', 'answered');
+  const { list } = openList(ports);
+  list.focus();
+  await settle();
+  expect(list.getState().initialLoadPending).toBe(true);
+  await answer([]);
+  expect(list.getState().initialLoadPending).toBe(false);
 });
 
 test('neither an older list nor a late local read replaces the newest, whose order stays', async () => {

@@ -5,7 +5,7 @@ import {
   watchAgentChanges,
 } from '@/agents/agentChanges';
 import type { AgentPorts } from '@/agents/agentPorts';
-import { localThenService, logLocalFailure } from '@/agents/localThenService';
+import { localThenService } from '@/agents/localThenService';
 import { listAnswers, noteListAnswer } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
 import type { ReadList } from '@/model/read/answers';
@@ -19,6 +19,7 @@ import {
 } from '@/storage/documents/agentListSnapshot';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { sortAgents } from './agentListRules';
+import { agentPinning } from './agentPinning';
 
 export interface AgentListState {
   agents: Agent[];
@@ -26,8 +27,11 @@ export interface AgentListState {
   refreshFailed: boolean;
 }
 
-/** The service has told the agents, be it to another screen. */
-const isKnown = () => listAnswers.getState().agents === 'answered';
+/** Whether anything has been heard of the account's agents, be it on another screen. */
+export function areAgentsKnown(accountId: string): boolean {
+  const held = getAgentListSnapshot(accountId);
+  return !!held && (held.length > 0 || listAnswers.getState().agents === 'answered');
+}
 
 export type AgentList = ReturnType<typeof createAgentList>;
 
@@ -40,14 +44,12 @@ export function createAgentList(
   const shown = () => getAgentListSnapshot(accountId) ?? [];
   const store = createStore<AgentListState>()(() => ({
     agents: shown(),
-    initialLoadPending: !!accountId && !isKnown(),
+    initialLoadPending: !!accountId && !areAgentsKnown(accountId),
     refreshFailed: false,
   }));
   const { setState } = store;
-  /** A list that was asked for earlier does not bring them back. */
+  /** A list that was asked for earlier may still have these. */
   const deletedIds = new Set<string>();
-  /** Pins that the service has yet to confirm. A list that arrives meanwhile does not undo them. */
-  const pendingPins = new Map<string, string | null>();
   let end: (() => void) | undefined;
   const isCurrent = () => !!end && ports.isSignedIn();
   const retry = new RetryTimer(() => void loader.load());
@@ -60,7 +62,11 @@ export function createAgentList(
 
   const loader = localThenService<ReadList<Agent>>({
     isCurrent,
-    readLocal: () => local.getAgents(accountId),
+    async readLocal() {
+      const agents = await local.getAgents(accountId);
+      // An empty copy doesn't tell whether there are any.
+      return agents.length > 0 ? agents : null;
+    },
     async ask() {
       const listed = await client.listAgents();
       const present = listed.filter(({ id }) => !deletedIds.has(id));
@@ -81,8 +87,16 @@ export function createAgentList(
       const isListed = ({ id }: Agent) => listed.some((agent) => agent.id === id);
       const unread = listed.dropped ? shown().filter((held) => !isListed(held)) : [];
       show([...listed, ...unread]);
-      for (const [agentId, pinnedAt] of pendingPins) showChanged(agentId, { pinnedAt });
+      pinning.showPending();
     },
+  });
+
+  const pinning = agentPinning(ports, {
+    isCurrent,
+    has: (agentId) => shown().some(({ id }) => id === agentId),
+    change: showChanged,
+    outdate: loader.outdate,
+    tellFailed: () => tell('agents_pin_failed'),
   });
 
   /** After a failure nobody knows yet whether there are any. */
@@ -105,21 +119,7 @@ export function createAgentList(
       loader.follow();
     },
 
-    async togglePin({ id, pinnedAt: before }: Agent): Promise<void> {
-      if (!isCurrent() || pendingPins.has(id)) return;
-      const pinnedAt = before ? null : new Date().toISOString();
-      pendingPins.set(id, pinnedAt);
-      showChanged(id, { pinnedAt });
-      const confirmed = await client.updateAgent(id, { pinned: !before }).catch(() => null);
-      pendingPins.delete(id);
-      if (!ports.isSignedIn()) return;
-      showChanged(id, confirmed ?? { pinnedAt: before });
-      if (!confirmed) return tell('agents_pin_failed');
-      loader.outdate();
-      // It may have been deleted meanwhile.
-      if (!shown().some((agent) => agent.id === id)) return;
-      await local.upsertAgent(accountId, confirmed).catch(logLocalFailure);
-    },
+    togglePin: pinning.toggle,
 
     async remove(agent: Agent): Promise<void> {
       if (!isCurrent()) return;
@@ -131,7 +131,10 @@ export function createAgentList(
     start(): void {
       end = endAll(
         subscribeAgentListSnapshots(() => {
-          setState({ agents: shown(), ...(isKnown() && { initialLoadPending: false }) });
+          setState({
+            agents: shown(),
+            ...(areAgentsKnown(accountId) && { initialLoadPending: false }),
+          });
         }),
         subscribeAgentDeletions((agentId) => deletedIds.add(agentId)),
         watchAgentChanges((machineId) => {
@@ -139,7 +142,6 @@ export function createAgentList(
           if (machineId) {
             show(shown().map((agent) => projectAgentWorkspaceRuntimeUnavailable(agent, machineId)));
           }
-          // By itself, without a word of it.
           loader.follow();
         }),
       );

@@ -3,7 +3,7 @@ import { createContext, type ReactNode, useContext, useMemo, useRef, useState } 
 import { i18n } from '@/i18n/setup';
 import { alert } from '@/platform/dialogs';
 
-export interface ParticipationActionGuard {
+interface ParticipationActionGuard {
   setBusy(busy: boolean): void;
   /** Runs the action now, or says why not and drops it. */
   request(action: () => void): void;

@@ -15,8 +15,13 @@ test('a run that is only just live is stopped on its machine', async () => {
   const { request, stopped } = stop(300_000, { ok: true });
   await stopped;
   expect(request).toHaveBeenCalledExactlyOnceWith('X', 'chat.abort', {
-    ...{ protocolVersion: 2, dataEpoch: 2, daemonInstallationId: 'daemon', sessionId: 's' },
-    ...{ agentType: 'codex', agentSessionId: null, workDir: '/app' },
+    protocolVersion: 2,
+    dataEpoch: 2,
+    daemonInstallationId: 'daemon',
+    sessionId: 's',
+    agentType: 'codex',
+    agentSessionId: null,
+    workDir: '/app',
   });
 });
 

@@ -74,7 +74,8 @@ export function ManagedAgentPermissionSettings(props: Props) {
             unavailable={isUnavailable(mode)}
             accessibilityHint={isUnavailable(mode) ? whyUnavailable : undefined}
             onPress={() => chooseMode(mode)}
-            {...{ disabled, desktop }}
+            disabled={disabled}
+            desktop={desktop}
           />
         ))}
       </ChoiceGroup>
@@ -99,7 +100,8 @@ export function ManagedAgentPermissionSettings(props: Props) {
                 title={t(managedAgentFileAccessKey(access))}
                 checked={access === value.fileAccess}
                 onPress={() => onChange(withFileAccess(value, access))}
-                {...{ disabled, desktop }}
+                disabled={disabled}
+                desktop={desktop}
               />
             ))}
           </View>
@@ -115,7 +117,8 @@ export function ManagedAgentPermissionSettings(props: Props) {
                 title={t(managedAgentCapabilityKey(capability))}
                 checked={value.externalCapabilities[capability]}
                 onPress={() => onChange(withCapabilityToggled(value, capability))}
-                {...{ disabled, desktop }}
+                disabled={disabled}
+                desktop={desktop}
               />
             ))}
           </View>

@@ -14,7 +14,7 @@ export const needsPermissionConfirmation = (
   { managedAgentProtection: report }: MachineAgentInfo,
 ): boolean => hasHostAccess(policy) || report?.level === 'partial';
 
-/** Where it is needed, and the executable is known. */
+/** Undefined where none is needed, or the executable is not known. */
 export function permissionConfirmation(
   policy: PermissionPolicy,
   runtime: MachineAgentInfo,

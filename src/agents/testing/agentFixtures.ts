@@ -9,8 +9,14 @@ import { clearAgentListSnapshots } from '@/storage/documents/agentListSnapshot';
 
 export const anAgent = (id: string, fields: Partial<Agent> = {}) =>
   readAgent({
-    ...{ id, displayName: id, description: 'Helps', machineId: 'X', runtimeAdapter: 'codex' },
-    ...{ workDir: '/app', availability: 'ready', ...fields },
+    id,
+    displayName: id,
+    description: 'Helps',
+    machineId: 'X',
+    runtimeAdapter: 'codex',
+    workDir: '/app',
+    availability: 'ready',
+    ...fields,
   }) as Agent;
 
 export const machineWith = (id: string, ...agents: MachineAgentInfo[]) => aMachine(id, { agents });

@@ -28,7 +28,7 @@ export class DesktopAccountRuntimeError extends DesktopHostError {
 }
 
 export interface DesktopAccountRuntimeState {
-  /** Of the last snapshot or event applied; 0 before the first. */
+  /** That of the last snapshot or event applied; 0 before the first. */
   revision: number;
   accountId: string | null;
   /** Null before the first snapshot. */

@@ -16,7 +16,10 @@ async function start(messages: number, { replicas = false } = {}) {
   const query = async (name: string, ...args: unknown[]) =>
     phone.app.desktopHost.dataQueries[name]?.(userId, ...args);
   return {
-    ...{ phone, control, app, query },
+    phone,
+    control,
+    app,
+    query,
     members: async () => ((await query('getRoomMembers', 'r')) as unknown[]).length,
   };
 }

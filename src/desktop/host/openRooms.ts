@@ -78,10 +78,7 @@ function open(accountId: string, roomId: string): OpenRoom {
     });
   }
 
-  const conversation = createRoomConversation({
-    ...ports,
-    ...{ store, subscribeEvents },
-  });
+  const conversation = createRoomConversation({ ...ports, store, subscribeEvents });
   conversation.subscribe(() => {
     if (conversation.getState().state === 'forbidden') tellContext('removeRoom');
   });

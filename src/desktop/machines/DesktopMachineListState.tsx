@@ -1,10 +1,12 @@
 import { useTranslation } from 'react-i18next';
+import { describeListFailure } from '@/machines/list/describeListFailure';
+import type { MachineListFailure } from '@/machines/list/machineList';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
 import { LoadState } from '@/ui/status/LoadState';
 
 interface Props {
-  state: 'initial-loading' | 'forbidden' | 'offline' | 'error';
+  state: MachineListFailure | 'initial-loading';
   /** One row above what is held from earlier. */
   compact?: boolean;
   onRetry(): void;
@@ -16,21 +18,6 @@ const looks = {
   error: { icon: 'warning-outline', tone: 'error', role: 'alert' },
 } as const;
 
-const words = {
-  forbidden: {
-    full: ['machines_permission_title', 'machines_permission_body'],
-    compact: ['machines_permission_title', 'machines_permission_body'],
-  },
-  offline: {
-    full: ['machines_offline_title', 'machines_offline_body'],
-    compact: ['machines_cached_offline_title', 'machines_cached_offline_body'],
-  },
-  error: {
-    full: ['machines_load_failed_title', 'machines_load_failed_body'],
-    compact: ['machines_load_failed_title', 'machines_cached_load_failed_body'],
-  },
-} as const;
-
 /** What has become of the account's list of machines. */
 export function DesktopMachineListState({ state, compact = false, onRetry }: Props) {
   const { t } = useTranslation();
@@ -38,15 +25,15 @@ export function DesktopMachineListState({ state, compact = false, onRetry }: Pro
     return <LoadState compact={compact} state="loading" text={t('machines_loading')} />;
   }
   const { icon, tone, role } = looks[state];
-  const [title, body] = words[state][compact ? 'compact' : 'full'];
+  const { title, text } = describeListFailure(state, compact, t);
   return (
     <DesktopStateCard
       compact={compact}
       role={role}
       icon={icon}
       iconTone={tone}
-      title={t(title)}
-      body={t(body)}
+      title={title}
+      body={text}
     >
       {state !== 'forbidden' && (
         <DesktopMachineAction compact label={t('retry')} onPress={onRetry} />

@@ -1,5 +1,4 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { parseDesktopMachineConnectionInput } from './add/connectionInput';
 import { desktopMachinePort } from './desktopMachinePort';
 import { desktopMachineSharingClient } from './sharing/desktopMachineSharingClient';
 import { listAgentCatalog, selectInstallableAgents } from './tools/agentCatalog';
@@ -51,26 +50,6 @@ test('an invitation for ever names no end', async () => {
   const execute = hostAnswers(invite);
   await desktopMachineSharingClient.createGrant('m1');
   expect(execute).toHaveBeenCalledWith(expect.objectContaining({ input: { machineId: 'm1' } }));
-});
-
-const TOKEN = 't'.repeat(43);
-
-test.each([
-  [' vt-abcd-efgh-ijkl\n', 'pair'],
-  ['pair: vt-abcd-efgh-ijkl', 'pair'],
-  [`share:${TOKEN}`, 'share'],
-  [`http://localhost:8081/machine-invites/${TOKEN}`, 'share'],
-  ['PAIR:vt-abcd-efgh-ijkl', 'refused'],
-  ['vt-ABCD-efgh-ijkl', 'refused'],
-  ['vt-abcd-efgh-ijk', 'refused'],
-  [`share: ${TOKEN}`, 'refused'],
-  [`share:${TOKEN}t`, 'refused'],
-  [`http://localhost:8081/machine-invites/${TOKEN}/`, 'refused'],
-  ['auth-a_B-9', 'refused'],
-  ['http://localhost:8081/spaces/r1', 'refused'],
-  ['', 'refused'],
-])('%j is %s', (line, kind) => {
-  expect(parseDesktopMachineConnectionInput(line).kind).toBe(kind);
 });
 
 test('only what runs on a machine, and is not there already, can be installed', () => {

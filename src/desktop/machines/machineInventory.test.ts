@@ -10,7 +10,10 @@ import { resolveDesktopMachineInventory } from './machineInventory';
 
 const failure = (code: string) => new DesktopAccountRuntimeError(code, '');
 const status = (phase: DesktopAccountStatus['phase'], fields = {}): DesktopAccountStatus => ({
-  ...{ phase, remoteResolved: false, connectivity: null, ...fields },
+  phase,
+  remoteResolved: false,
+  connectivity: null,
+  ...fields,
 });
 const blocked = status('blocked', {
   connectivity: { ...DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT, reason: 'permission_revoked' },
@@ -43,7 +46,11 @@ test.each<[string, Partial<DesktopAccountRuntimeState>, string, number, isCutOff
     answer: 'answered',
     isCutOff,
     runtime: {
-      ...{ revision: 1, accountId: 'me', status: status('ready'), bootstrapped: true, error: null },
+      revision: 1,
+      accountId: 'me',
+      status: status('ready'),
+      bootstrapped: true,
+      error: null,
       ...runtime,
     },
   });
@@ -55,7 +62,10 @@ test('no machines is said only once it is certain', () => {
   const surfaces = (['awaited', 'failed', 'answered'] as const).map(
     (answer) =>
       resolveDesktopMachineInventory({
-        ...{ accountId: 'me', machines: [], answer, isCutOff: false },
+        accountId: 'me',
+        machines: [],
+        answer,
+        isCutOff: false,
         runtime: { ...runtime, status: status('ready') },
       }).surface,
   );

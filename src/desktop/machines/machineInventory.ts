@@ -13,7 +13,7 @@ export interface DesktopMachineInventory {
 }
 
 interface Sources {
-  /** Of whoever is signed in. */
+  /** The account that is signed in. */
   accountId: string | null | undefined;
   /** What the store holds, and what the service has said of it. */
   machines: readonly Machine[];

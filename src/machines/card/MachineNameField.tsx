@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
-import type { MachineCardActions } from '@/machines/presence/useMachineCardActions';
+import type { MachineCardActions } from '@/machines/card/useMachineCardActions';
 import { visibleName } from '@/model/text/visibleText';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Icon } from '@/ui/Icon';

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import type { MachineCardActions } from '@/machines/presence/useMachineCardActions';
+import type { MachineCardActions } from '@/machines/card/useMachineCardActions';
 import { filterAvailableAgentTypes } from '@/model/agent/agentAvailability';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import type { Machine } from '@/model/machine/machine';

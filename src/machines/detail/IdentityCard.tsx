@@ -1,18 +1,18 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { MachineNameField } from '@/machines/card/MachineNameField';
-import type { MachineCardActions } from '@/machines/presence/useMachineCardActions';
+import type { MachineCardActions } from '@/machines/card/useMachineCardActions';
+import { describeOwner } from '@/machines/detail/machineSummaries';
+import { machineStateLooks } from '@/machines/presence/machinePresentation';
 import type { Machine } from '@/model/machine/machine';
 import { Card } from '@/ui/list/Card';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
 
-function statusOf({ remoteAccessDisabledAt, online }: Machine) {
-  if (remoteAccessDisabledAt) return ['machine_paused', 'warning'] as const;
-  return online
-    ? (['machine_online', 'success'] as const)
-    : (['machine_offline', 'tertiary'] as const);
+function stateOf({ remoteAccessDisabledAt, online }: Machine) {
+  if (remoteAccessDisabledAt) return machineStateLooks.paused;
+  return online ? machineStateLooks.online : machineStateLooks.offline;
 }
 
 /** Which machine this is, whose it is, and whether it is there. */
@@ -24,22 +24,21 @@ export function IdentityCard({
   actions: MachineCardActions;
 }) {
   const { t } = useTranslation();
-  const [status, tone] = statusOf(machine);
-  const { ownerName: name } = machine;
+  const { label, tone } = stateOf(machine);
 
   return (
     <Card style={styles.card} testID="machine-identity">
       <View style={styles.name}>
-        <StatusDot size={9} tone={tone} label={t(status)} />
+        <StatusDot size={9} tone={tone} label={t(label)} />
         <MachineNameField name={machine.name} actions={actions} />
       </View>
       <View style={styles.lines}>
         <Text step="secondary" tone="secondary">
-          {[machine.os, t(status)].filter(Boolean).join(' · ')}
+          {[machine.os, t(label)].filter(Boolean).join(' · ')}
         </Text>
         {!actions.isOwner && (
           <Text step="metadata" tone="muted">
-            {name ? t('machine_shared_from', { name }) : t('machine_detail_granted_access_hint')}
+            {describeOwner(machine, t)}
           </Text>
         )}
         <ErrorLine text={actions.renameError} />

@@ -3,7 +3,9 @@ import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type ScrollView, StyleSheet, View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
+import { useMachineCardActions } from '@/machines/card/useMachineCardActions';
 import { isMachineCliVersionBlocked, MIN_RELAY_UPLOAD_CLI_VERSION } from '@/machines/cliVersion';
+import { phoneMachineCommands } from '@/machines/commands/phoneMachineCommands';
 import { IdentityCard } from '@/machines/detail/IdentityCard';
 import { createMachineDetail, type MachineDetailModel } from '@/machines/detail/machineDetail';
 import { describeInstalledAgents, describeSharing } from '@/machines/detail/machineSummaries';
@@ -11,13 +13,10 @@ import { RemoteAccessBlock } from '@/machines/detail/RemoteAccessBlock';
 import { VersionSection } from '@/machines/detail/VersionSection';
 import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes';
 import { AbsentMachine } from '@/machines/presence/AbsentMachine';
-import { useMachineCardActions } from '@/machines/presence/useMachineCardActions';
 import { openUpgradeDialog } from '@/machines/upgrade/upgradeDialog';
 import type { Machine } from '@/model/machine/machine';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useHeldMachine } from '@/model/stores/machinesStore';
 import { confirm } from '@/platform/dialogs';
-import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import { askMachine } from '@/sync/account/askMachine';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 import { ConnectivityHeader } from '@/ui/frame/ConnectivityHeader';
 import { Screen } from '@/ui/frame/Screen';
@@ -34,14 +33,9 @@ export function MachineDetailScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack();
   const { machineId } = useLocalSearchParams<{ machineId: string }>();
-  const machine = useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
+  const machine = useHeldMachine(machineId);
   const [{ refreshing }, detail] = useModel(
-    () =>
-      createMachineDetail(machineId, {
-        ask: askMachine,
-        reloadMachines,
-        isCurrent: whileSameAccount(),
-      }),
+    () => createMachineDetail(phoneMachineCommands(machineId), reloadMachines),
     [machineId],
   );
   const scroller = useRef<ScrollView>(null);

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
+import { canPauseMachineRemoteAccess } from '@/machines/commands/machineCommands';
 import type { MachineDetailModel } from '@/machines/detail/machineDetail';
-import { canPauseMachineRemoteAccess } from '@/machines/detail/remoteAccessPause';
 import type { Machine } from '@/model/machine/machine';
 import { alert } from '@/platform/dialogs';
 import { Button } from '@/ui/input/Button';

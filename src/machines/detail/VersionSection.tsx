@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { isMachineCliVersionBlocked } from '@/machines/cliVersion';
 import type { MachineDetailModel } from '@/machines/detail/machineDetail';
+import { describeVersion } from '@/machines/detail/machineSummaries';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { useCliUpdateAvailable } from '@/machines/upgrade/useCliUpdateAvailable';
 import type { Machine } from '@/model/machine/machine';
@@ -21,17 +22,14 @@ interface Props {
 export function VersionSection({ machine, detail, onUpgrade }: Props) {
   const { t } = useTranslation();
   const { savingPolicy, policyFailure } = useModelState(detail);
-  const { cliVersion: version } = machine;
-  const known = version ? t('machine_version_badge', { version }) : t('machine_version_unknown');
-  const blocked = isMachineCliVersionBlocked(version);
 
   return (
     <View style={styles.block}>
       <Section>
         <Row
           title={t('machine_connector_version_title')}
-          detail={blocked ? `${known} · ${t('machine_cli_upgrade_required_short')}` : known}
-          detailTone={blocked ? 'warning' : 'secondary'}
+          detail={describeVersion(machine, t)}
+          detailTone={isMachineCliVersionBlocked(machine.cliVersion) ? 'warning' : 'secondary'}
         />
         {isMachineOwner(machine) && (
           <SwitchRow

@@ -1,8 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { i18n } from '@/i18n/setup';
+import {
+  createMachineCommands,
+  type MachineCommandCalls,
+} from '@/machines/commands/machineCommands';
 import type { Machine } from '@/model/machine/machine';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { createMachineDetail, type MachineDetailCalls } from './machineDetail';
+import { createMachineDetail } from './machineDetail';
 import { describeInstalledAgents, describeSharing } from './machineSummaries';
 
 const TIME = '2026-05-01T10:00:00.000Z';
@@ -15,12 +19,18 @@ const studio = {
 const held = () => useMachinesStore.getState().machines[0];
 
 function detailOf(fields: Partial<Machine> = {}) {
-  useMachinesStore.getState().setMachines([{ ...studio, ...fields }]);
-  const calls = {
-    ask: vi.fn<MachineDetailCalls['ask']>(async () => ({ remoteAccessDisabledAt: TIME })),
-    reloadMachines: vi.fn(() => Promise.reject(new Error('offline'))),
-  };
-  return { ...createMachineDetail('m1', { ...calls, isCurrent: () => true }), ...calls };
+  const { setMachines, updateMachineStatus } = useMachinesStore.getState();
+  setMachines([{ ...studio, ...fields }]);
+  const ask = vi.fn<MachineCommandCalls['ask']>(async () => ({ remoteAccessDisabledAt: TIME }));
+  const reloadMachines = vi.fn(() => Promise.reject(new Error('offline')));
+  const commands = createMachineCommands('m1', {
+    machine: held,
+    rename: async () => {},
+    remove: async () => {},
+    ask,
+    record: (online, status) => updateMachineStatus('m1', online, status),
+  });
+  return { ...createMachineDetail(commands, reloadMachines), ask, reloadMachines };
 }
 
 test('a pause is sent once and shows at once, also when the list then fails', async () => {
@@ -32,19 +42,11 @@ test('a pause is sent once and shows at once, also when the list then fails', as
   expect(detail.getState()).toMatchObject({ pause: 'idle', pauseFailure: null });
 });
 
-test.each([
-  [{}, { key: 'machine_pause_failed' }],
-  [{ remoteAccessDisabledAt: 'soon' }, { key: 'machine_pause_failed' }],
-  ['Unknown method: machine.remote-access.pause', { key: 'machine_pause_upgrade_required' }],
-  ['daemon upgrade_required', { key: 'machine_pause_upgrade_required' }],
-  ['Busy', { key: 'machine_pause_failed', text: 'Busy' }],
-])('a pause answered with %j changes nothing', async (answer, pauseFailure) => {
+test('a pause that fails keeps its question, and the machine as it was', async () => {
   const detail = detailOf();
-  if (typeof answer === 'string') detail.ask.mockRejectedValue(new Error(answer));
-  else detail.ask.mockResolvedValue(answer);
+  detail.ask.mockRejectedValue(new Error('Busy'));
   await detail.confirmPause();
-  expect(detail.getState().pause).toBe('confirming');
-  expect(detail.getState().pauseFailure).toEqual(pauseFailure);
+  expect(detail.getState()).toMatchObject({ pause: 'confirming', pauseFailure: { text: 'Busy' } });
   expect(held()).toEqual(studio);
 });
 

@@ -1,34 +1,28 @@
 import { createStore } from 'zustand/vanilla';
 import {
-  type AskMachineItself,
-  type MachineRequestFailure,
-  pauseRemoteAccess,
-  setUpgradePolicy,
-  upgradePolicy,
-} from '@/machines/detail/machineRequests';
-import { canPauseMachineRemoteAccess } from '@/machines/detail/remoteAccessPause';
-import { isMachineOwner } from '@/machines/presence/machineOwnership';
+  canPauseMachineRemoteAccess,
+  canSetAutoUpgrade,
+  type MachineCommandFailure,
+  type MachineCommands,
+} from '@/machines/commands/machineCommands';
 import { readable } from '@/model/screen/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
-export interface MachineDetailState {
+interface MachineDetailState {
   refreshing: boolean;
   savingPolicy: boolean;
-  policyFailure: MachineRequestFailure | null;
+  policyFailure: MachineCommandFailure | null;
   pause: 'idle' | 'confirming' | 'pausing';
-  pauseFailure: MachineRequestFailure | null;
-}
-
-export interface MachineDetailCalls {
-  ask: AskMachineItself;
-  reloadMachines(): Promise<unknown>;
-  isCurrent(): boolean;
+  pauseFailure: MachineCommandFailure | null;
 }
 
 export type MachineDetailModel = ReturnType<typeof createMachineDetail>;
 
-/** What an owner asks of the machine itself. What it has done is stored, also once the screen is gone. */
-export function createMachineDetail(id: string, calls: MachineDetailCalls) {
+/** What a phone's page of one machine asks of it. A command runs to its end, also once the page is gone. */
+export function createMachineDetail(
+  commands: Pick<MachineCommands, 'machine' | 'setAutoUpgrade' | 'pause'>,
+  reloadMachines: () => Promise<unknown>,
+) {
   const store = createStore<MachineDetailState>()(() => ({
     refreshing: false,
     savingPolicy: false,
@@ -36,29 +30,14 @@ export function createMachineDetail(id: string, calls: MachineDetailCalls) {
     pause: 'idle',
     pauseFailure: null,
   }));
-  const { updateMachineStatus } = useMachinesStore.getState();
-  const held = () =>
-    calls.isCurrent()
-      ? useMachinesStore.getState().machines.find((machine) => machine.id === id)
-      : undefined;
-  const reload = () => calls.reloadMachines().catch(() => {});
+  const reload = () => reloadMachines().catch(() => {});
   const cancelPause = () => store.setState({ pause: 'idle', pauseFailure: null });
   let stopListening: (() => void) | undefined;
 
   /** The service may tell of a pause whose answer was lost; the question must not outlast it. */
   function dropSettledQuestion(): void {
-    if (store.getState().pause === 'confirming' && held()?.remoteAccessDisabledAt) cancelPause();
-  }
-
-  async function pauseMachine(): Promise<MachineRequestFailure | null> {
-    const answer = await pauseRemoteAccess(calls.ask, id);
-    if ('key' in answer) return answer;
-    if (held()) {
-      const { pausedAt: remoteAccessDisabledAt } = answer;
-      updateMachineStatus(id, false, null, null, null, { remoteAccessDisabledAt });
-      void reload();
-    }
-    return null;
+    const isPaused = !!commands.machine()?.remoteAccessDisabledAt;
+    if (store.getState().pause === 'confirming' && isPaused) cancelPause();
   }
 
   return {
@@ -77,13 +56,9 @@ export function createMachineDetail(id: string, calls: MachineDetailCalls) {
     },
 
     async setAutoUpgrade(on: boolean): Promise<void> {
-      if (!held()?.online || !isMachineOwner(held()) || store.getState().savingPolicy) return;
+      if (!canSetAutoUpgrade(commands.machine()) || store.getState().savingPolicy) return;
       store.setState({ savingPolicy: true, policyFailure: null });
-      const policyFailure = await setUpgradePolicy(calls.ask, id, on);
-      const machine = held();
-      if (machine && !policyFailure) {
-        updateMachineStatus(id, machine.online, null, null, upgradePolicy(on));
-      }
+      const policyFailure = await commands.setAutoUpgrade(on);
       store.setState({ savingPolicy: false, policyFailure });
     },
 
@@ -92,11 +67,12 @@ export function createMachineDetail(id: string, calls: MachineDetailCalls) {
     cancelPause,
 
     async confirmPause(): Promise<void> {
-      const machine = held();
+      const machine = commands.machine();
       if (!machine || !canPauseMachineRemoteAccess(machine)) return;
       if (store.getState().pause === 'pausing') return;
       store.setState({ pause: 'pausing', pauseFailure: null });
-      const pauseFailure = await pauseMachine();
+      const pauseFailure = await commands.pause();
+      if (!pauseFailure) void reload();
       store.setState({ pause: pauseFailure ? 'confirming' : 'idle', pauseFailure });
       dropSettledQuestion();
     },

@@ -1,20 +1,28 @@
 import type { TFunction } from 'i18next';
-import {
-  type AgentStatusKind,
-  getAgentStatusKind,
-  groupInstalledAgents,
-} from '@/machines/agents/installedAgents';
+import { getAgentStatusKind, groupInstalledAgents } from '@/machines/agents/installedAgents';
+import { isMachineCliVersionBlocked } from '@/machines/cliVersion';
+import { toolStatusLooks } from '@/machines/tools/toolWords';
 import type { Machine } from '@/model/machine/machine';
 
-const NEEDS_ATTENTION: AgentStatusKind[] = ['auth_required', 'version_mismatch', 'auth_error'];
+/** The version of its program, and whether the app still works with that. */
+export function describeVersion({ cliVersion: version }: Machine, t: TFunction): string {
+  const known = version ? t('machine_version_badge', { version }) : t('machine_version_unknown');
+  return isMachineCliVersionBlocked(version)
+    ? `${known} · ${t('machine_cli_upgrade_required_short')}`
+    : known;
+}
+
+/** For those with whom a machine is shared. */
+export const describeOwner = ({ ownerName: name }: Machine, t: TFunction): string =>
+  name ? t('machine_shared_from', { name }) : t('machine_detail_granted_access_hint');
 
 export function describeInstalledAgents(machine: Machine, t: TFunction): string {
   const { all } = groupInstalledAgents(machine);
   const count = all.length;
   if (count === 0) return t('machine_agent_none_installed');
   if (!machine.online) return t('machine_agents_summary_offline', { count });
-  const attentionCount = all.filter(({ info }) =>
-    NEEDS_ATTENTION.includes(getAgentStatusKind(true, info)),
+  const attentionCount = all.filter(
+    ({ info }) => toolStatusLooks[getAgentStatusKind(true, info)].tone === 'warning',
   ).length;
   return attentionCount > 0
     ? t('machine_agents_summary_attention', { count, attentionCount })

@@ -13,7 +13,7 @@ import { canGoUp, FILE_SYSTEM_ROOTS_PATH, lastNameStart } from './directoryPaths
 import { canSelectDirectory, createDirectoryWalk } from './directoryWalk';
 import { walkedMachine } from './walkedMachine';
 
-export interface DirBrowserProps {
+interface DirBrowserProps {
   machineId: string;
   /** "~" unless given. The walk may lead above it. */
   initialPath?: string;

@@ -9,7 +9,7 @@ import type { MachineObservation } from '@/sync/account/observeMachine';
 import { filterDirBrowserEntries } from './directoryEntries';
 import { canGoUp, getParentDirectoryPath } from './directoryPaths';
 
-export interface DirectoryWalkState {
+interface DirectoryWalkState {
   /** As it was asked for, until the machine has said what it is. */
   path: string;
   folders: FsEntry[];

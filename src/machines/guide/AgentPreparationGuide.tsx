@@ -146,7 +146,7 @@ export function AgentPreparationGuide(props: Props) {
           <SetupText>{t('ai_setup_first_task')}</SetupText>
 
           {state !== 'missing' && state !== 'version' && (
-            <AgentPreparationTest {...{ test, setting }} />
+            <AgentPreparationTest test={test} setting={setting} />
           )}
 
           <SetupText title>{t('ai_setup_optional_ai')}</SetupText>

@@ -3,14 +3,14 @@ import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import { readable } from '@/model/screen/screenModel';
 
-export interface PreparationCheckState {
+interface PreparationCheckState {
   checking: boolean;
   checkFailed: boolean;
   /** Counts the checks that have worked. */
   refreshRevision: number;
 }
 
-export interface PreparationCheckCalls {
+interface PreparationCheckCalls {
   machine(): Pick<Machine, 'online' | 'role'>;
   /** Has the machine look at its agents again, and its record follow. */
   onRefresh(): Promise<void>;

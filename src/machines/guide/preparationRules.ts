@@ -1,7 +1,7 @@
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { AGENT_VENDOR_PAGES } from '@/service/settings';
 
-export type AgentPreparationState =
+type AgentPreparationState =
   | 'offline'
   | 'owner'
   | 'missing'
@@ -11,7 +11,7 @@ export type AgentPreparationState =
   | 'authenticated'
   | 'unknown';
 
-export interface PreparationLinks {
+interface PreparationLinks {
   install: string;
   login: string;
   /** Signs in, in a terminal on the machine. */

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { agentValidationMessageKey } from '@/agents/agentValidationMessageKey';
+import { agentValidationMessageKey } from '@/agents/saveMessages';
 import { VALIDATION_WAITS } from '@/agents/validationWaits';
 import { readTypedPath } from '@/machines/directory/directoryPaths';
 import type { Machine } from '@/model/machine/machine';
@@ -43,7 +43,7 @@ export interface ReplyTestSetting {
   refreshing: boolean;
 }
 
-export interface ReplyTestState {
+interface ReplyTestState {
   workDir: string;
   /** Null: the agent's default. */
   modelId: string | null;

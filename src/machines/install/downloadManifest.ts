@@ -5,7 +5,7 @@ import { withDeadline } from '@/service/http/requestDeadline';
 
 const MANIFEST_TIMEOUT_MS = 15_000;
 
-export interface DownloadManifestState {
+interface DownloadManifestState {
   manifest: AppDownloadManifest | null;
   failed: boolean;
 }

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
 import { createMachineInvitation } from '@/machines/invitation/machineInvitation';
 import { machineHref } from '@/machines/machineRoutes';
-import { describeExpiry } from '@/machines/sharing/describeExpiry';
+import { describeExpiry } from '@/machines/sharing/describeGrant';
 import type { MachineGrantPreview } from '@/model/machine/machineGrant';
 import { visibleName } from '@/model/text/visibleText';
 import { apiPath } from '@/service/http/apiRequests';

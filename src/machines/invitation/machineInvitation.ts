@@ -20,7 +20,7 @@ export function inviteErrorKey(failure: unknown) {
   return REFUSALS.find(([word]) => text.includes(word))?.[1] ?? 'machine_invite_unavailable';
 }
 
-export type MachineInvitationState =
+type MachineInvitationState =
   | { step: 'loading' }
   /** The service has said nothing about the invitation, which may well be good. */
   | { step: 'unanswered' }
@@ -28,7 +28,7 @@ export type MachineInvitationState =
   | { step: 'offered' | 'accepting'; preview: MachineGrantPreview | null }
   | { step: 'failed'; error: ReturnType<typeof inviteErrorKey> };
 
-export interface MachineInvitationCalls {
+interface MachineInvitationCalls {
   isSignedIn: boolean;
   previewGrant(token: string): Promise<MachineGrantPreview>;
   redeemGrant(token: string): Promise<string>;
@@ -48,7 +48,7 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
   /** One of these may have the same name and owner, and is still another machine. */
   let earlierIds: string[] = [];
 
-  /** Of a call whose answer was lost, only the list tells that it has worked. */
+  /** Only the list tells that a call has worked whose answer was lost. */
   async function findAccepted(): Promise<Machine | undefined> {
     if (!accepted) return undefined;
     const { machineName, ownerName } = accepted;

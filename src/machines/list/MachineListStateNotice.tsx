@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { describeListFailure } from '@/machines/list/describeListFailure';
 import type { MachineListFailure } from '@/machines/list/machineList';
 import { LoadState } from '@/ui/status/LoadState';
 
@@ -9,37 +10,19 @@ interface Props {
   onRetry: () => void;
 }
 
-export function MachineListStateNotice({ state, ...notice }: Props) {
+export function MachineListStateNotice({ state, compact, onRetry }: Props) {
   const { t } = useTranslation();
-  const { compact } = notice;
-  switch (state) {
-    case 'initial-loading':
-      return <LoadState state="loading" text={t('machines_loading')} />;
-    case 'forbidden':
-      return (
-        <LoadState
-          state="forbidden"
-          title={t('machines_permission_title')}
-          text={t('machines_permission_body')}
-        />
-      );
-    case 'offline':
-      return (
-        <LoadState
-          {...notice}
-          state="offline"
-          title={t(compact ? 'machines_cached_offline_title' : 'machines_offline_title')}
-          text={t(compact ? 'machines_cached_offline_body' : 'machines_offline_body')}
-        />
-      );
-    case 'error':
-      return (
-        <LoadState
-          {...notice}
-          state="failed"
-          title={t('machines_load_failed_title')}
-          text={t(compact ? 'machines_cached_load_failed_body' : 'machines_load_failed_body')}
-        />
-      );
+  if (state === 'initial-loading') {
+    return <LoadState state="loading" text={t('machines_loading')} />;
   }
+  const words = describeListFailure(state, compact, t);
+  if (state === 'forbidden') return <LoadState state="forbidden" {...words} />;
+  return (
+    <LoadState
+      state={state === 'offline' ? 'offline' : 'failed'}
+      compact={compact}
+      onRetry={onRetry}
+      {...words}
+    />
+  );
 }

@@ -37,7 +37,7 @@ export function resolveMachineListSurfaceState(
   return list.failure ?? (list.loading || !list.remoteResolved ? 'initial-loading' : 'empty');
 }
 
-export interface MachineListCalls {
+interface MachineListCalls {
   request(): Promise<Machine[]>;
   connectivity(): Connectivity;
   isCurrent(): boolean;
@@ -67,7 +67,7 @@ export async function refreshMachineList(
   return failure;
 }
 
-/** Of several refreshes, only the one that began last counts. */
+/** When several refreshes run, only the one that began last counts. */
 export function createMachineList(calls: MachineListCalls) {
   const store = createStore<MachineListState>()(() => ({ refreshing: false, failure: null }));
   const refreshes = currentOnly();

@@ -1,5 +1,10 @@
 import { apiPath } from '@/service/http/apiRequests';
-import { linksIn, parseScanPayload, type ScanPayload } from '@/service/scanPayload';
+import {
+  extractMachineInvitation,
+  linksIn,
+  parseScanPayload,
+  type ScanPayload,
+} from '@/service/scanPayload';
 
 /** An invitation, which has a screen of its own. */
 export type InvitationLink = Extract<ScanPayload, { kind: 'room' | 'share' }>;
@@ -11,13 +16,16 @@ export type CodeRefusal =
 export type MachineCode<Refusal = CodeRefusal> =
   InvitationLink | { kind: 'pair'; token: string } | { kind: 'refused'; reason: Refusal };
 
-/** The code that a computer displays, or the token of its sign-in. Capitals are not folded. */
-const PAIRING_CODE = /^(?:vt(?:-[a-z]{4}){3}|auth-[\w-]+)$/;
+/** The code that a computer displays. Capitals are not folded. */
+const PAIRING_CODE = /^vt(?:-[a-z]{4}){3}$/;
+/** What its sign-in gives instead. */
+const SIGN_IN_TOKEN = /^auth-[\w-]+$/;
+const SHARE = /^share:([\w-]{43})$/;
 
 const isInvitation = (payload: ScanPayload | null): payload is InvitationLink =>
   payload?.kind === 'room' || payload?.kind === 'share';
 
-/** A Chinese keyboard may give letters and hyphens at their full width. */
+/** On a phone. A Chinese keyboard may give letters and hyphens at their full width. */
 export function readMachineCode(text: string): MachineCode {
   const payload = parseScanPayload(text.normalize('NFKC'));
   const link = [payload, ...linksIn(text).map(parseScanPayload)].find(isInvitation);
@@ -25,9 +33,22 @@ export function readMachineCode(text: string): MachineCode {
   if (payload && payload.kind !== 'pair') {
     return { kind: 'refused', reason: 'setup_authorization_code' };
   }
-  return payload && PAIRING_CODE.test(payload.token)
+  const isCode = payload && [PAIRING_CODE, SIGN_IN_TOKEN].some((form) => form.test(payload.token));
+  return isCode
     ? { kind: 'pair', token: payload.token }
     : { kind: 'refused', reason: 'machine_code_failed' };
+}
+
+/** A desktop takes less: the code that a computer displays, or an invitation to a machine. */
+export function parseDesktopMachineConnectionInput(text: string): MachineCode<'invalid'> {
+  const line = text.normalize('NFKC').trim();
+  const link = linksIn(text).map(extractMachineInvitation).find(Boolean);
+  const invitation = link?.token ?? SHARE.exec(line)?.[1];
+  if (invitation) return { kind: 'share', token: invitation };
+  const token = line.startsWith('pair:') ? line.slice('pair:'.length).trim() : line;
+  return PAIRING_CODE.test(token)
+    ? { kind: 'pair', token }
+    : { kind: 'refused', reason: 'invalid' };
 }
 
 /** Where an invitation is expected, even a sound pairing code is refused. */

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { useWindowDimensions, View } from 'react-native';
 import { MachineNameField } from '@/machines/card/MachineNameField';
+import type { MachineCardActions } from '@/machines/card/useMachineCardActions';
 import { getDirLabel } from '@/machines/launchLabels';
-import type { MachineCardActions } from '@/machines/presence/useMachineCardActions';
 import { VersionBadge } from '@/machines/upgrade/VersionBadge';
 import type { Machine } from '@/model/machine/machine';
 import { alert } from '@/platform/dialogs';

@@ -1,6 +1,6 @@
 import { OfflineMachineCard } from '@/machines/card/OfflineMachineCard';
+import { useMachineCardActions } from '@/machines/card/useMachineCardActions';
 import { DirBrowser } from '@/machines/directory/DirBrowser';
-import { useMachineCardActions } from '@/machines/presence/useMachineCardActions';
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
 import { createProjectAt } from '@/projects/createProjectAt';
@@ -33,9 +33,9 @@ export function PickedMachine({ machine, onCreated }: Props) {
   return (
     <>
       {machine.online ? (
-        <MachinePickerCard {...{ machine, actions, creation }} />
+        <MachinePickerCard machine={machine} actions={actions} creation={creation} />
       ) : (
-        <OfflineMachineCard {...{ machine, actions }} />
+        <OfflineMachineCard machine={machine} actions={actions} />
       )}
       {browsing && (
         <DirBrowser

@@ -40,13 +40,15 @@ export function resolveMachinePresentationState(
   return reconnectingEndsAt(seen, seen.now) === null ? 'offline' : 'reconnecting';
 }
 
+/** How a machine's state is called and coloured. That its owner has paused it is told before all else. */
+export const machineStateLooks = {
+  paused: { label: 'machine_paused', tone: 'warning' },
+  online: { label: 'machine_online', tone: 'success' },
+  offline: { label: 'machine_offline', tone: 'tertiary' },
+  reconnecting: { label: 'machine_reconnecting', tone: 'tertiary' },
+  unknown: { label: 'unknown', tone: 'tertiary' },
+} as const satisfies Record<MachinePresentationState | 'paused', object>;
+
 /** The key of the words that stand beside a machine's name, where there are any. */
 export const machineStatusKey = (state: MachinePresentationState) =>
-  (
-    ({
-      reconnecting: 'machine_reconnecting',
-      offline: 'machine_offline',
-      online: null,
-      unknown: null,
-    }) as const
-  )[state];
+  state === 'offline' || state === 'reconnecting' ? machineStateLooks[state].label : null;

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { describeExpiry } from '@/machines/sharing/describeExpiry';
+import { describeGrant } from '@/machines/sharing/describeGrant';
 import type { MachineGrant } from '@/model/machine/machineGrant';
 import { confirm } from '@/platform/dialogs';
 import { Icon } from '@/ui/Icon';
@@ -47,14 +47,11 @@ export function GrantSection({ kind, grants, revokingIds, ...revoking }: Props) 
 }
 
 function GrantRow(props: Revoking & { grant: MachineGrant; busy: boolean }) {
-  const { grant, busy, machineName: machine } = props;
+  const { grant, busy, machineName } = props;
   const styles = useStyles();
   const { t } = useTranslation();
   const { redeemed, granteeAvatar: picture } = grant;
-  const name = redeemed
-    ? grant.granteeName || t('organization_member_unnamed')
-    : t('machine_share_waiting_accept');
-  const action = t(redeemed ? 'revoke' : 'cancel_invite');
+  const words = describeGrant(grant, machineName, t);
   const avatar = picture && {
     smallUrl: picture.thumbUrl,
     mediumUrl: picture.originalUrl,
@@ -63,11 +60,9 @@ function GrantRow(props: Revoking & { grant: MachineGrant; busy: boolean }) {
 
   async function askToRevoke() {
     const isConfirmed = await confirm({
-      title: t(redeemed ? 'machine_share_revoke_title' : 'machine_share_cancel_invite_title'),
-      message: redeemed
-        ? t('machine_share_revoke_body', { name, machine })
-        : t('machine_share_cancel_invite_body', { machine }),
-      confirmLabel: action,
+      title: words.question,
+      message: words.consequence,
+      confirmLabel: words.revoke,
       cancelLabel: t('cancel'),
       destructive: true,
     });
@@ -79,26 +74,26 @@ function GrantRow(props: Revoking & { grant: MachineGrant; busy: boolean }) {
       leading={
         <View style={styles.picture}>
           {redeemed ? (
-            <RoomIdentityAvatar name={name} avatar={avatar} size={PICTURE_SIZE} />
+            <RoomIdentityAvatar name={words.name} avatar={avatar} size={PICTURE_SIZE} />
           ) : (
             <Icon name="time-outline" size={20} tone="secondary" />
           )}
         </View>
       }
-      title={name}
+      title={words.name}
       titleLines={2}
-      detail={describeExpiry(grant.expiresAt, t)}
+      detail={words.expiry}
       busy={busy}
       trailing={
         !busy && (
           <AccessibleButton
-            accessibilityLabel={action}
+            accessibilityLabel={words.revoke}
             hitSlop={8}
             onPress={askToRevoke}
             style={({ pressed }) => [styles.action, pressed && styles.pressed]}
           >
             <Text step="compactAction" tone="error" style={styles.actionText}>
-              {action}
+              {words.revoke}
             </Text>
           </AccessibleButton>
         )

@@ -10,7 +10,7 @@ import { InviteSheet } from '@/machines/sharing/InviteSheet';
 import { listOwnGrants } from '@/machines/sharing/listOwnGrants';
 import { createMachineSharing } from '@/machines/sharing/machineSharing';
 import type { Machine } from '@/model/machine/machine';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useHeldMachine } from '@/model/stores/machinesStore';
 import { visibleName } from '@/model/text/visibleText';
 import { alert } from '@/platform/dialogs';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
@@ -32,7 +32,7 @@ export function MachineSharingScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack('/(main)/machines');
   const { machineId } = useLocalSearchParams<{ machineId?: string }>();
-  const machine = useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
+  const machine = useHeldMachine(machineId);
   const header = <AppPageHeader title={t('machine_share_page_title')} onBack={goBack} />;
 
   if (machine && isMachineOwner(machine)) return <OwnerPage machine={machine} header={header} />;

@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
 import { describeFailure } from '@/i18n/describeFailure';
-import { type Expiry, expiryTime, sortGrants } from '@/machines/sharing/grantRules';
+import { type Expiry, expiryTime } from '@/machines/sharing/grantRules';
+import { createInvitationMaker, type InvitationCalls } from '@/machines/sharing/invitationMaker';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { MachineGrant, MachineInvite } from '@/model/machine/machineGrant';
 import { readable } from '@/model/screen/screenModel';
-import { toMs } from '@/model/text/time';
 
 export interface MachineSharingState {
   grants: MachineGrant[];
@@ -20,10 +20,7 @@ export interface MachineSharingState {
   revokeFailure: string | null;
 }
 
-export interface MachineSharingCalls {
-  listGrants(machineId: string): Promise<MachineGrant[]>;
-  createGrant(machineId: string, expiresAt?: string): Promise<MachineInvite>;
-  revokeGrant(machineId: string, grantId: string): Promise<void>;
+export interface MachineSharingCalls extends InvitationCalls {
   /** The machine's record counts its shares. */
   reloadMachines(): Promise<unknown>;
   /** Where the question is gone by then. A view that still shows it reads `revokeFailure`. */
@@ -53,31 +50,7 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
   const revoked = new Set<string>();
   const standing = (grants: MachineGrant[]) => grants.filter(({ id }) => !revoked.has(id));
   const reloadQuietly = () => calls.reloadMachines().catch(() => {});
-  /** An invitation of which no answer came. It may have been made, and its link is lost. */
-  let unanswered: { expiresAt: string | undefined; known: readonly MachineGrant[] } | null = null;
-
-  async function withdrawUnanswered(): Promise<void> {
-    if (!unanswered) return;
-    const { expiresAt, known } = unanswered;
-    const { pending } = sortGrants(await calls.listGrants(machineId));
-    const made = pending.filter(
-      (grant) =>
-        toMs(grant.expiresAt) === toMs(expiresAt) && !known.some(({ id }) => id === grant.id),
-    );
-    // Of two that never end, one is from another device, and nobody can tell which.
-    if (made[0] && made.length === 1) await calls.revokeGrant(machineId, made[0].id);
-    unanswered = null;
-  }
-
-  async function createGrant(): Promise<MachineInvite> {
-    await withdrawUnanswered();
-    const expiresAt = expiryTime(getState().expiry);
-    const { list, grants } = getState();
-    if (expiresAt || list === 'loaded') unanswered = { expiresAt, known: grants };
-    const invite = await calls.createGrant(machineId, expiresAt);
-    unanswered = null;
-    return invite;
-  }
+  const makeInvitation = createInvitationMaker(machineId, calls);
 
   async function load(): Promise<void> {
     const isWanted = loads.begin();
@@ -108,9 +81,10 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
 
     async createInvite(): Promise<void> {
       if (getState().creating) return;
+      const { expiry, grants, list } = getState();
       setState({ creating: true, failure: null });
       try {
-        const invite = await createGrant();
+        const invite = await makeInvitation(expiryTime(expiry), grants, list === 'loaded');
         setState({ creating: false, invite });
       } catch (error) {
         const failure = { key: 'grant_create_failed', text: describeFailure(error) } as const;

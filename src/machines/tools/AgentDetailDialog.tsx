@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
 import type { MachineToolsModel, MachineToolsState } from '@/machines/tools/machineTools';
-import { capabilityKeys } from '@/machines/tools/toolRows';
+import { describeCapabilities } from '@/machines/tools/toolWords';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
@@ -21,7 +21,6 @@ export function AgentDetailDialog({ isOwner, state, tools }: Props) {
   const { t } = useTranslation();
   const { detail, detailFailure: failure } = state;
   if (!detail) return null;
-  const capabilities = capabilityKeys(detail).map((key) => t(key));
   // That the list has failed is said in the list's place.
   const reason =
     failure?.text || (failure?.key === 'acp_external_import_failed' ? t(failure.key) : '');
@@ -39,7 +38,7 @@ export function AgentDetailDialog({ isOwner, state, tools }: Props) {
       </Text>
       <Section title={t('acp_capabilities_title')}>
         <Text step="secondary" style={styles.words}>
-          {capabilities.join(t('acp_capabilities_separator'))}
+          {describeCapabilities(detail, t)}
         </Text>
       </Section>
       {isOwner && detail.acpCapabilities?.listSessions ? (

@@ -7,9 +7,10 @@ import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { SetupText } from '@/machines/setup/SetupText';
 import { AgentDetailDialog } from '@/machines/tools/AgentDetailDialog';
 import { MachineAgentHelp } from '@/machines/tools/MachineAgentHelp';
-import { listToolRows, type ToolRow, toolStatusKey } from '@/machines/tools/toolRows';
+import { listToolRows, type ToolRow } from '@/machines/tools/toolRows';
+import { guestHintKey, toolStatusKey } from '@/machines/tools/toolWords';
 import { useMachineTools } from '@/machines/tools/useMachineTools';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useHeldMachine } from '@/model/stores/machinesStore';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
@@ -22,7 +23,7 @@ export function MachineAgentsScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack();
   const { machineId = '' } = useLocalSearchParams<{ machineId?: string }>();
-  const machine = useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
+  const machine = useHeldMachine(machineId);
   const [state, tools] = useMachineTools(machineId);
   // Still there when the guide closes, which takes the list's place.
   const [toolName, setToolName] = useState('');
@@ -49,8 +50,6 @@ export function MachineAgentsScreen() {
   const rows = listToolRows(machine);
   const isOwner = isMachineOwner(machine);
   const title = t('machine_agents_current_summary', { name: machine.name || t('machine') });
-  const guestHint =
-    machine.permission === 'view' ? 'view_only_hint' : 'machine_detail_granted_access_hint';
 
   return (
     <Screen
@@ -70,7 +69,7 @@ export function MachineAgentsScreen() {
       {isOwner ? (
         <MachineAgentHelp toolName={toolName} onChange={setToolName} />
       ) : (
-        <SetupText>{t(guestHint)}</SetupText>
+        <SetupText>{t(guestHintKey(machine))}</SetupText>
       )}
       <AgentDetailDialog isOwner={isOwner} state={state} tools={tools} />
     </Screen>

@@ -1,14 +1,14 @@
 import { createStore } from 'zustand/vanilla';
 import { describeFailure } from '@/i18n/describeFailure';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
+import { type ImportCalls, importExternalSession } from '@/machines/tools/importExternalSession';
 import type { ToolRow } from '@/machines/tools/toolRows';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { ExternalAgentSession, Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { distinct, listOf } from '@/model/read/fields';
 import { readExternalAgentSession } from '@/model/read/readMachine';
 import { readable } from '@/model/screen/screenModel';
-import type { Session } from '@/model/session/session';
-import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
+import { AGENT_DETECTION_WAITS } from '@/sync/account/refreshMachineAgents';
 
 /** The failure's own `text`, where it has one, says it better than the key. */
 interface Failure<Key> {
@@ -37,7 +37,7 @@ export interface MachineToolsState {
 }
 
 const RESPONSE_TIMEOUTS_MS = {
-  'agents.refresh': 120_000,
+  'agents.refresh': AGENT_DETECTION_WAITS.responseTimeoutMs,
   'agent.auth.start': 150_000,
   'agent.external-sessions.list': 30_000,
   'agent.external-sessions.import': 120_000,
@@ -45,7 +45,7 @@ const RESPONSE_TIMEOUTS_MS = {
 
 type ToolMethod = keyof typeof RESPONSE_TIMEOUTS_MS;
 
-export interface MachineToolsCalls {
+export interface MachineToolsCalls extends ImportCalls {
   machine(): Machine | undefined;
   /** Gives the payload of the machine's answer; fails on a refusal. */
   ask(
@@ -56,13 +56,7 @@ export interface MachineToolsCalls {
   ): Promise<Record<string, unknown>>;
   reloadMachines(): Promise<unknown>;
   confirmImport(): Promise<boolean>;
-  /** Makes a draft. */
-  createSession(input: SessionLaunchPayload): Promise<Session>;
-  keepSession(session: Session): Promise<void>;
-  /** Takes a draft back, here and at the service, and never touches the agent's own session. */
-  discardSession(sessionId: string): Promise<unknown>;
   openSession(sessionId: string): void;
-  isCurrent(): boolean;
 }
 
 export type MachineToolsModel = ReturnType<typeof createMachineTools>;
@@ -136,26 +130,6 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     if (isWanted()) setState({ ...found, loadingSessions: false });
   }
 
-  async function takeOver(agentType: string, external: ExternalAgentSession): Promise<string> {
-    const { agentSessionId, cwd, title } = external;
-    const launch = { machineId, agentType, workDir: cwd, sessionMode: 'standard' } as const;
-    const draft = await calls.createSession(launch);
-    try {
-      await ask('agent.external-sessions.import', { agentType, ...external, sessionId: draft.id });
-      await calls.keepSession({
-        ...draft,
-        agentSessionId,
-        title: title || draft.title,
-        // The service has it now. Of a draft it would hear neither a new name nor the deletion.
-        localCreationState: 'created',
-      });
-      return draft.id;
-    } catch (error) {
-      if (calls.isCurrent()) await calls.discardSession(draft.id).catch(() => {});
-      throw error;
-    }
-  }
-
   const closeDetail = () => setState({ detail: null });
 
   return {
@@ -185,7 +159,12 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
 
       setState({ importingId: external.agentSessionId, detailFailure: null });
       try {
-        const sessionId = await takeOver(detail.type, external);
+        const sessionId = await importExternalSession(
+          { machineId, agentType: detail.type },
+          external,
+          (params) => ask('agent.external-sessions.import', params),
+          calls,
+        );
         closeDetail();
         calls.openSession(sessionId);
       } catch (error) {

@@ -1,17 +1,10 @@
 import { router } from 'expo-router';
 import { i18n } from '@/i18n/setup';
-import { createMachineTools, type ToolNotice } from '@/machines/tools/machineTools';
+import { createMachineTools } from '@/machines/tools/machineTools';
 import { toolCalls } from '@/machines/tools/toolCalls';
+import { describeNotice } from '@/machines/tools/toolWords';
 import { alert, confirm } from '@/platform/dialogs';
 import { useModel } from '@/ui/useModel';
-
-function say(notice: ToolNotice): void {
-  const { t } = i18n;
-  if ('text' in notice) alert(t(notice.key), notice.text);
-  else if ('id' in notice)
-    alert(t('machine_agent_auth_required'), t(notice.key, { id: notice.id }));
-  else alert(t('machine_agent_auth_required'), t(notice.key));
-}
 
 const confirmImport = () =>
   confirm({
@@ -31,7 +24,9 @@ function createPhoneTools(machineId: string) {
     const { notice } = tools.getState();
     if (!notice) return;
     tools.dismissNotice();
-    if (calls.isCurrent()) say(notice);
+    if (!calls.isCurrent()) return;
+    const { title, text } = describeNotice(notice, i18n.t);
+    alert(title, text);
   });
   return tools;
 }

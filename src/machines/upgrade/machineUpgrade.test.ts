@@ -204,14 +204,14 @@ test("when the last reports are lost, the machine's version ends the wait", asyn
   const { step } = await open();
   await pass(120_000);
   expect(step().kind).toBe('upgrading');
-  machines.updateMachineStatus('m1', true, null, '0.4.0');
+  machines.updateMachineStatus('m1', true, { cliVersion: '0.4.0' });
   await pass(60_000);
   expect(step()).toEqual({ kind: 'success', from: '0.3.70', to: '0.4.0' });
 });
 
 test('reopened after a restart that nobody followed, it does not wait for what is done', async () => {
   report({ state: 'restarting', to: '0.4.0' });
-  machines.updateMachineStatus('m1', true, null, '0.4.0');
+  machines.updateMachineStatus('m1', true, { cliVersion: '0.4.0' });
   expect((await open()).step()).toMatchObject({ kind: 'success', to: '0.4.0' });
 });
 

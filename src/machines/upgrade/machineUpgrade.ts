@@ -9,7 +9,7 @@ import {
 import { currentOnly } from '@/model/async/currentOnly';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
 
 /** A report may be lost, so an upgrade that gets no further for this long is taken for failed. */
 const PATIENCE_MS = 600_000;
@@ -40,7 +40,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
   /** Null once it has failed. */
   let endObservation: (() => void) | null = null;
 
-  const machine = () => useMachinesStore.getState().machines.find(({ id }) => id === machineId);
+  const machine = () => heldMachine(machineId);
   const version = () => machine()?.cliVersion ?? '';
 
   function dispatch(event: UpgradeEvent): void {

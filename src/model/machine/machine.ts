@@ -1,3 +1,5 @@
+import type { MachineStatus } from '@/model/machine/machineStatus';
+
 export interface ReasoningEffortOption {
   /** For example "low", "medium", "high", "xhigh", "ultra" or "max". */
   id: string;
@@ -63,7 +65,7 @@ export interface MachineAgentInfo {
 export type MachineAutoUpgrade = 'none' | 'patch';
 
 /** A computer paired with the account. */
-export interface Machine {
+export interface Machine extends MachineStatus {
   id: string;
   name: string;
   os: string;
@@ -73,16 +75,7 @@ export interface Machine {
   paired: boolean;
   online: boolean;
   lastSeen: string;
-  cliVersion?: string;
   autoUpgrade: MachineAutoUpgrade;
-  sessionSyncProtocolVersion?: number;
-  sessionSyncDataEpoch?: number;
-  sessionSyncCapabilities?: string[];
-  daemonInstallationId?: string;
-  /** While set, the owner has switched remote access off and the machine takes no requests. */
-  remoteAccessDisabledAt?: string | null;
-  region?: string;
-  updaterProtocolVersion?: number;
   /** "granted": another account shares the machine. Absent: owned. */
   role?: 'owner' | 'granted';
   permission?: 'view' | 'use' | 'full' | 'admin';

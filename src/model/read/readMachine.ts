@@ -7,6 +7,7 @@ import type {
   ManagedAgentProtection,
   ReasoningEffortOption,
 } from '@/model/machine/machine';
+import { machineStatusFields } from '@/model/machine/machineStatus';
 import * as read from '@/model/read/fields';
 
 type Part<Name extends keyof MachineAgentInfo> = NonNullable<MachineAgentInfo[Name]>;
@@ -52,19 +53,6 @@ const readAgentInfo = read.record<MachineAgentInfo>({
   }),
   models: readModels,
 });
-
-/** What a machine's record and its status event have in common. */
-export const machineStatusFields = {
-  cliVersion: read.text,
-  autoUpgrade: read.oneOf('none', 'patch'),
-  region: read.text,
-  sessionSyncProtocolVersion: read.count,
-  sessionSyncDataEpoch: read.count,
-  sessionSyncCapabilities: read.listOf(read.text),
-  daemonInstallationId: read.text,
-  remoteAccessDisabledAt: read.nullable(read.time),
-  updaterProtocolVersion: read.count,
-};
 
 const readAgentList = read.distinct(read.listOf(read.text), (type) => type);
 

@@ -32,7 +32,12 @@ it('keeps only agents that this client offers', () => {
 });
 
 it('loses nothing to a status report that leaves fields out', () => {
-  store().updateMachineStatus('m1', true, '', undefined, null, { daemonInstallationId: '' });
+  store().updateMachineStatus('m1', true, {
+    region: '',
+    cliVersion: undefined,
+    daemonInstallationId: '',
+    sessionSyncCapabilities: [],
+  });
   expect(store().machines[0]).toMatchObject({
     online: true,
     cliVersion: '0.3.65',
@@ -40,7 +45,12 @@ it('loses nothing to a status report that leaves fields out', () => {
     daemonInstallationId: 'd1',
     remoteAccessDisabledAt: machine.remoteAccessDisabledAt,
   });
-  store().updateMachineStatus('m1', true, 'eu', '0.4.0', 'none', { remoteAccessDisabledAt: null });
+  store().updateMachineStatus('m1', true, {
+    region: 'eu',
+    cliVersion: '0.4.0',
+    autoUpgrade: 'none',
+    remoteAccessDisabledAt: null,
+  });
   expect(store().machines[0]).toMatchObject({
     region: 'eu',
     cliVersion: '0.4.0',

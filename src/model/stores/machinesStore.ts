@@ -5,6 +5,7 @@ import {
   filterAvailableAgentTypes,
 } from '@/model/agent/agentAvailability';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
+import { type MachineStatus, toldStatus } from '@/model/machine/machineStatus';
 import { deepEqual } from '@/model/value/deepEqual';
 import { ownValue } from '@/model/value/ownValue';
 
@@ -22,19 +23,6 @@ export interface MachineUpgradeEvent {
 
 export type MachineUpgradeState = Omit<MachineUpgradeEvent, 'machineId'>;
 
-/** What a status report may say about a machine beside its being online. */
-export type MachineStatusExtra = Partial<
-  Pick<
-    Machine,
-    | 'sessionSyncProtocolVersion'
-    | 'sessionSyncDataEpoch'
-    | 'updaterProtocolVersion'
-    | 'sessionSyncCapabilities'
-    | 'daemonInstallationId'
-    | 'remoteAccessDisabledAt'
-  >
->;
-
 interface MachinesState {
   machines: Machine[];
   /** The first machine list has not been published yet. */
@@ -47,14 +35,8 @@ interface MachinesState {
 
 interface MachinesActions {
   setMachines: (machines: Machine[]) => void;
-  updateMachineStatus: (
-    id: string,
-    online: boolean,
-    region?: string | null,
-    cliVersion?: string | null,
-    autoUpgrade?: Machine['autoUpgrade'] | null,
-    extra?: MachineStatusExtra,
-  ) => void;
+  /** Keeps what `status` leaves out. */
+  updateMachineStatus: (id: string, online: boolean, status?: MachineStatus) => void;
   updateMachineCliVersion: (id: string, cliVersion: string) => void;
   updateMachineAgentList: (id: string, agentList: string[]) => void;
   updateMachineAgents: (id: string, agentList: string[], agents: MachineAgentInfo[]) => void;
@@ -64,7 +46,7 @@ interface MachinesActions {
   setLoading: (loading: boolean) => void;
 }
 
-export type MachinesStore = MachinesState & MachinesActions;
+type MachinesStore = MachinesState & MachinesActions;
 
 /** The fields that each upgrade state speaks about; what an earlier event said is forgotten. */
 const UPGRADE_FIELDS: Record<string, (keyof MachineUpgradeState)[]> = {
@@ -93,16 +75,9 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
       return isShown ? state : { machines, loading: false };
     }),
 
-  updateMachineStatus: (id, online, region, cliVersion, autoUpgrade, extra = {}) =>
+  updateMachineStatus: (id, online, status = {}) =>
     set((state) =>
-      changeMachine(state, id, (machine) => ({
-        ...machine,
-        online,
-        ...(region && { region }),
-        ...(cliVersion && { cliVersion }),
-        ...(autoUpgrade && { autoUpgrade }),
-        ...reportedExtra(extra),
-      })),
+      changeMachine(state, id, (machine) => ({ ...machine, ...toldStatus(status), online })),
     ),
 
   updateMachineCliVersion: (id, cliVersion) =>
@@ -138,6 +113,14 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
   setLoading: (loading) => set({ loading }),
 }));
 
+/** The newest record of a machine that this device holds. */
+export const heldMachine = (machineId: string | undefined): Machine | undefined =>
+  useMachinesStore.getState().machines.find(({ id }) => id === machineId);
+
+/** The same, for a screen that follows it. */
+export const useHeldMachine = (machineId: string | null | undefined): Machine | undefined =>
+  useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
+
 listAnswers.subscribe(({ machines }, before) => {
   if (machines !== before.machines) {
     useMachinesStore.setState({ remoteResolved: machines === 'answered' });
@@ -161,22 +144,6 @@ function sanitizeMachine(machine: Machine): Machine {
     ...machine,
     agentList: filterAvailableAgentTypes(machine.agentList),
     ...(machine.agents && { agents: filterAvailableAgentInfos(machine.agents) }),
-  };
-}
-
-/** An older daemon leaves fields out or empty; that takes nothing from what is known. */
-function reportedExtra(extra: MachineStatusExtra): MachineStatusExtra {
-  const { sessionSyncProtocolVersion, sessionSyncDataEpoch, updaterProtocolVersion } = extra;
-  const { sessionSyncCapabilities, daemonInstallationId, remoteAccessDisabledAt } = extra;
-  return {
-    ...(sessionSyncProtocolVersion != null && { sessionSyncProtocolVersion }),
-    ...(sessionSyncDataEpoch != null && { sessionSyncDataEpoch }),
-    ...(updaterProtocolVersion != null && { updaterProtocolVersion }),
-    ...(sessionSyncCapabilities?.length && { sessionSyncCapabilities }),
-    ...(daemonInstallationId && { daemonInstallationId }),
-    ...('remoteAccessDisabledAt' in extra && {
-      remoteAccessDisabledAt: remoteAccessDisabledAt ?? null,
-    }),
   };
 }
 

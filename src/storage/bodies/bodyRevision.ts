@@ -66,7 +66,7 @@ export interface PersonalBodySnapshot extends PersonalSyncIdentity {
 /** Older messages of the snapshot with the same revision. */
 export type PersonalBodyPage = PersonalBodySnapshot;
 
-export type PersonalBodyRevisionErrorCode =
+type PersonalBodyRevisionErrorCode =
   'invalid_payload' | 'revision_gap' | 'stale_snapshot' | 'session_deleted';
 
 /** Data that the replica refuses; nothing of it was stored. */

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { CrashWriterReport } from '@/storage/database/crashWriter';
+import type { CrashWriterReport } from '@/storage/database/testing/crashWriter';
 
 const BATCH_SIZE = 20;
 const directory = mkdtempSync(join(tmpdir(), 'crash-'));
@@ -12,7 +12,7 @@ const writer = join(directory, 'writer.cjs');
 
 beforeAll(() =>
   build({
-    entryPoints: [join(__dirname, 'crashWriter.ts')],
+    entryPoints: [join(__dirname, 'testing/crashWriter.ts')],
     outfile: writer,
     bundle: true,
     platform: 'node',

@@ -31,7 +31,7 @@ export const clearAllAgentDrafts = drafts.clear;
 export const clearAgentDraftAccount = (accountId: string): void =>
   drafts.update((document) => withoutAccount(document, accountId));
 
-/** Of one agent; without an id, of the one that is being made. */
+/** The draft of one agent; without an id, of the one that is being made. */
 export function agentDraftOf(accountId: string, agentId = 'new') {
   return {
     get: (): AgentWords | undefined => drafts.get()[accountId]?.[agentId],

@@ -62,7 +62,7 @@ type Delivery = Pick<
   OutboundChatMessage,
   'clientMessageId' | 'messageId' | 'deliveryState' | 'bodyRevision' | 'lastAttemptAt'
 >;
-export type OutboundChatMessagePatch = Partial<Delivery>;
+type OutboundChatMessagePatch = Partial<Delivery>;
 /** Delivery fields of the message itself are not looked at. */
 export type OutboundChatMessageInput = Pick<
   ChatMessage,

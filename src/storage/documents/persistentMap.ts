@@ -8,7 +8,7 @@ import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 /** Gives the same document when it changes nothing. It may run again, over what was stored. */
 type DocumentChange<Document> = (document: Document) => Document;
 
-export interface PersistentMap<Document> {
+interface PersistentMap<Document> {
   /** Settles when the stored document is in memory, or when reading it has failed a few times. */
   hydrate(): Promise<void>;
   get(): Document;

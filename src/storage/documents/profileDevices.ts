@@ -4,7 +4,7 @@ import { listOf } from '@/model/read/fields';
 import { readProfileDevice } from '@/model/read/readProfileDevice';
 import { getItem, removeItem, setItem } from '@/platform/keyValue';
 
-export interface ProfileDevicesState {
+interface ProfileDevicesState {
   /** The account whose devices are held. */
   userId: string | null;
   devices: ProfileDevice[];

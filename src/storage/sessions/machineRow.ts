@@ -1,4 +1,10 @@
 import type { Machine } from '@/model/machine/machine';
+import {
+  type MachineStatus,
+  machineStatusColumns,
+  machineStatusFields,
+  toldStatus,
+} from '@/model/machine/machineStatus';
 import { oneOf } from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
 import {
@@ -13,34 +19,41 @@ type MachineColumn = keyof typeof machineColumns;
 
 export type MachineRow = Record<MachineColumn, SqlValue>;
 
+const statusColumns = Object.keys(machineStatusColumns) as (keyof typeof machineStatusColumns)[];
+
+/** Lists are kept as JSON, and flags as numbers. */
+function toColumn(value: Machine[MachineColumn]): SqlValue {
+  if (typeof value === 'boolean') return Number(value);
+  return Array.isArray(value) ? JSON.stringify(value) : (value ?? null);
+}
+
 /** The row's values in column order. */
 export function machineToRow(machine: Machine): SqlValue[] {
-  const values: Record<MachineColumn, SqlValue> = {
-    id: machine.id,
-    name: machine.name,
-    os: machine.os,
-    agentList: JSON.stringify(machine.agentList),
-    agents: machine.agents ? JSON.stringify(machine.agents) : null,
-    paired: machine.paired ? 1 : 0,
-    online: machine.online ? 1 : 0,
-    lastSeen: machine.lastSeen || new Date().toISOString(),
-    cliVersion: machine.cliVersion ?? null,
-    autoUpgrade: machine.autoUpgrade,
-    sessionSyncProtocolVersion: machine.sessionSyncProtocolVersion ?? null,
-    sessionSyncDataEpoch: machine.sessionSyncDataEpoch ?? null,
-    sessionSyncCapabilities: machine.sessionSyncCapabilities
-      ? JSON.stringify(machine.sessionSyncCapabilities)
-      : null,
-    daemonInstallationId: machine.daemonInstallationId ?? null,
-    remoteAccessDisabledAt: machine.remoteAccessDisabledAt ?? null,
-  };
-  return (Object.keys(machineColumns) as MachineColumn[]).map((column) => values[column]);
+  const values = { ...machine, lastSeen: machine.lastSeen || new Date().toISOString() };
+  return (Object.keys(machineColumns) as MachineColumn[]).map((column) => toColumn(values[column]));
 }
+
+/** The columns that a status report changes, by name. */
+export function statusToColumns(status: MachineStatus): Record<string, SqlValue> {
+  const told = toldStatus(status);
+  const changed = statusColumns.filter((column) => column in told);
+  return Object.fromEntries(changed.map((column) => [column, toColumn(told[column])]));
+}
+
+/** No reader of a list takes the JSON that its column holds. */
+const statusFromRow = (row: MachineRow) =>
+  Object.fromEntries(
+    statusColumns.map((column) => {
+      const isList = machineStatusFields[column](row[column]) === undefined;
+      return [column, isList ? fromJson(row[column]) : row[column]];
+    }),
+  );
 
 /** A machine that speaks another protocol or epoch reads back as one that does not tell. */
 export const machineFromRow = (row: MachineRow): Machine | undefined =>
   readMachine({
     ...row,
+    ...statusFromRow(row),
     agentList: fromJson(row.agentList),
     agents: fromJson(row.agents),
     paired: row.paired === 1,
@@ -49,5 +62,4 @@ export const machineFromRow = (row: MachineRow): Machine | undefined =>
       row.sessionSyncProtocolVersion,
     ),
     sessionSyncDataEpoch: oneOf(SESSION_SYNC_DATA_EPOCH)(row.sessionSyncDataEpoch),
-    sessionSyncCapabilities: fromJson(row.sessionSyncCapabilities),
   });

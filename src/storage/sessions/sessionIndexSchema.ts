@@ -1,3 +1,4 @@
+import { machineStatusColumns } from '@/model/machine/machineStatus';
 import type { Schema } from '@/storage/database/schema';
 
 export const sessionColumns = {
@@ -58,13 +59,7 @@ export const machineColumns = {
   paired: 'INTEGER NOT NULL DEFAULT 0',
   online: 'INTEGER NOT NULL DEFAULT 0',
   lastSeen: 'TEXT NOT NULL',
-  cliVersion: 'TEXT',
-  autoUpgrade: "TEXT NOT NULL DEFAULT 'none'",
-  sessionSyncProtocolVersion: 'INTEGER',
-  sessionSyncDataEpoch: 'INTEGER',
-  sessionSyncCapabilities: 'TEXT',
-  daemonInstallationId: 'TEXT',
-  remoteAccessDisabledAt: 'TEXT',
+  ...machineStatusColumns,
 } as const;
 
 export const projectColumns = {

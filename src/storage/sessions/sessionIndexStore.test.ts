@@ -198,6 +198,10 @@ describe('machines and projects', () => {
     [{}, { cliVersion: '1', remoteAccessDisabledAt: day(1) }],
     [{ remoteAccessDisabledAt: null }, { cliVersion: '1', remoteAccessDisabledAt: null }],
     [{ cliVersion: '2' }, { cliVersion: '2', remoteAccessDisabledAt: day(1) }],
+    [
+      { cliVersion: '', sessionSyncCapabilities: ['body'] },
+      { cliVersion: '1', sessionSyncCapabilities: ['body'] },
+    ],
   ])('a status with %j leaves %j', async (details, expected) => {
     await db.putMachines([machine('m', { cliVersion: '1', remoteAccessDisabledAt: day(1) })]);
     await db.updateMachineStatus('m', false, details);

@@ -1,4 +1,5 @@
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
+import type { MachineStatus } from '@/model/machine/machineStatus';
 import type { Project } from '@/model/project/project';
 import { readProject } from '@/model/read/readProject';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
@@ -12,7 +13,12 @@ import {
   writeNote,
 } from '@/storage/database/database';
 import { areSameRows, selectJsonRow } from '@/storage/database/tableColumns';
-import { type MachineRow, machineFromRow, machineToRow } from '@/storage/sessions/machineRow';
+import {
+  type MachineRow,
+  machineFromRow,
+  machineToRow,
+  statusToColumns,
+} from '@/storage/sessions/machineRow';
 import { writeSessions } from '@/storage/sessions/sessionChanges';
 import { machineColumns, projectColumns } from '@/storage/sessions/sessionIndexSchema';
 import {
@@ -37,20 +43,6 @@ export interface SessionDeletion {
   state: 'pending' | 'confirmed';
   nativeCleanupPolicy?: 'none' | 'auto';
 }
-
-/** What a machine's status event may tell besides being online. */
-export type MachineStatusDetails = Partial<
-  Pick<
-    Machine,
-    | 'cliVersion'
-    | 'autoUpgrade'
-    | 'sessionSyncProtocolVersion'
-    | 'sessionSyncDataEpoch'
-    | 'sessionSyncCapabilities'
-    | 'daemonInstallationId'
-    | 'remoteAccessDisabledAt'
-  >
->;
 
 type MetaKey =
   | 'accountId'
@@ -281,44 +273,19 @@ export class MobileSQLiteStore {
     return rows.flatMap((row) => machineFromRow(row) ?? []);
   }
 
-  /** Takes over what the details tell and keeps the rest. */
+  /** Keeps what `status` leaves out. */
   async updateMachineStatus(
     machineId: string,
     online: boolean,
-    details: MachineStatusDetails = {},
+    status: MachineStatus = {},
   ): Promise<void> {
-    const { remoteAccessDisabledAt, sessionSyncCapabilities, ...rest } = details;
-    const told = [
-      rest.cliVersion,
-      rest.autoUpgrade,
-      rest.sessionSyncProtocolVersion,
-      rest.sessionSyncDataEpoch,
-      sessionSyncCapabilities && JSON.stringify(sessionSyncCapabilities),
-      rest.daemonInstallationId,
-    ];
-    const seen = [online ? 1 : 0, new Date().toISOString()];
-    if (remoteAccessDisabledAt === undefined && !told.some(Boolean)) {
-      await this.write(
-        'UPDATE machines SET online = ?, lastSeen = ? WHERE id = ?',
-        ...seen,
-        machineId,
-      );
-      return;
-    }
+    const changes = statusToColumns(status);
+    const columns = ['online', 'lastSeen', ...Object.keys(changes)];
     await this.write(
-      `UPDATE machines SET online = ?, lastSeen = ?,
-         cliVersion = coalesce(?, cliVersion),
-         autoUpgrade = coalesce(?, autoUpgrade),
-         sessionSyncProtocolVersion = coalesce(?, sessionSyncProtocolVersion),
-         sessionSyncDataEpoch = coalesce(?, sessionSyncDataEpoch),
-         sessionSyncCapabilities = coalesce(?, sessionSyncCapabilities),
-         daemonInstallationId = coalesce(?, daemonInstallationId),
-         remoteAccessDisabledAt = iif(?, ?, remoteAccessDisabledAt)
-       WHERE id = ?`,
-      ...seen,
-      ...told.map((value) => value ?? null),
-      remoteAccessDisabledAt === undefined ? 0 : 1,
-      remoteAccessDisabledAt ?? null,
+      `UPDATE machines SET ${columns.map((column) => `${column} = ?`).join(', ')} WHERE id = ?`,
+      Number(online),
+      new Date().toISOString(),
+      ...Object.values(changes),
       machineId,
     );
   }

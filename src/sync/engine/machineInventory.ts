@@ -1,15 +1,13 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
+import type { MachineStatus } from '@/model/machine/machineStatus';
 import { keepingHeld, type ReadList, readList } from '@/model/read/answers';
 import { readMachine } from '@/model/read/readMachine';
-import type { MachineStatusExtra } from '@/model/stores/machinesStore';
 import { toMs } from '@/model/text/time';
 import { logFailure } from '@/sync/engine/logFailure';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
-export interface MachineStatusEvent
-  extends MachineStatusExtra,
-    Partial<Pick<Machine, 'cliVersion' | 'region' | 'autoUpgrade'>> {
+export interface MachineStatusEvent extends MachineStatus {
   machineId: string;
   online: boolean;
   /** Epoch milliseconds, unlike the time in a machine's record; 0 when not told. */
@@ -29,7 +27,7 @@ export interface MachineList {
 }
 
 /** What follows for the rest of the account from a new list. */
-export interface InventoryEffects {
+interface InventoryEffects {
   /** Before the list is stored: it has a machine that the last one lacked. */
   onArrival(): Promise<void>;
   /** Everything of other machines has to go. */
@@ -141,14 +139,13 @@ export class MachineInventory {
 
   takeStatus(event: MachineStatusEvent): void {
     const { store, onChange } = this.options;
-    const { machineId, online, lastSeen: at, region, cliVersion, autoUpgrade, ...extra } = event;
+    const { machineId, online, lastSeen: at, ...status } = event;
     if (this.removed.has(machineId)) return;
     if (at > 0 && at < (this.lastSeen.get(machineId) ?? 0)) return;
     if (at > 0) this.lastSeen.set(machineId, at);
     this.tell(`status ${machineId}`, () => {
-      const details = { ...extra, cliVersion, autoUpgrade };
-      store.updateMachineStatus(machineId, online, details).catch(() => {});
-      onChange.onMachineStatus(machineId, online, region, cliVersion, autoUpgrade, extra);
+      store.updateMachineStatus(machineId, online, status).catch(() => {});
+      onChange.onMachineStatus(machineId, online, status);
     });
   }
 

@@ -1,6 +1,7 @@
+import { machineStatusFields } from '@/model/machine/machineStatus';
 import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import * as read from '@/model/read/fields';
-import { machineAgentsFields, machineStatusFields } from '@/model/read/readMachine';
+import { machineAgentsFields } from '@/model/read/readMachine';
 import { readQueue } from '@/model/read/readQueue';
 import { readActivity, readSessionReport, readUserState } from '@/model/read/readSession';
 import type { RelayEventFrame } from '@/model/relay/relayFrame';
@@ -55,7 +56,7 @@ const PAYLOADS = {
 type EventName = keyof typeof PAYLOADS;
 
 /** The relay events that the engine acts on. */
-export type SyncEvent = {
+type SyncEvent = {
   [Name in EventName]: { event: Name; payload: NonNullable<ReturnType<(typeof PAYLOADS)[Name]>> };
 }[EventName];
 

@@ -13,7 +13,7 @@ import { createReportMerger, judgeSessionReport } from '@/sync/engine/mergeRepor
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
 /** "repair": only the whole record can tell what the session is like now. "late": newer is here. */
-export type ReportOutcome = 'taken' | 'late' | 'drop' | 'repair' | 'deleted';
+type ReportOutcome = 'taken' | 'late' | 'drop' | 'repair' | 'deleted';
 
 const isOlderThan = (report: SessionReport, held?: Session): boolean =>
   report.indexRevision != null && report.indexRevision < (held?.indexRevision ?? 0);

@@ -1,9 +1,10 @@
 import type { AccountList } from '@/model/account/listAnswers';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
+import type { MachineStatus } from '@/model/machine/machineStatus';
 import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import type { Project } from '@/model/project/project';
 import type { Session, SessionReport } from '@/model/session/session';
-import type { MachineStatusExtra, MachineUpgradeEvent } from '@/model/stores/machinesStore';
+import type { MachineUpgradeEvent } from '@/model/stores/machinesStore';
 import type { ApiCall } from '@/service/http/httpClient';
 import type { db } from '@/storage/database/db';
 
@@ -61,14 +62,7 @@ export interface SyncChangeHandlers {
   onSessionsDropped(sessionIds: string[]): void;
   onMachinesChange(machines: Machine[]): void;
   onMachineRemoved(machineId: string): void;
-  onMachineStatus(
-    machineId: string,
-    online: boolean,
-    region?: string,
-    cliVersion?: string,
-    autoUpgrade?: Machine['autoUpgrade'],
-    extra?: MachineStatusExtra,
-  ): void;
+  onMachineStatus(machineId: string, online: boolean, status: MachineStatus): void;
   /** Only the types are known. */
   onMachineAgentList(machineId: string, agentList: string[]): void;
   onMachineAgents(machineId: string, agentList: string[], agents: MachineAgentInfo[]): void;

@@ -4,6 +4,11 @@ import { ScrollView, View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
 import { agentHref, editAgentHref } from '@/agents/agentRoutes';
 import {
+  type AgentRoomSession,
+  desktopAgentConversations,
+  resolveDesktopAgentRoom,
+} from '@/agents/detail/agentRooms';
+import {
   AgentParticipationMutationBoundary,
   useParticipationActionGuard,
 } from '@/agents/participation/AgentParticipationMutationBoundary';
@@ -23,11 +28,6 @@ import { useGoBack } from '@/ui/frame/useGoBack';
 import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import {
-  type AgentRoomSession,
-  desktopAgentConversations,
-  resolveDesktopAgentRoom,
-} from './agentRooms';
 import { DesktopAgentOverview } from './DesktopAgentOverview';
 import { DesktopAgentRoomRow } from './DesktopAgentRoomRow';
 import { useAgentRuntimeStatus } from './useAgentRuntimeStatus';
@@ -77,11 +77,18 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
         <ScrollView contentContainerStyle={styles.column}>
           {agent ? (
             <>
-              <AgentState {...{ agent, failed, repairing }} onRefresh={refresh} onRepair={repair} />
+              <AgentState
+                agent={agent}
+                failed={failed}
+                repairing={repairing}
+                onRefresh={refresh}
+                onRepair={repair}
+              />
               {contextRoomId ? (
                 <InRoom
                   isMember={sessions.length > 0}
-                  {...{ agentId, contextRoomId }}
+                  agentId={agentId}
+                  contextRoomId={contextRoomId}
                   onUpdated={refresh}
                   onRemoved={goBack}
                 />

@@ -1,16 +1,14 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, StyleSheet, View } from 'react-native';
+import type { AgentRoomSession } from '@/agents/detail/agentRooms';
+import { useAgentRoom } from '@/agents/detail/useAgentRoom';
 import { resolveDesktopRoomListPreview } from '@/desktop/rooms/list/resolveDesktopRoomListPreview';
 import type { RoomSummary } from '@/model/room/room';
-import { formatSessionClockTime } from '@/model/text/clockLabel';
 import { visibleName } from '@/model/text/visibleText';
 import { RoomGroupAvatar } from '@/rooms/preview/RoomGroupAvatar';
-import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomPreview';
-import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import type { AgentRoomSession } from './agentRooms';
 
 interface Props {
   session: AgentRoomSession;
@@ -24,12 +22,8 @@ interface Props {
 /** A group chat in which an agent takes part, and how. */
 export function DesktopAgentRoomRow({ session, room, selected, showSeparator, onPress }: Props) {
   const styles = useStyles();
-  const { t, i18n } = useTranslation();
-  const { roomId, roomName, status, activationMode } = session.room;
-  const latest = useRoomPreviewMessage(roomId, room?.latestMessage, resolveDesktopRoomListPreview);
-  // Of a room that is not known yet, nobody can say that it is silent.
-  const message = room && latest;
-  const name = room?.name || roomName;
+  const { t } = useTranslation();
+  const { name, time, preview, mode } = useAgentRoom(session, room, resolveDesktopRoomListPreview);
   // Quieter words could hardly be read on the ground of a selection.
   const quiet = selected ? 'primary' : 'secondary';
   return (
@@ -43,7 +37,7 @@ export function DesktopAgentRoomRow({ session, room, selected, showSeparator, on
         (hovered || pressed) && styles.lit,
         selected && styles.selected,
       ]}
-      testID={`desktop-agent-room-${roomId}`}
+      testID={`desktop-agent-room-${session.room.roomId}`}
     >
       <RoomGroupAvatar compact members={room?.avatarMembers ?? []} />
       <View style={styles.lines}>
@@ -52,15 +46,15 @@ export function DesktopAgentRoomRow({ session, room, selected, showSeparator, on
             {visibleName(name)}
           </Text>
           <Text step="desktop.caption" tone={selected ? 'primary' : 'muted'}>
-            {formatSessionClockTime(message?.createdAt, i18n.language)}
+            {time}
           </Text>
         </View>
         <View style={styles.line}>
           <Text step="desktop.sidebarPreview" tone={quiet} numberOfLines={1} style={styles.fill}>
-            {formatRoomPreview(message, t, formatAsSessionPreview)}
+            {preview}
           </Text>
           <Text step="desktop.caption" tone={quiet}>
-            {t(`agent_mode_compact_${status === 'paused' ? 'paused' : activationMode}`)}
+            {t(`agent_mode_compact_${mode}`)}
           </Text>
         </View>
       </View>

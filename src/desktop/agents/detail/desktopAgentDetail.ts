@@ -3,15 +3,15 @@ import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
 import { rereadLoop } from '@/desktop/bridge/rereadLoop';
 import { readable } from '@/model/screen/screenModel';
 
-export interface DesktopAgentDetailState {
-  /** As last heard of. */
+interface DesktopAgentDetailState {
+  /** The agent as the host last told of it. */
   agent: DesktopAgent | null;
   repairing: boolean;
-  /** The last reading brought no agent, or none came of it. */
+  /** The last reading failed, or brought no agent. */
   failed: boolean;
 }
 
-export interface DesktopAgentDetailPorts {
+interface DesktopAgentDetailPorts {
   /** Whether the account for which the agent is shown is still the one signed in. */
   isSignedIn(): boolean;
   getAgent(agentId: string): Promise<DesktopAgent | null>;

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { AgentPicture } from '@/agents/editor/AgentPicture';
+import { askForOwnersAvatar } from '@/agents/editor/askForOwnersAvatar';
 import type { ProfileAvatar } from '@/model/account/authUser';
-import { confirm } from '@/platform/dialogs';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { useModelState } from '@/ui/useModel';
 import { type DesktopAgentEditor, isEditable } from './desktopAgentEditor';
@@ -17,18 +17,13 @@ interface Props {
 export function DesktopAgentAvatarEditor({ editor, stored }: Props) {
   const { t } = useTranslation();
   const state = useModelState(editor);
-  const { avatar, values, busy } = state;
+  const { avatar, busy } = state;
+  const name = useModelState(editor.form, ({ values }) => values.displayName);
   const disabled = !isEditable(state);
   const picture = avatar === 'owner' ? null : avatar;
 
   async function offerOwners(): Promise<void> {
-    const isConfirmed = await confirm({
-      title: t('agents_avatar_use_mine'),
-      message: t('agents_avatar_use_mine_confirm'),
-      confirmLabel: t('confirm'),
-      cancelLabel: t('cancel'),
-    });
-    if (isConfirmed) editor.restoreOwnersAvatar(!!stored);
+    if (await askForOwnersAvatar()) editor.restoreOwnersAvatar(!!stored);
   }
 
   return (
@@ -41,11 +36,7 @@ export function DesktopAgentAvatarEditor({ editor, stored }: Props) {
         onPress={editor.chooseAvatar}
         style={({ pressed }) => (pressed || disabled) && styles.dimmed}
       >
-        <AgentPicture
-          name={values.displayName}
-          avatar={avatar === 'owner' ? null : stored}
-          picture={picture}
-        />
+        <AgentPicture name={name} avatar={avatar === 'owner' ? null : stored} picture={picture} />
       </Pressable>
       <View style={styles.actions}>
         <DesktopMachineAction

@@ -2,20 +2,20 @@ import { useIsFocused, useRouter } from 'expo-router';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { agentHref } from '@/agents/agentRoutes';
-import { isDraftComplete } from '@/agents/form/agentDraft';
+import { openNewAgent, parentOfAgentForm } from '@/agents/editor/editorRoutes';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
+import { useCanSubmit } from '@/agents/form/useCanSubmit';
 import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
 import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { isClientMissing } from '@/desktop/projects/machineReadiness';
 import type { ProfileAvatar } from '@/model/account/authUser';
-import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { Text } from '@/ui/Text';
+import { useModelState } from '@/ui/useModel';
 import { DesktopAgentAvatarEditor } from './DesktopAgentAvatarEditor';
 import { DesktopAgentWorkspaceForm } from './DesktopAgentWorkspaceForm';
 import type { DesktopAgentEditorState } from './desktopAgentEditor';
@@ -35,31 +35,29 @@ interface Props {
 }
 
 /** Makes or changes an agent. */
-export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId, ...after }: Props) {
+export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId = '', ...after }: Props) {
   const { t } = useTranslation();
   const router = useRouter();
   const isFocused = useIsFocused();
-  const goBack = useGoBack(
-    agent ? agentHref(agent.id) : forRoomId ? addRoomAgentHref(forRoomId) : '/(main)/agents',
-  );
+  const goBack = useGoBack(parentOfAgentForm({ agentId: agent?.id, forRoomId }));
 
   const [state, editor] = useDesktopAgentEditor(agent, {
     onSaved(agentId) {
       if (agent) {
         after.onSaved?.();
         if (after.leavesAfterSave) guard.leave(goBack);
-      } else if (forRoomId) {
-        guard.leave(() => router.dismissTo(addRoomAgentHref(forRoomId, agentId)));
       } else {
-        guard.leave(() => router.replace(agentHref(agentId)));
+        guard.leave(() => openNewAgent(agentId, forRoomId));
       }
     },
     onDeleted: () => guard.leave(() => router.dismissTo('/(main)/agents')),
   });
-  const { values, saved, busy, lock } = state;
-  const isChanged = hasUnsavedChanges(state);
+  const { agentId, avatar: picked, busy, lock } = state;
+  const form = useModelState(editor.form);
+  const isChanged = hasUnsavedChanges({ ...form, avatar: picked });
+  const canSubmit = useCanSubmit(editor.form);
   const guard = useUnsavedGuard({ isBusy: !!busy, isChanged });
-  const clientMissing = isClientMissing(values.machineId, useDesktopControlState());
+  const clientMissing = isClientMissing(form.values.machineId, useDesktopControlState());
 
   const deleteButton = useRef<View>(null);
   const [deletion, setDeletion] = useState<'asked' | 'failed' | null>(null);
@@ -80,13 +78,15 @@ export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId, ...aft
       title={t(agent ? 'agents_edit' : 'agents_create')}
       onBack={back}
       actions={
-        (!saved || isChanged || lock === 'unseen') && (
+        (!agentId || isChanged || lock === 'unseen') && (
           <DesktopMachineAction
             compact
             primary
-            label={t(lock === 'unseen' ? 'retry' : saved ? 'agents_save' : 'agents_create_action')}
+            label={t(
+              lock === 'unseen' ? 'retry' : agentId ? 'agents_save' : 'agents_create_action',
+            )}
             busy={busy === 'saving'}
-            disabled={!!busy || lock === 'uncertain' || clientMissing || !isDraftComplete(values)}
+            disabled={!!busy || lock === 'uncertain' || clientMissing || !canSubmit}
             onPress={() => void editor.submit()}
             testID="desktop-agent-save"
           />

@@ -1,17 +1,17 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
+import { desktopManagedRuntimes } from '@/agents/agentRuntimes';
 import type { AgentFormValues } from '@/agents/form/agentDraft';
 import { machineOf, projectsOn } from '@/agents/form/formSurroundings';
 import { NO_MACHINES } from '@/agents/form/noMachines';
+import { offeredSettings } from '@/agents/form/offeredSettings';
 import { SessionModeSelector } from '@/agents/form/SessionModeSelector';
 import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
 import { DesktopProjectDirectoryPicker } from '@/desktop/projects/directory/DesktopProjectDirectoryPicker';
 import { DesktopModelChoices } from '@/desktop/projects/launch/LaunchChoices';
 import { useListAnswer } from '@/model/account/listAnswers';
-import { agentInfoSupportsExecutionMode } from '@/model/agent/agentAvailability';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
-import type { MachineAgentInfo } from '@/model/machine/machine';
 import { findModel } from '@/projects/launch/agentModels';
 import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
@@ -20,12 +20,6 @@ import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
-import {
-  chosenRuntime,
-  desktopManagedRuntimes,
-  withMachine,
-  withRuntime,
-} from './desktopAgentDraft';
 import { type DesktopAgentEditor, isEditable } from './desktopAgentEditor';
 
 interface Props {
@@ -39,18 +33,18 @@ interface Props {
 /** What the members of a room see of an agent, and then how it runs. */
 export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAccessory }: Props) {
   const { t } = useTranslation();
-  const state = useModelState(editor);
+  const disabled = !useModelState(editor, isEditable);
+  const form = useModelState(editor.form);
+  const { values, around } = form;
   const machinesAnswer = useListAnswer('machines');
-  const { values, around, saved } = state;
-  const disabled = !isEditable(state);
   const { machineId, runtimeAdapter, modelId } = values;
   const machine = machineOf(around, machineId);
   const runtimes = desktopManagedRuntimes(machine);
-  const runtime = chosenRuntime(values, around);
+  const { runtime, ...offers } = offeredSettings(form);
   const set =
     <Name extends keyof AgentFormValues>(name: Name) =>
     (value: AgentFormValues[Name]) =>
-      editor.edit((held) => ({ ...held, [name]: value }));
+      editor.choose({ type: 'fields', fields: { [name]: value } });
   const field = (name: 'displayName' | 'description' | 'systemPrompt') => ({
     value: values[name],
     onChangeText: set(name),
@@ -77,7 +71,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
               }))}
               value={machineId}
               disabled={disabled}
-              onChange={(id) => editor.edit((held, now) => withMachine(held, id, now))}
+              onChange={(id) => editor.choose({ type: 'machine', machineId: id })}
               testID="desktop-agent-machine"
             />
           ) : (
@@ -93,9 +87,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
                 options={runtimes.map(({ type }) => ({ id: type, label: runtimeLabel(type) }))}
                 value={runtimeAdapter}
                 disabled={disabled}
-                onChange={(type) =>
-                  editor.edit((held) => withRuntime(held, runtimes.find(isOfType(type))))
-                }
+                onChange={(type) => editor.choose({ type: 'runtime', runtimeAdapter: type })}
                 testID="desktop-agent-runtime"
               />
             ) : (
@@ -126,7 +118,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
           )
         )}
         {isUnlisted && <Remark text={modelId} />}
-        {saved?.draft.sessionMode === 'manager' && (
+        {offers.sessionMode && (
           <SessionModeSelector
             desktop
             embedded
@@ -136,13 +128,11 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
             onChange={set('sessionMode')}
           />
         )}
-        {saved?.draft.permissionPolicy.executionMode === 'restricted' && (
+        {offers.permissions && (
           <ManagedAgentPermissionSettings
             desktop
             value={values.permissionPolicy}
-            restrictedModeAvailable={
-              !!runtime && agentInfoSupportsExecutionMode(runtime, 'restricted')
-            }
+            restrictedModeAvailable={offers.restrictedMode}
             disabled={disabled}
             onChange={set('permissionPolicy')}
           />
@@ -152,11 +142,6 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
     </View>
   );
 }
-
-const isOfType =
-  (type: string) =>
-  (runtime: MachineAgentInfo): boolean =>
-    runtime.type === type;
 
 const runtimeLabel = (type: string): string => {
   const name = getAgentDisplayName(type);
@@ -170,12 +155,12 @@ interface WorkDirProps extends Pick<Props, 'editor' | 'isClientMissing'> {
 /** A path that is typed, taken from a project, or found on the machine. */
 function WorkDir({ editor, isClientMissing, disabled }: WorkDirProps) {
   const { t } = useTranslation();
-  const { values, around } = useModelState(editor);
+  const { values, around } = useModelState(editor.form);
   const { machineId, workDir } = values;
   const projects = projectsOn(around, machineId);
   const [opened, setOpened] = useState<'projects' | 'browser' | null>(null);
   const input = useRef<TextInput>(null);
-  const choose = (path: string) => editor.edit((held) => ({ ...held, workDir: path }));
+  const choose = (path: string) => editor.choose({ type: 'fields', fields: { workDir: path } });
   const isListed = opened === 'projects' && projects.length > 0;
   return (
     <View style={styles.labelled}>

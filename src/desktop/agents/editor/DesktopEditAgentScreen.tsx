@@ -29,7 +29,7 @@ function StoredAgent({ agentId, leavesAfterSave }: { agentId: string; leavesAfte
   const { t } = useTranslation();
   const goBack = useGoBack('/(main)/agents');
   const { agent, failed, refresh } = useDesktopAgentDetailModel(agentId, goBack);
-  // An agent that is gone meanwhile takes nobody's edits with it, and its deletion is still to end.
+  // When the agent goes, the editor stays: for its edits, and for a deletion that is still under way.
   const [opened, open] = useState(agent);
   if (agent?.isEditable && agent !== opened) open(agent);
 

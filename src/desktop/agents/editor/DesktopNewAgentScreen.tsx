@@ -1,13 +1,11 @@
 import { useAccountId } from '@/agents/agentPorts';
-import { textOrEmpty } from '@/model/read/fields';
-import { RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
+import { roomOfNewAgent } from '@/agents/editor/editorRoutes';
 import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { DesktopAgentEditorPage } from './DesktopAgentEditorPage';
 
 export function DesktopNewAgentScreen() {
-  const { returnTo, roomId } = useRouteParams();
+  const forRoomId = roomOfNewAgent(useRouteParams());
   const accountId = useAccountId();
   if (!accountId) return null;
-  const forRoomId = returnTo === RETURN_TO_ADDING ? textOrEmpty(roomId) : '';
   return <DesktopAgentEditorPage key={accountId} agent={null} forRoomId={forRoomId} />;
 }

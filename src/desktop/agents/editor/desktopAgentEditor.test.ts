@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { AgentFormValues } from '@/agents/form/agentDraft';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { anAgent, holdNext, machineWith, started } from '@/agents/testing/agentFixtures';
 import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
@@ -30,15 +31,19 @@ function open(opened: Partial<DesktopAgent> | null = {}, machines = [machineWith
     }),
   };
   const editor = started(createDesktopAgentEditor(ports, opened && { ...held }));
-  editor.surround({ machines, projects: [] });
-  const name = (displayName: string) => editor.edit((values) => ({ ...values, displayName }));
+  editor.form.surround({ machines, projects: [] });
+  const edit = (fields: Partial<AgentFormValues>) => editor.choose({ type: 'fields', fields });
+  const name = (displayName: string) => edit({ displayName });
+  const values = () => editor.form.getState().values;
+  const isChanged = () =>
+    hasUnsavedChanges({ ...editor.form.getState(), avatar: editor.getState().avatar });
   const message = () => editor.getState().message?.key;
-  return { ...ports, editor, name, message, isChanged: () => hasUnsavedChanges(editor.getState()) };
+  return { ...ports, editor, edit, name, values, message, isChanged };
 }
 
 test('an edit made after a failed picture is saved with it, also of an agent just made', async () => {
-  const { editor, name, saveAgent, setAvatar, onSaved, message, isChanged } = open(null);
-  editor.edit((values) => ({ ...values, displayName: 'Ada', description: 'D', workDir: '/a' }));
+  const { editor, edit, name, saveAgent, setAvatar, onSaved, message, isChanged } = open(null);
+  edit({ displayName: 'Ada', description: 'D', workDir: '/a' });
   await editor.chooseAvatar();
   setAvatar.mockRejectedValueOnce(new Error('no'));
   await editor.submit();
@@ -53,26 +58,6 @@ test('an edit made after a failed picture is saved with it, also of an agent jus
   expect(setAvatar).toHaveBeenLastCalledWith('new', PICTURE);
   expect(onSaved).toHaveBeenCalledExactlyOnceWith('new');
   expect(isChanged()).toBe(false);
-});
-
-test('whoever types before the machines are known still gets the place of the last project', () => {
-  const { editor, name } = open(null, []);
-  const around = (...projects: string[]) => ({
-    machines: [machineWith('X', codex, { ...codex, type: 'claude' }), machineWith('Y', codex)],
-    projects: projects.map((workDir) => ({
-      ...{ machineId: 'X', workDir, agentType: 'claude', modelId: null },
-    })),
-  });
-  const place = () => {
-    const { displayName, workDir, runtimeAdapter } = editor.getState().values;
-    return [displayName, workDir, runtimeAdapter];
-  };
-  name('Ada');
-  editor.surround(around());
-  editor.surround(around('/a'));
-  expect(place()).toEqual(['Ada', '/a', 'claude']);
-  editor.surround(around('/b'));
-  expect(place()).toEqual(['Ada', '/a', 'claude']);
 });
 
 test('a picture alone saves no configuration, and a name typed back is no change', async () => {
@@ -90,7 +75,7 @@ test('a picture alone saves no configuration, and a name typed back is no change
 test.each([true, false])(
   'a change made elsewhere renews what the person has left alone; told: %s',
   async (isTold) => {
-    const { editor, name, saveAgent, getAgent, isChanged } = open();
+    const { editor, name, values, saveAgent, getAgent, isChanged } = open();
     name('Mine');
     const agent = {
       ...anAgent('a', { displayName: 'Theirs', description: 'New' }),
@@ -99,7 +84,7 @@ test.each([true, false])(
     getAgent.mockResolvedValueOnce(agent);
     if (isTold) {
       editor.follow(agent);
-      expect(editor.getState().values).toMatchObject({ displayName: 'Mine', description: 'New' });
+      expect(values()).toMatchObject({ displayName: 'Mine', description: 'New' });
     }
     await editor.submit();
     expect(saveAgent.mock.lastCall?.[0].draft).toMatchObject({
@@ -111,7 +96,7 @@ test.each([true, false])(
 );
 
 test('a save that the host does not show yet is only looked at again', async () => {
-  const { editor, name, saveAgent, getAgent, message, onSaved } = open();
+  const { editor, name, values, saveAgent, getAgent, message, onSaved } = open();
   name('b');
   getAgent.mockResolvedValueOnce(null).mockResolvedValueOnce(null);
   await editor.submit();
@@ -120,7 +105,7 @@ test('a save that the host does not show yet is only looked at again', async () 
   await editor.submit();
   expect(saveAgent).toHaveBeenCalledTimes(1);
   expect(onSaved).toHaveBeenCalledTimes(1);
-  expect(editor.getState()).toMatchObject({ lock: null, values: { displayName: 'b' } });
+  expect([editor.getState().lock, values().displayName]).toEqual([null, 'b']);
 });
 
 test.each([
@@ -141,6 +126,17 @@ test.each([
   name('c');
   await editor.submit();
   expect(saveAgent).toHaveBeenCalledTimes(lock ? 1 : 2);
+});
+
+test.each([
+  [null, 'agents_create_failed'],
+  [{}, 'agents_save_failed'],
+])('a refusal without a reason speaks of what was tried: %j', async (opened, key) => {
+  const { edit, editor, saveAgent, message } = open(opened);
+  saveAgent.mockRejectedValueOnce(new Error('agent_validation_failed:agent_validation_failed'));
+  edit({ displayName: 'Ada', description: 'D', workDir: '/a' });
+  await editor.submit();
+  expect(message()).toBe(key);
 });
 
 test('after another account has signed in nothing more is sent or told', async () => {

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useMemo } from 'react';
 import { forgetAgent } from '@/agents/agentChanges';
 import { useAccountId } from '@/agents/agentPorts';
+import { desktopAgentProjects } from '@/agents/form/formSurroundings';
 import { useKeptWords } from '@/agents/form/keptWords';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { type DesktopAgent, desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
@@ -9,7 +10,6 @@ import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { useLatest } from '@/ui/useLatest';
 import { useModel } from '@/ui/useModel';
-import { desktopAgentProjects } from './desktopAgentDraft';
 import { createDesktopAgentEditor } from './desktopAgentEditor';
 import { pickDesktopAvatar } from './pickDesktopAvatar';
 
@@ -48,9 +48,9 @@ export function useDesktopAgentEditor(agent: DesktopAgent | null, ends: Ends) {
   const machines = useMachinesStore((store) => store.machines);
   const sessions = useSessionsStore((store) => store.sessions);
   const projects = useMemo(() => desktopAgentProjects(sessions), [sessions]);
-  useLayoutEffect(() => editor.surround({ machines, projects }), [editor, machines, projects]);
-  useKeptWords(editor, { accountId, agentId: agent?.id }, (words) =>
-    editor.edit((values) => ({ ...values, ...words })),
+  useLayoutEffect(() => editor.form.surround({ machines, projects }), [editor, machines, projects]);
+  useKeptWords(editor.form, { accountId, agentId: agent?.id }, (fields) =>
+    editor.choose({ type: 'fields', fields }),
   );
   return [state, editor] as const;
 }

@@ -38,7 +38,9 @@ export function DesktopAgentRow({ agent, relayPhase, onOpen, onPin, onDelete }: 
         testID={`desktop-agent-${id}`}
       >
         <AgentLine
-          {...{ agent, isOffline, rooms }}
+          agent={agent}
+          isOffline={isOffline}
+          rooms={rooms}
           avatarSize={40}
           nameStep="desktop.body"
           roomsStep="desktop.metadata"

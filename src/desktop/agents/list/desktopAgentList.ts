@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
+import { areAgentsKnown } from '@/agents/list/agentList';
 import { rereadLoop } from '@/desktop/bridge/rereadLoop';
-import { listAnswers, noteListAnswer } from '@/model/account/listAnswers';
+import { noteListAnswer } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { readable } from '@/model/screen/screenModel';
@@ -8,18 +9,18 @@ import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/documents/
 
 type Failure = 'agents_pin_failed' | 'agents_delete_failed';
 
-export interface DesktopAgentListState {
+interface DesktopAgentListState {
   /** In the host's order. */
   agents: readonly Agent[];
   /** Nothing has been heard of them yet. */
   loading: boolean;
-  /** The last time that the host was asked. */
+  /** The host gave no answer the last time that it was asked. */
   failed: boolean;
-  /** What the person did last, and was refused. */
+  /** What the person tried last, if it was refused. */
   error: Failure | null;
 }
 
-export interface DesktopAgentListPorts {
+interface DesktopAgentListPorts {
   accountId: string;
   /** Whether that account is still the one signed in. */
   isSignedIn(): boolean;
@@ -34,11 +35,9 @@ export interface DesktopAgentListPorts {
 /** The account's agents as the host tells them. A change shows with the list that comes after it. */
 export function createDesktopAgentList(ports: DesktopAgentListPorts) {
   const { accountId } = ports;
-  const held = getAgentListSnapshot(accountId);
-  const isKnown = held && (held.length > 0 || listAnswers.getState().agents === 'answered');
   const store = createStore<DesktopAgentListState>()(() => ({
-    agents: held ?? [],
-    loading: !isKnown,
+    agents: getAgentListSnapshot(accountId) ?? [],
+    loading: !areAgentsKnown(accountId),
     failed: false,
     error: null,
   }));
@@ -62,7 +61,7 @@ export function createDesktopAgentList(ports: DesktopAgentListPorts) {
     try {
       await request();
     } catch (error) {
-      // By another device, or by an earlier request whose answer was lost.
+      // Another device has deleted it, or the answer to an earlier request was lost.
       if (isRefusal(error, 'NOT_FOUND')) void shown.request();
       else if (readings === shown && ports.isSignedIn()) setState({ error: failure });
     } finally {

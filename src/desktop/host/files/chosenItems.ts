@@ -4,7 +4,7 @@ import { DesktopHostError } from '@/platform/desktopHost/call';
 /** What a browser gives of the computer's files: nothing is read before somebody asks. */
 export type ChosenItem = File | ChosenFolder;
 
-export interface ChosenFolder {
+interface ChosenFolder {
   name: string;
   list(): Promise<ChosenItem[]>;
 }

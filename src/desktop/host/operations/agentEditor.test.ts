@@ -18,7 +18,8 @@ async function open() {
     agentId?: string,
   ) =>
     phone.app.desktopHost.syncCommands['agent.editor.save']?.({
-      ...{ operationId, agentId },
+      operationId,
+      agentId,
       draft: { ...draft, ...change },
     });
   return { ...world, agents, save, agentId: held?.id ?? '' };

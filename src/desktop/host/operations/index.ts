@@ -14,7 +14,7 @@ import { roomConversationOperations, roomQueries } from '@/desktop/host/operatio
 import { roomOperations } from '@/desktop/host/operations/rooms';
 import { sessionCommands } from '@/desktop/host/operations/sessions';
 
-/** Of `sync.command`: each row gets the command's arguments. */
+/** What `sync.command` can do: each row gets the command's arguments. */
 export const syncCommands: Operations = {
   ...accountSyncCommands,
   ...sessionCommands,
@@ -26,7 +26,7 @@ export const syncCommands: Operations = {
   ...agentEditorCommands,
 };
 
-/** Of `account.execute`: each row gets the request's input. */
+/** What `account.execute` can do: each row gets the request's input. */
 export const accountOperations: Operations = {
   ...machineAccountOperations,
   ...chatOperations,
@@ -36,7 +36,7 @@ export const accountOperations: Operations = {
   ...roomOperations,
 };
 
-/** Of `data.query`: each row gets the query's arguments. */
+/** What `data.query` can answer: each row gets the query's arguments. */
 export const dataQueries: Operations = {
   ...roomQueries,
 };

@@ -17,8 +17,11 @@ async function open(inRoom: string[] = ['a']) {
       { id: string }
     >;
     return {
-      ...{ ...agent, operationId },
-      ...{ memberId: member.id, bindingId: binding.id, sessionId: session.id },
+      ...agent,
+      operationId,
+      memberId: member.id,
+      bindingId: binding.id,
+      sessionId: session.id,
     };
   };
   return { ...world, command, target };
@@ -68,7 +71,8 @@ test.each(['restart', 'remove'])('a second %s waits until the first has ended', 
 test('where the second agent fails the first is in, and the retry adds only the second', async () => {
   const { command, control, sessionsOf } = await open([]);
   const agents = ['a', 'b'].map((agentIdentityId) => ({
-    ...{ agentIdentityId, activationMode: 'mention_only' },
+    agentIdentityId,
+    activationMode: 'mention_only',
   }));
   const addition = { operationId: 'add', roomId: ROOM, agents };
   control.next(BIND, { type: 'wait', ms: 0 });

@@ -7,10 +7,9 @@ import { MachineRefusal } from '@/model/machine/machineAnswer';
 import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { type BoundRoomAgent, bindRoomAgent } from '@/rooms/agents/add/bindRoomAgent';
-import { publishMembersChange, publishMembershipNotice } from '@/rooms/agents/membershipNotice';
-import { commitRoomAgentMode } from '@/rooms/agents/mode/commitRoomAgentMode';
+import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { fetchRoomAgentSnapshot } from '@/rooms/agents/participation/fetchRoomAgentSnapshot';
-import type { RoomAgentModeChange } from '@/rooms/agents/participation/modeChange';
+import { type RoomAgentModeChange, serviceModes } from '@/rooms/agents/participation/modeChange';
 import { restartRoomAgentSession } from '@/rooms/agents/participation/restartRoomAgentSession';
 import { isAgentRunning, reachableDaemon } from '@/rooms/agents/participation/runningTask';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
@@ -47,16 +46,7 @@ async function read(ports: RoomAgentPorts, { roomId, agentIdentityId }: InRoom) 
 
 async function setMode(change: RoomAgentModeChange) {
   const ports = accountPorts();
-  const { roomId, memberId } = change;
-  const wasAsked = await commitRoomAgentMode(
-    { ...change, accountId: ports.accountId },
-    {
-      isSignedIn: ports.isSignedIn,
-      read: () => ports.rooms.listMembers(roomId),
-      update: (activationMode) => ports.rooms.updateAgentMode(roomId, memberId, { activationMode }),
-    },
-  );
-  if (wasAsked) publishMembershipNotice(roomId, memberId);
+  await serviceModes(ports).save(change);
   return read(ports, change);
 }
 

@@ -23,7 +23,8 @@ export function openDesktopRoom(accountId: string, roomId: string) {
     },
   });
   const conversation = createDesktopRoomConversation({
-    ...{ accountId, roomId },
+    accountId,
+    roomId,
     isSignedIn: () => true,
     client: bindDesktopRoomConversationPort(accountId),
     subscribeRevision: (listener) =>

@@ -1,10 +1,12 @@
 import { DesktopMachinePortError, desktopMachinePort } from '@/desktop/machines/desktopMachinePort';
-import type { InvitationLink } from '@/machines/pairing/machineCode';
+import {
+  type InvitationLink,
+  parseDesktopMachineConnectionInput,
+} from '@/machines/pairing/machineCode';
 import { createMachineCodeClaim } from '@/machines/pairing/machineCodeClaim';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { useModel } from '@/ui/useModel';
-import { parseDesktopMachineConnectionInput } from './connectionInput';
 
 /** What is wrong with the line, or with its claim. */
 type Refusal = 'invalid' | 'connection-failed' | 'pair_auth_expired';

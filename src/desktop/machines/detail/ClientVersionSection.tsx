@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { isMachineCliVersionBlocked, MIN_RELAY_UPLOAD_CLI_VERSION } from '@/machines/cliVersion';
+import { describeVersion } from '@/machines/detail/machineSummaries';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
@@ -24,7 +25,6 @@ export function ClientVersionSection(props: Props) {
   const { cliVersion: version = '' } = machine;
   const isOwner = isMachineOwner(machine);
   const isBlocked = isMachineCliVersionBlocked(version);
-  const known = version ? t('machine_version_badge', { version }) : t('machine_version_unknown');
 
   return (
     <>
@@ -33,7 +33,7 @@ export function ClientVersionSection(props: Props) {
         testID="desktop-machine-client"
       >
         <DesktopRow
-          label={isBlocked ? `${known} · ${t('machine_cli_upgrade_required_short')}` : known}
+          label={describeVersion(machine, t)}
           icon={isBlocked ? 'warning-outline' : 'terminal-outline'}
         />
         {isOwner && isUpgradedHere && (

@@ -2,12 +2,14 @@ import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { MachineStatus } from '@/desktop/machines/machineStatus';
+import type { ShownMachineState } from '@/desktop/machines/useShownMachineState';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { groupInstalledAgents } from '@/machines/agents/installedAgents';
 import { getAgentLaunchLabel } from '@/machines/launchLabels';
 import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
+import { machineStateLooks } from '@/machines/presence/machinePresentation';
+import { toolStatusLooks } from '@/machines/tools/toolWords';
 import { useListAnswer } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
 import { projectHref } from '@/projects/projectHref';
@@ -24,7 +26,7 @@ import {
 
 interface Props {
   machine: Machine;
-  status: MachineStatus;
+  status: ShownMachineState;
 }
 
 /** What is on a machine, its AI tools and projects, and who else may use them. */
@@ -141,19 +143,15 @@ function SharingEntry({ detail, onPress }: { detail: string; onPress(): void }) 
   );
 }
 
-const SHOWN = {
-  available: { label: 'machine_agent_available', tone: 'success' },
-  installed: { label: 'machine_agent_installed', tone: 'tertiary' },
-  auth_error: { label: 'ai_setup_state_configuration', tone: 'warning' },
-  auth_required: { label: 'machine_agent_auth_required', tone: 'warning' },
-  version_mismatch: { label: 'machine_agent_version_mismatch_badge', tone: 'warning' },
-  unavailable: { label: 'machine_offline', tone: 'tertiary' },
-  unknown: { label: 'unknown', tone: 'tertiary' },
-} as const;
+const LOOKS = {
+  ...toolStatusLooks,
+  unavailable: machineStateLooks.offline,
+  unknown: machineStateLooks.unknown,
+};
 
 function ResourceStatus({ status }: { status: DesktopMachineResourceStatus }) {
   const { t } = useTranslation();
-  const { label, tone } = SHOWN[status];
+  const { label, tone } = LOOKS[status];
   return (
     <View style={styles.status}>
       <StatusDot size={7} tone={tone} label="" />

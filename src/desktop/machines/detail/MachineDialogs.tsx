@@ -1,14 +1,13 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
+import { newMachineName } from '@/machines/commands/machineCommands';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { ErrorLine } from '@/ui/status/ErrorLine';
-
-export type MachineDialog = 'rename' | 'pause' | 'remove' | 'upgrade';
 
 interface Common {
   machineName: string;
@@ -28,8 +27,8 @@ export function RenameMachineDialog(
   const field = useRef<TextInput>(null);
   const canSave = !pending && !!typed.trim();
   const save = async () => {
-    // Left as it was, the name may be out of date by now.
-    if (canSave && (typed === shown || (await onRename(typed)))) onClose();
+    const name = newMachineName(typed, shown, held);
+    if (canSave && (!name || (await onRename(name)))) onClose();
   };
 
   return (

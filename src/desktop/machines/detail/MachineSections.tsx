@@ -1,9 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { MachineStatus } from '@/desktop/machines/machineStatus';
 import { DesktopLocalMachineServiceSection } from '@/desktop/machines/thisComputer/DesktopLocalMachineServiceSection';
 import type { DesktopControlView } from '@/desktop/machines/thisComputer/useDesktopControlState';
-import { canPauseMachineRemoteAccess } from '@/machines/detail/remoteAccessPause';
+import type { ShownMachineState } from '@/desktop/machines/useShownMachineState';
+import { canPauseMachineRemoteAccess } from '@/machines/commands/machineCommands';
+import { describeOwner } from '@/machines/detail/machineSummaries';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -11,12 +12,12 @@ import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
 import { ClientVersionSection } from './ClientVersionSection';
 import { DesktopMachineResourcesSection } from './DesktopMachineResourcesSection';
-import type { MachineDialog } from './MachineDialogs';
+import type { MachineDialog } from './desktopMachineDetail';
 
 interface Props {
   machine: Machine;
-  status: MachineStatus;
-  /** Of the computer that the app runs on, if the machine is that. */
+  status: ShownMachineState;
+  /** Only for the computer that the app runs on. */
   control: DesktopControlView | null;
   isUpgradedHere: boolean;
   pending: boolean;
@@ -31,7 +32,6 @@ export function MachineSections(props: Props) {
   const { t } = useTranslation();
   const { presentation, shown } = status;
   const isOwner = isMachineOwner(machine);
-  const { ownerName: name } = machine;
   const isSeen = presentation === 'online' || presentation === 'offline';
 
   return (
@@ -56,7 +56,7 @@ export function MachineSections(props: Props) {
       )}
       {!isOwner && (
         <Text step="desktop.body" tone="secondary">
-          {name ? t('machine_shared_from', { name }) : t('machine_detail_granted_access_hint')}
+          {describeOwner(machine, t)}
         </Text>
       )}
       <ClientVersionSection

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { useMachineStatus } from '@/desktop/machines/machineStatus';
+import { useShownMachineState } from '@/desktop/machines/useShownMachineState';
 import { groupInstalledAgents } from '@/machines/agents/installedAgents';
 import { getMachineOsLabel } from '@/machines/machineOsLabel';
 import type { Machine } from '@/model/machine/machine';
@@ -17,7 +17,7 @@ interface Props {
 
 export function DesktopMachineOverviewRow({ machine, local, projectCount, onPress }: Props) {
   const { t } = useTranslation();
-  const { shown } = useMachineStatus(machine);
+  const { shown } = useShownMachineState(machine);
   const status = t(shown.label);
   const { cliVersion, os } = machine;
   const name = machine.name || t('machine');

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { machineHref } from '@/machines/machineRoutes';
-import { describeExpiry } from '@/machines/sharing/describeExpiry';
+import { describeGrant } from '@/machines/sharing/describeGrant';
 import { sortGrants } from '@/machines/sharing/grantRules';
 import { createMachineSharing } from '@/machines/sharing/machineSharing';
 import type { Machine } from '@/model/machine/machine';
@@ -48,7 +48,7 @@ export function DesktopMachineSharingWorkspace(props: { machine: Machine; onBack
     onBack ?? (() => router.replace({ pathname, params: { ...params, returnFocus: 'sharing' } }));
   const loadFailure =
     failure?.key === 'machine_share_load_failed' ? failure.text || t(failure.key) : null;
-  const section = { busy, onRevoke: setRevoking };
+  const section = { machineName: name, busy, onRevoke: setRevoking };
 
   function openInviting() {
     sharing.chooseExpiry('7d');
@@ -118,35 +118,35 @@ export function DesktopMachineSharingWorkspace(props: { machine: Machine; onBack
 interface GrantSectionProps {
   kind: 'people' | 'pending';
   grants: readonly MachineGrant[];
+  machineName: string;
   busy: boolean;
   onRevoke(grant: MachineGrant): void;
 }
 
-function GrantSection({ kind, grants, busy, onRevoke }: GrantSectionProps) {
+function GrantSection({ kind, grants, machineName, busy, onRevoke }: GrantSectionProps) {
   const { t } = useTranslation();
   return (
     <DesktopSection title={t(`machine_share_${kind}_title`)} testID={`desktop-share-${kind}`}>
-      {grants.map((grant) => (
-        <DesktopRow
-          key={grant.id}
-          icon={grant.redeemed ? 'person-outline' : 'time-outline'}
-          label={
-            grant.redeemed
-              ? grant.granteeName || t('organization_member_unnamed')
-              : t('machine_share_waiting_accept')
-          }
-          detail={describeExpiry(grant.expiresAt, t)}
-          trailing={
-            <DesktopMachineAction
-              compact
-              destructive
-              label={t(grant.redeemed ? 'revoke' : 'cancel_invite')}
-              disabled={busy}
-              onPress={() => onRevoke(grant)}
-            />
-          }
-        />
-      ))}
+      {grants.map((grant) => {
+        const { name, expiry, revoke } = describeGrant(grant, machineName, t);
+        return (
+          <DesktopRow
+            key={grant.id}
+            icon={grant.redeemed ? 'person-outline' : 'time-outline'}
+            label={name}
+            detail={expiry}
+            trailing={
+              <DesktopMachineAction
+                compact
+                destructive
+                label={revoke}
+                disabled={busy}
+                onPress={() => onRevoke(grant)}
+              />
+            }
+          />
+        );
+      })}
       {grants.length === 0 && <DesktopRow muted label={t(`machine_share_${kind}_empty`)} />}
     </DesktopSection>
   );

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { describeGrant } from '@/machines/sharing/describeGrant';
 import type { MachineGrant } from '@/model/machine/machineGrant';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 
@@ -12,22 +13,16 @@ interface Props {
 }
 
 export function RevokeDialog(props: Props) {
-  const { machineName: machine, grant, failure } = props;
+  const { machineName, failure } = props;
   const { t } = useTranslation();
-  const { redeemed } = grant;
-  const title = t(redeemed ? 'machine_share_revoke_title' : 'machine_share_cancel_invite_title');
-  const name = grant.granteeName || t('organization_member_unnamed');
+  const { question, consequence, revoke } = describeGrant(props.grant, machineName, t);
 
   return (
     <DesktopConfirmation
       destructive
-      title={`${title} · ${machine}`}
-      body={
-        redeemed
-          ? t('machine_share_revoke_body', { name, machine })
-          : t('machine_share_cancel_invite_body', { machine })
-      }
-      confirmLabel={t(redeemed ? 'revoke' : 'cancel_invite')}
+      title={`${question} · ${machineName}`}
+      body={consequence}
+      confirmLabel={revoke}
       cancelLabel={t('cancel')}
       busy={props.busy}
       error={failure === '' ? t('machine_share_action_failed') : failure}

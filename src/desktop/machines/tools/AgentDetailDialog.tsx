@@ -2,7 +2,7 @@ import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { MachineToolsState } from '@/machines/tools/machineTools';
-import { capabilityKeys } from '@/machines/tools/toolRows';
+import { describeCapabilities } from '@/machines/tools/toolWords';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import type { ExternalAgentSession, MachineAgentInfo } from '@/model/machine/machine';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
@@ -30,7 +30,6 @@ export function AgentDetailDialog(props: Props) {
   const { t } = useTranslation();
   const close = useRef<View>(null);
   const { listSessions, loadSession } = agent.acpCapabilities ?? {};
-  const capabilities = capabilityKeys(agent).map((key) => t(key));
   const failure = state.detailFailure;
   const isImporting = state.importingId !== null;
 
@@ -50,7 +49,7 @@ export function AgentDetailDialog(props: Props) {
           <Text role="heading" step="desktop.sectionTitle" tone="secondary">
             {t('acp_capabilities_title')}
           </Text>
-          <Text step="desktop.body">{capabilities.join(t('acp_capabilities_separator'))}</Text>
+          <Text step="desktop.body">{describeCapabilities(agent, t)}</Text>
         </View>
         <ExternalSessions {...props} />
         {listSessions && !loadSession && (

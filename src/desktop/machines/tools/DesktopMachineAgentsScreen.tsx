@@ -6,8 +6,8 @@ import { useDesktopMachine } from '@/desktop/machines/useDesktopMachineListModel
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { AgentPreparationGuide } from '@/machines/guide/AgentPreparationGuide';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import { createMachineTools } from '@/machines/tools/machineTools';
-import { listToolRows, type ToolRow, toolStatusKey } from '@/machines/tools/toolRows';
+import { listToolRows, type ToolRow } from '@/machines/tools/toolRows';
+import { guestHintKey, toolStatusKey } from '@/machines/tools/toolWords';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
@@ -15,20 +15,14 @@ import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
 import { GonePlace } from '@/ui/frame/GonePlace';
 import { Text } from '@/ui/Text';
-import { useModel } from '@/ui/useModel';
 import { AgentDetailDialog } from './AgentDetailDialog';
 import { DesktopAgentHelpCard } from './DesktopAgentHelpCard';
-import { desktopToolCalls } from './desktopToolCalls';
 import { ConfirmImportDialog, NoticeDialog } from './ToolDialogs';
+import { useDesktopMachineTools } from './useDesktopMachineTools';
 
 export function DesktopMachineAgentsScreen() {
   const { machineId = '' } = useLocalSearchParams<{ machineId?: string }>();
   return <DesktopMachineAgents key={machineId} machineId={machineId} />;
-}
-
-/** Whether a session may be taken over. */
-interface Question {
-  answer(isConfirmed: boolean): void;
 }
 
 /** The AI tools of one machine. */
@@ -37,26 +31,9 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
   const { machine, surface, retry } = useDesktopMachine(machineId);
-  const [question, setQuestion] = useState<Question | null>(null);
   // Still there when the guide closes, which takes the list's place.
   const [toolName, setToolName] = useState('');
-  const [state, tools] = useModel(
-    (inputs: () => { openSession(id: string): void }) =>
-      createMachineTools(machineId, {
-        ...desktopToolCalls(machineId),
-        confirmImport: () =>
-          new Promise((resolve) => {
-            const answer = (isConfirmed: boolean) => {
-              setQuestion(null);
-              resolve(isConfirmed);
-            };
-            setQuestion({ answer });
-          }),
-        openSession: (id) => inputs().openSession(id),
-      }),
-    [machineId],
-    { inputs: { openSession: (id) => router.navigate(`/(main)/chat/${encodeURIComponent(id)}`) } },
-  );
+  const { state, tools, answerImport } = useDesktopMachineTools(machineId);
 
   if (machine && state.guide) {
     return (
@@ -75,8 +52,6 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
   const name = machine && (machine.name || t('machine'));
   const rows = machine ? listToolRows(machine) : [];
   const isOwner = isMachineOwner(machine);
-  const guestHint =
-    machine?.permission === 'view' ? 'view_only_hint' : 'machine_detail_granted_access_hint';
   const busyType =
     state.signingIn ?? (state.loadingSessions && state.detail ? state.detail.type : null);
 
@@ -117,7 +92,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
             <DesktopAgentHelpCard toolName={toolName} onChange={setToolName} />
           ) : (
             <Text step="desktop.body" tone="secondary">
-              {t(guestHint)}
+              {t(guestHintKey(machine))}
             </Text>
           )}
         </>
@@ -128,15 +103,15 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
           state={state}
           owner={isOwner}
           machineOnline={machine.online}
-          suspended={!!question}
+          suspended={!!answerImport}
           onClose={tools.closeDetail}
           onImport={tools.importSession}
         />
       )}
-      {question && (
+      {answerImport && (
         <ConfirmImportDialog
-          onCancel={() => question.answer(false)}
-          onConfirm={() => question.answer(true)}
+          onCancel={() => answerImport(false)}
+          onConfirm={() => answerImport(true)}
         />
       )}
       {state.notice && <NoticeDialog notice={state.notice} onClose={tools.dismissNotice} />}

@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { ToolNotice } from '@/machines/tools/machineTools';
+import { describeNotice } from '@/machines/tools/toolWords';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
@@ -25,21 +26,12 @@ export function ConfirmImportDialog(props: { onCancel(): void; onConfirm(): void
 export function NoticeDialog({ notice, onClose }: { notice: ToolNotice; onClose(): void }) {
   const { t } = useTranslation();
   const close = useRef<View>(null);
-  const hasFailed = 'text' in notice;
-  const body = hasFailed
-    ? notice.text
-    : 'id' in notice
-      ? t(notice.key, { id: notice.id })
-      : t(notice.key);
+  const { title, text } = describeNotice(notice, t);
   return (
-    <DesktopDialog
-      title={t(hasFailed ? notice.key : 'machine_agent_auth_required')}
-      initialFocusRef={close}
-      onClose={onClose}
-    >
+    <DesktopDialog title={title} initialFocusRef={close} onClose={onClose}>
       <View style={styles.body}>
-        <Text selectable role={hasFailed ? 'alert' : undefined} step="desktop.body">
-          {body}
+        <Text selectable role={'text' in notice ? 'alert' : undefined} step="desktop.body">
+          {text}
         </Text>
         <DesktopDialogButtons>
           <DesktopMachineAction compact actionRef={close} label={t('close')} onPress={onClose} />

@@ -29,7 +29,7 @@ test('a machine returns when it is online again, and when this device is', () =>
   expect(isBack).not.toHaveBeenCalled();
   updateMachineStatus('m', true);
   expect(isBack).toHaveBeenCalledTimes(1);
-  updateMachineStatus('m', true, 'eu');
+  updateMachineStatus('m', true, { region: 'eu' });
   expect(isBack).toHaveBeenCalledTimes(1);
   connect(2);
   expect(isBack).toHaveBeenCalledTimes(2);

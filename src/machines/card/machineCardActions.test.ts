@@ -1,13 +1,20 @@
-import { expect, test, vi } from 'vitest';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { afterEach, expect, test, vi } from 'vitest';
+import { phoneMachineCommands } from '@/machines/commands/phoneMachineCommands';
+import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
 import { aMachine } from '@/projects/testing/heldAccount';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { createMachineCardActions } from './machineCardActions';
+
+afterEach(() => void vi.restoreAllMocks());
 
 function openCard() {
   useMachinesStore.getState().setMachines([aMachine('m', { name: 'Desk' })]);
-  const client = { updateMachine: vi.fn(async () => {}), removeMachine: vi.fn(async () => {}) };
-  const name = () => useMachinesStore.getState().machines[0]?.name ?? '';
-  return { client, name, card: createMachineCardActions('m', name, client) };
+  const client = {
+    updateMachine: vi.spyOn(machineAccountClient, 'updateMachine').mockResolvedValue(),
+    removeMachine: vi.spyOn(machineAccountClient, 'removeMachine').mockResolvedValue(),
+  };
+  const name = () => heldMachine('m')?.name ?? '';
+  return { client, name, card: createMachineCardActions(phoneMachineCommands('m')) };
 }
 
 test.each([' Desk ', '\u3000'])('the name %j closes the field unsent', async (typed) => {

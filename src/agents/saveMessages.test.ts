@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { agentValidationMessageKey } from './agentValidationMessageKey';
+import { agentValidationMessageKey } from './saveMessages';
 
 test.each([
   [new Error('agent_validation_workdir_not_found: /srv'), 'agents_validation_workdir_not_found'],

@@ -1,7 +1,7 @@
 import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
 
-/** Of several in one text, the first of this list counts. */
+/** When a text holds several of them, the first of this list counts. */
 const CODES = [
   'server_upgrade_required',
   'cleanup_failed',
@@ -24,6 +24,10 @@ const CODES = [
 
 const METHOD_UNKNOWN = /unknown method|agent\.workspace\.validate/i;
 const UNREACHABLE = /not connected|no connection|timed out|disconnected|not authenticated/i;
+
+/** What to tell the person of a save that has gone well. */
+export const savedMessageKey = (restartsConversations: boolean) =>
+  restartsConversations ? 'agents_saved_restarting_conversations' : 'agents_saved';
 
 /** What to tell the person of a failed test, creation or save. */
 export function agentValidationMessageKey(

@@ -1,0 +1,27 @@
+import { useTranslation } from 'react-i18next';
+import type { RoomSummary } from '@/model/room/room';
+import { formatSessionClockTime } from '@/model/text/clockLabel';
+import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomPreview';
+import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
+import type { AgentRoomSession } from './agentRooms';
+
+/**
+ * What a row says of a group chat in which an agent takes part. `room` is missing while the account's
+ * list of rooms doesn't have it.
+ */
+export function useAgentRoom(
+  { title, room: { roomId, roomName, status, activationMode } }: AgentRoomSession,
+  room: RoomSummary | undefined,
+  resolvePreview?: Parameters<typeof useRoomPreviewMessage>[2],
+) {
+  const { t, i18n } = useTranslation();
+  const latest = useRoomPreviewMessage(roomId, room?.latestMessage, resolvePreview);
+  // Nobody can say that a room is silent before it is known.
+  const message = room && latest;
+  return {
+    name: room?.name || roomName || title,
+    time: formatSessionClockTime(message?.createdAt, i18n.language),
+    preview: formatRoomPreview(message, t, formatAsSessionPreview),
+    mode: status === 'paused' ? 'paused' : activationMode,
+  };
+}

@@ -1,0 +1,91 @@
+import { expect, test, vi } from 'vitest';
+import { anAgent, machineWith } from '@/agents/testing/agentFixtures';
+import type { Agent } from '@/model/agent/agent';
+import {
+  DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY as FULL,
+  DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY as RESTRICTED,
+} from '@/model/agent/permissionPolicy';
+import type { Machine } from '@/model/machine/machine';
+import type { AgentFormValues } from './agentDraft';
+import { createAgentForm } from './agentForm';
+import { DESKTOP_FORM, PHONE_FORM } from './formRules';
+import { prepareDesktopAgentDraft, prepareSubmit } from './submittedDraft';
+
+const runtime = (level = 'hard', executableFingerprint?: string) => ({
+  type: 'codex',
+  managedAgentProtection: { level, executableFingerprint, platform: 'linux' },
+});
+
+function openForm(agent: Agent, machines: Machine[], rules = PHONE_FORM) {
+  const form = createAgentForm(rules);
+  form.surround({ machines, projects: [] });
+  form.follow(agent);
+  return form;
+}
+
+const questions = (hasConsent = true) => ({
+  askConsent: vi.fn(async () => hasConsent),
+  tellUnsupported: vi.fn(),
+});
+
+const HOST = { ...RESTRICTED, fileAccess: 'host-full' } as const;
+const [EVERYTHING, PARTLY] = [
+  { hostFullAccess: true, limitedProtection: false },
+  { hostFullAccess: false, limitedProtection: true },
+];
+test.each([
+  [FULL, runtime('partial', 'print'), EVERYTHING, true],
+  [FULL, runtime('hard'), undefined, false],
+  [RESTRICTED, runtime('hard', 'print'), undefined, true],
+  [RESTRICTED, runtime('partial', 'print'), PARTLY, true],
+  [RESTRICTED, runtime('partial'), undefined, false],
+  [HOST, runtime('hard', 'print'), EVERYTHING, true],
+])('the confirmation, case %#', async (permissionPolicy, info, flags, isEnoughForDesktop) => {
+  const form = openForm(anAgent('a', { permissionPolicy }), [machineWith('X', info)]);
+  form.choose({ type: 'fields', fields: { systemPrompt: 'Be brief' } });
+  const draft = await prepareSubmit(form.getState(), questions());
+  expect(draft?.permissionPolicy).toEqual(permissionPolicy);
+  expect(draft?.permissionConfirmation).toEqual(
+    flags && {
+      runtimeAdapter: 'codex',
+      platform: 'linux',
+      executableFingerprint: 'print',
+      executionMode: permissionPolicy.executionMode,
+      ...flags,
+    },
+  );
+  expect(prepareDesktopAgentDraft(form.getState())).toEqual(isEnoughForDesktop ? draft : null);
+});
+
+test.each<[Partial<Agent>, string[]]>([
+  [{ description: '\u3000' }, []],
+  [{ machineId: 'Y' }, ['native-full']],
+  [{ permissionPolicy: RESTRICTED }, ['restricted']],
+])('no draft and no question of consent, case %#', async (fields, told) => {
+  const form = openForm(anAgent('a', fields), [machineWith('X', { type: 'codex' })]);
+  const { askConsent, tellUnsupported } = questions();
+  expect(await prepareSubmit(form.getState(), { askConsent, tellUnsupported })).toBeNull();
+  expect(tellUnsupported.mock.calls.flat()).toEqual(told);
+  expect(askConsent).not.toHaveBeenCalled();
+});
+
+test('without consent there is no draft', async () => {
+  const form = openForm(anAgent('a'), [machineWith('X', runtime())]);
+  expect(await prepareSubmit(form.getState(), questions(false))).toBeNull();
+});
+
+test.each<[string, Partial<AgentFormValues>, Machine[], boolean]>([
+  ['a new name, without its machine', { displayName: ' Ada ' }, [], true],
+  ['a new folder, without its machine', { workDir: '/b' }, [], false],
+  ['no description', { description: ' ' }, [machineWith('X', runtime('hard', 'f'))], false],
+  [
+    'a manager on a runtime that has none',
+    { sessionMode: 'manager' },
+    [machineWith('X', runtime('hard', 'f'))],
+    false,
+  ],
+])('the desktop looks at %s', (_, fields, machines, isSubmitted) => {
+  const form = openForm(anAgent('a'), machines, DESKTOP_FORM);
+  form.choose({ type: 'fields', fields });
+  expect(prepareDesktopAgentDraft(form.getState()) !== null).toBe(isSubmitted);
+});

@@ -1,0 +1,88 @@
+import {
+  draftOfValues,
+  agentWorkspaceDraftSignature as signatureOf,
+} from '@/agents/form/agentDraft';
+import type { AgentForm } from '@/agents/form/agentForm';
+import { agentValidationMessageKey } from '@/agents/saveMessages';
+import type { DesktopAgentSaveResult, desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
+import type { PlainMessageKey } from '@/i18n/keys';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { createDesktopAgentSaveController } from './saveController';
+
+export interface SavePorts extends Pick<typeof desktopAgentPort, 'saveAgent' | 'getAgent'> {
+  createOperationId(): string;
+}
+
+export interface Refusal {
+  messageKey: PlainMessageKey;
+  /**
+   * "unseen": saved, but the host does not show it yet. "uncertain": nobody knows whether it was saved,
+   * and nothing is sent any more.
+   */
+  lock?: 'unseen' | 'uncertain';
+}
+
+/** Has the host save a form's configuration, and the form follow what the host then shows. */
+export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: () => boolean) {
+  const controller = createDesktopAgentSaveController({
+    createOperationId: ports.createOperationId,
+    save: ports.saveAgent,
+  });
+  /** The host has confirmed it, and has yet to show it. */
+  let confirmed: DesktopAgentSaveResult | null = null;
+
+  async function readEditable(agentId: string) {
+    const agent = await ports.getAgent(agentId).catch(() => null);
+    return agent?.isEditable && agent.id === agentId ? agent : null;
+  }
+
+  function explain(error: unknown, isNew: boolean): Refusal {
+    const reason = errorMessage(error);
+    if (reason === 'agent_projection_pending') {
+      return { messageKey: 'agents_save_projection_pending', lock: 'unseen' };
+    }
+    if (controller.isUncertain()) {
+      return { messageKey: 'agents_save_result_unknown', lock: 'uncertain' };
+    }
+    if (!reason.startsWith('agent_validation_failed:')) return { messageKey: 'agents_save_failed' };
+    const unnamed = isNew ? 'agents_create_failed' : 'agents_save_failed';
+    return { messageKey: agentValidationMessageKey(reason, unnamed) };
+  }
+
+  /** Null when nobody waits for the result any more. Fails with the reason. */
+  async function sendThenFollow(
+    draft: AgentWorkspaceDraft,
+    agentId: string | null,
+  ): Promise<DesktopAgentSaveResult | null> {
+    confirmed ??= await controller.submit(draft, agentId ?? undefined);
+    const result = confirmed;
+    if (!result || !isCurrent()) return null;
+    const agent = agentId ? await readEditable(agentId) : draft;
+    if (!isCurrent()) return null;
+    if (!agent) throw new Error('agent_projection_pending');
+    form.follow(agent, draft);
+    confirmed = null;
+    return result;
+  }
+
+  return {
+    /** All fields are sent, and nobody tells of those that another device has changed. */
+    async takeNewest(agentId: string): Promise<void> {
+      const agent = await readEditable(agentId);
+      if (agent && isCurrent()) form.follow(agent);
+    },
+
+    /** Null when nobody waits for the result any more. Never fails. */
+    async save(
+      draft: AgentWorkspaceDraft,
+      agentId: string | null,
+    ): Promise<DesktopAgentSaveResult | Refusal | null> {
+      const { stored } = form.getState();
+      if (agentId && stored && signatureOf(draft) === signatureOf(draftOfValues(stored))) {
+        return { agentId, requiresRestart: false };
+      }
+      return sendThenFollow(draft, agentId).catch((error) => explain(error, !agentId));
+    },
+  };
+}

@@ -1,0 +1,52 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createMachineCommands } from '@/machines/commands/machineCommands';
+import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { aMachine } from '@/projects/testing/heldAccount';
+import { createDesktopMachineDetail } from './desktopMachineDetail';
+
+function openPage() {
+  useMachinesStore.getState().setMachines([aMachine('m1')]);
+  const calls = {
+    machine: () => heldMachine('m1'),
+    rename: vi.fn(async () => {}),
+    remove: vi.fn(async () => {}),
+    ask: vi.fn(async () => ({})),
+  };
+  const isCurrent = vi.fn(() => true);
+  const detail = createDesktopMachineDetail(createMachineCommands('m1', calls), isCurrent);
+  detail.start();
+  onTestFinished(detail.stop);
+  return { ...detail, calls, isCurrent };
+}
+
+test('one command runs at a time, and a new one clears what the last has said', async () => {
+  const { calls, ...detail } = openPage();
+  calls.rename.mockRejectedValueOnce(new Error('{"error":"Too long"}'));
+  expect(await Promise.all([detail.rename(' Loft '), detail.remove()])).toEqual([false, false]);
+  expect(detail.getState().failure).toEqual({ key: 'rename_failed', text: 'Too long' });
+  expect(calls.rename.mock.calls).toEqual([['m1', 'Loft']]);
+  expect(calls.remove).not.toHaveBeenCalled();
+
+  expect(await detail.setAutoUpgrade(false)).toBe(true);
+  expect(detail.getState()).toMatchObject({ pending: false, failure: null });
+});
+
+test('a pause that the service tells of after its request has failed ends the question', async () => {
+  const detail = openPage();
+  detail.open('pause');
+  expect(await detail.pause()).toBe(false);
+  expect(detail.getState()).toMatchObject({ dialog: 'pause', failure: {} });
+  const remoteAccessDisabledAt = '2026-05-01T10:00:00.000Z';
+  useMachinesStore.getState().updateMachineStatus('m1', false, { remoteAccessDisabledAt });
+  expect(detail.getState()).toMatchObject({ dialog: null, failure: null });
+});
+
+test.each(['page', 'account'])('what ends after its %s has gone says nothing', async (gone) => {
+  const { calls, isCurrent, ...detail } = openPage();
+  calls.remove.mockRejectedValue(new Error('late'));
+  const removed = detail.remove();
+  if (gone === 'page') detail.stop();
+  else isCurrent.mockReturnValue(false);
+  expect(await removed).toBe(false);
+  expect(detail.getState()).toMatchObject({ pending: false, failure: null });
+});

@@ -1,0 +1,63 @@
+import { createStore } from 'zustand/vanilla';
+import type { MachineCommandFailure, MachineCommands } from '@/machines/commands/machineCommands';
+import { readable } from '@/model/screen/screenModel';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+
+export type MachineDialog = 'rename' | 'pause' | 'remove' | 'upgrade';
+
+interface DesktopMachineDetailState {
+  dialog: MachineDialog | null;
+  pending: boolean;
+  /** Why the last command has failed; it stands in the open dialog, or on the page. */
+  failure: MachineCommandFailure | null;
+}
+
+/**
+ * The commands of a desktop's page of one machine, one at a time. Each tells whether it has succeeded, and
+ * none changes the machine here: the host reports what has been done.
+ */
+export function createDesktopMachineDetail(commands: MachineCommands, isCurrent: () => boolean) {
+  const store = createStore<DesktopMachineDetailState>()(() => ({
+    dialog: null,
+    pending: false,
+    failure: null,
+  }));
+  let stopListening: (() => void) | undefined;
+
+  const open = (dialog: MachineDialog | null) => store.setState({ dialog, failure: null });
+
+  /** The service may tell of a pause whose answer was lost; the question must not outlast it. */
+  function dropSettledQuestion(): void {
+    const { dialog, pending } = store.getState();
+    if (dialog === 'pause' && !pending && commands.machine()?.remoteAccessDisabledAt) open(null);
+  }
+
+  async function run(command: () => Promise<MachineCommandFailure | null>): Promise<boolean> {
+    if (store.getState().pending || !stopListening) return false;
+    store.setState({ pending: true, failure: null });
+    const failure = await command();
+    const isWanted = !!stopListening && isCurrent();
+    store.setState({ pending: false, failure: isWanted ? failure : null });
+    return isWanted && !failure;
+  }
+
+  return {
+    ...readable(store),
+
+    start() {
+      stopListening = useMachinesStore.subscribe(dropSettledQuestion);
+    },
+
+    stop() {
+      stopListening?.();
+      stopListening = undefined;
+    },
+
+    open,
+    close: () => open(null),
+    rename: (name: string) => run(() => commands.rename(name)),
+    remove: () => run(commands.remove),
+    setAutoUpgrade: (isOn: boolean) => run(() => commands.setAutoUpgrade(isOn)),
+    pause: () => run(commands.pause),
+  };
+}

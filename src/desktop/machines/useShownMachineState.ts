@@ -1,0 +1,25 @@
+import {
+  type MachinePresentationState,
+  machineStateLooks,
+} from '@/machines/presence/machinePresentation';
+import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
+import type { Machine } from '@/model/machine/machine';
+import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
+
+export interface ShownMachineState {
+  presentation: MachinePresentationState;
+  /** While it does not hold, nothing is known of how any machine is doing. */
+  relayConnected: boolean;
+  shown: (typeof machineStateLooks)[keyof typeof machineStateLooks];
+}
+
+/** How a machine is doing, for its rows and its page. */
+export function useShownMachineState(machine: Machine | undefined): ShownMachineState {
+  const phase = useRelayConnectivitySnapshot()?.phase;
+  const presentation = useMachinePresentationState(machine?.online, phase, machine?.id);
+  return {
+    presentation,
+    relayConnected: phase === 'connected',
+    shown: machineStateLooks[machine?.remoteAccessDisabledAt ? 'paused' : presentation],
+  };
+}

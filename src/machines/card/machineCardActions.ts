@@ -1,0 +1,50 @@
+import { createStore } from 'zustand/vanilla';
+import { type MachineCommands, newMachineName } from '@/machines/commands/machineCommands';
+import { readable } from '@/model/screen/screenModel';
+
+/** Renaming a machine in place, and removing it. Whether the user may is for the caller to know. */
+export function createMachineCardActions({
+  machine,
+  rename,
+  remove,
+}: Pick<MachineCommands, 'machine' | 'rename' | 'remove'>) {
+  const store = createStore(() => ({
+    editing: false,
+    /** The name that the field opened with. */
+    shownName: '',
+    nameInput: '',
+    saving: false,
+    renameFailed: false,
+    unbinding: false,
+    unbindFailed: false,
+  }));
+  const heldName = () => machine()?.name ?? '';
+  const cancelEdit = () => store.setState({ editing: false, renameFailed: false });
+
+  return {
+    ...readable(store),
+    startEdit() {
+      const shownName = heldName();
+      store.setState({ editing: true, shownName, nameInput: shownName, renameFailed: false });
+    },
+    setNameInput: (nameInput: string) => store.setState({ nameInput }),
+    cancelEdit,
+
+    async confirmRename(): Promise<void> {
+      const { saving, nameInput, shownName } = store.getState();
+      if (saving) return;
+      const name = newMachineName(nameInput, shownName, heldName());
+      if (!name) return cancelEdit();
+      store.setState({ saving: true, renameFailed: false });
+      const renameFailed = !!(await rename(name));
+      store.setState({ saving: false, editing: renameFailed, renameFailed });
+    },
+
+    /** Asks nothing: the caller has. */
+    async handleUnbindConfirm(): Promise<void> {
+      if (store.getState().unbinding) return;
+      store.setState({ unbinding: true, unbindFailed: false });
+      store.setState({ unbindFailed: !!(await remove()), unbinding: false });
+    },
+  };
+}

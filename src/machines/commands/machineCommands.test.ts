@@ -1,0 +1,81 @@
+import { expect, test, vi } from 'vitest';
+import type { Machine } from '@/model/machine/machine';
+import { createMachineCommands, type MachineCommandCalls, newMachineName } from './machineCommands';
+
+const studio = { id: 'm1', name: 'Studio', online: true, role: 'owner' } as Machine;
+const PAUSED = { remoteAccessDisabledAt: '2026-05-01T10:00:00.000Z' };
+
+function commandsOf(fields: Partial<Machine> = {}) {
+  const calls = {
+    machine: vi.fn((): Machine | undefined => ({ ...studio, ...fields })),
+    rename: vi.fn(async () => {}),
+    remove: vi.fn(async () => {}),
+    ask: vi.fn<MachineCommandCalls['ask']>(async () => PAUSED),
+    record: vi.fn(),
+  };
+  return { ...calls, commands: createMachineCommands('m1', calls) };
+}
+
+test.each([
+  ['pause', {}, { key: 'machine_pause_failed' }],
+  ['pause', { remoteAccessDisabledAt: 'soon' }, { key: 'machine_pause_failed' }],
+  [
+    'pause',
+    'Unknown method: machine.remote-access.pause',
+    { key: 'machine_pause_upgrade_required' },
+  ],
+  ['pause', 'daemon upgrade_required', { key: 'machine_pause_upgrade_required' }],
+  ['pause', 'Busy', { key: 'machine_pause_failed', text: 'Busy' }],
+  ['setAutoUpgrade', 'Busy', { key: 'machine_auto_upgrade_failed', text: 'Busy' }],
+] as const)('%s answered with %j has failed', async (command, answer, failure) => {
+  const { commands, ask, record } = commandsOf();
+  if (typeof answer === 'string') ask.mockRejectedValue(new Error(answer));
+  else ask.mockResolvedValue(answer);
+  expect(await commands[command](true)).toEqual(failure);
+  expect(record).not.toHaveBeenCalled();
+});
+
+test('what the machine has agreed to is recorded, unless the account has changed', async () => {
+  const { commands, ask, record, machine } = commandsOf();
+  expect(await commands.setAutoUpgrade(false)).toBeNull();
+  expect(await commands.pause()).toBeNull();
+  const done = [
+    [true, { autoUpgrade: 'none' }],
+    [false, PAUSED],
+  ];
+  expect(record.mock.calls).toEqual(done);
+  ask.mockImplementation(async () => {
+    machine.mockReturnValue(undefined);
+    return PAUSED;
+  });
+  await commands.pause();
+  expect(record.mock.calls).toEqual(done);
+});
+
+test('a machine that is paused has been, although its answer was lost', async () => {
+  const { commands, ask, machine } = commandsOf();
+  ask.mockImplementation(async () => {
+    machine.mockReturnValue({ ...studio, online: false, ...PAUSED });
+    throw new Error('Request req_1_1 timed out');
+  });
+  expect(await commands.pause()).toBeNull();
+});
+
+test.each([
+  ['a shared machine', { role: 'granted' }, 'machines_permission_title'],
+  ['an offline machine', { online: false }, 'machine_pause_failed'],
+  ['a paused machine', PAUSED, 'machine_pause_failed'],
+] as const)('%s is not asked to pause', async (_, fields, key) => {
+  const { commands, ask } = commandsOf(fields);
+  expect(await commands.pause()).toEqual({ key });
+  expect(ask).not.toHaveBeenCalled();
+});
+
+test.each([
+  [' Loft ', 'Studio', 'Studio', 'Loft'],
+  [' Studio ', 'Desk', 'Studio', null],
+  ['Desk', 'Desk', 'Studio', null],
+  ['\u3000', 'Studio', 'Studio', null],
+])('%j in a field opened with %j, for a machine called %j, is %j', (typed, opened, held, name) => {
+  expect(newMachineName(typed, opened, held)).toBe(name);
+});

@@ -1,0 +1,134 @@
+import { describeFailure } from '@/i18n/describeFailure';
+import { isMachineOwner } from '@/machines/presence/machineOwnership';
+import { errorMessage } from '@/model/failure/errorMessage';
+import type { Machine } from '@/model/machine/machine';
+import type { MachineStatus } from '@/model/machine/machineStatus';
+import { nonEmptyText } from '@/model/read/fields';
+import { isRecord } from '@/model/value/isRecord';
+
+/** The failure's own `text`, where it has one, says it better than the key. */
+export interface MachineCommandFailure {
+  key:
+    | 'machines_permission_title'
+    | 'rename_failed'
+    | 'unbind_machine_failed'
+    | 'machine_offline_error'
+    | 'machine_auto_upgrade_failed'
+    | 'machine_pause_failed'
+    | 'machine_pause_upgrade_required';
+  text?: string;
+}
+
+type Outcome = Promise<MachineCommandFailure | null>;
+
+export interface MachineCommandCalls {
+  /** The newest record; none once another account is signed in. */
+  machine(): Machine | undefined;
+  rename(machineId: string, name: string): Promise<void>;
+  remove(machineId: string): Promise<void>;
+  /** Gives the payload of the machine's answer; fails on a refusal. */
+  ask(
+    machineId: string,
+    method: 'upgrade.set-policy' | 'machine.remote-access.pause',
+    params: Record<string, unknown>,
+    timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
+  ): Promise<Record<string, unknown>>;
+  /** Where nobody else tells at once what the machine has agreed to. */
+  record?(online: boolean, status: MachineStatus): void;
+}
+
+export type MachineCommands = ReturnType<typeof createMachineCommands>;
+
+export const canSetAutoUpgrade = (machine: Pick<Machine, 'role' | 'online'> | undefined): boolean =>
+  !!machine?.online && isMachineOwner(machine);
+
+export const canPauseMachineRemoteAccess = (
+  machine: Pick<Machine, 'role' | 'online' | 'remoteAccessDisabledAt'>,
+): boolean => isMachineOwner(machine) && machine.online && !machine.remoteAccessDisabledAt;
+
+/** The daemon is older than pausing. */
+export const isRemoteAccessPauseUnsupported = (error: unknown): boolean =>
+  /Unknown method: machine\.remote-access\.pause|upgrade_required/.test(errorMessage(error));
+
+/** When the machine paused. Without a time, nobody knows that it has. */
+export function parseRemoteAccessPauseAcknowledgement(payload: unknown): string | null {
+  const time = isRecord(payload) ? nonEmptyText(payload.remoteAccessDisabledAt) : undefined;
+  return time && !Number.isNaN(Date.parse(time)) ? time : null;
+}
+
+/**
+ * The name to give a machine; null where there is none to send. A field that was left as it `opened` may be
+ * out of date by now.
+ */
+export function newMachineName(typed: string, opened: string, held: string): string | null {
+  const name = typed.trim();
+  return name && typed !== opened && name !== held ? name : null;
+}
+
+/** What its owner does to a machine. Each command gives why it has failed, or null. */
+export function createMachineCommands(machineId: string, calls: MachineCommandCalls) {
+  async function asOwner(command: (machine: Machine) => Outcome): Outcome {
+    const machine = calls.machine();
+    if (!machine || !isMachineOwner(machine)) return { key: 'machines_permission_title' };
+    return command(machine);
+  }
+
+  const attempt = (request: Promise<unknown>, key: MachineCommandFailure['key']): Outcome =>
+    request.then(
+      () => null,
+      (error) => ({ key, text: describeFailure(error) }),
+    );
+
+  async function askToPause(): Outcome {
+    const timeouts = { connectTimeoutMs: 15_000, responseTimeoutMs: 45_000 };
+    try {
+      const payload = await calls.ask(machineId, 'machine.remote-access.pause', {}, timeouts);
+      const remoteAccessDisabledAt = parseRemoteAccessPauseAcknowledgement(payload);
+      if (!remoteAccessDisabledAt) return { key: 'machine_pause_failed' };
+      if (calls.machine()) calls.record?.(false, { remoteAccessDisabledAt });
+      return null;
+    } catch (error) {
+      return isRemoteAccessPauseUnsupported(error)
+        ? { key: 'machine_pause_upgrade_required' }
+        : { key: 'machine_pause_failed', text: describeFailure(error) };
+    }
+  }
+
+  return {
+    machine: calls.machine,
+
+    rename: (name: string) =>
+      asOwner(async () =>
+        name.trim()
+          ? attempt(calls.rename(machineId, name.trim()), 'rename_failed')
+          : { key: 'rename_failed' },
+      ),
+
+    remove: () => asOwner(() => attempt(calls.remove(machineId), 'unbind_machine_failed')),
+
+    setAutoUpgrade: (isOn: boolean) =>
+      asOwner(async (machine) => {
+        if (!canSetAutoUpgrade(machine)) return { key: 'machine_offline_error' };
+        const autoUpgrade = isOn ? 'patch' : 'none';
+        const timeouts = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
+        const request = calls.ask(
+          machineId,
+          'upgrade.set-policy',
+          { policy: autoUpgrade },
+          timeouts,
+        );
+        const failure = await attempt(request, 'machine_auto_upgrade_failed');
+        const online = calls.machine()?.online;
+        if (!failure && online !== undefined) calls.record?.(online, { autoUpgrade });
+        return failure;
+      }),
+
+    pause: () =>
+      asOwner(async (machine) => {
+        if (!canPauseMachineRemoteAccess(machine)) return { key: 'machine_pause_failed' };
+        const failure = await askToPause();
+        // A machine that goes off may take its answer with it, and the service tells of the pause.
+        return calls.machine()?.remoteAccessDisabledAt ? null : failure;
+      }),
+  };
+}

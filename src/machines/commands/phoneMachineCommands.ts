@@ -1,0 +1,27 @@
+import { createMachineCommands } from '@/machines/commands/machineCommands';
+import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
+import { askMachine } from '@/sync/account/askMachine';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
+
+/** The commands on this phone's service and relay. What has been done shows at once. */
+export function phoneMachineCommands(machineId: string) {
+  const { renameMachine, removeMachine, updateMachineStatus } = useMachinesStore.getState();
+  const isCurrent = whileSameAccount();
+  return createMachineCommands(machineId, {
+    machine: () => (isCurrent() ? heldMachine(machineId) : undefined),
+
+    async rename(id, name) {
+      await machineAccountClient.updateMachine(id, name);
+      renameMachine(id, name);
+    },
+
+    async remove(id) {
+      await machineAccountClient.removeMachine(id);
+      removeMachine(id);
+    },
+
+    ask: askMachine,
+    record: (online, status) => updateMachineStatus(machineId, online, status),
+  });
+}

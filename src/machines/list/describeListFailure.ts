@@ -1,0 +1,20 @@
+import type { TFunction } from 'i18next';
+import type { MachineListFailure } from '@/machines/list/machineList';
+
+const WHOLE = {
+  forbidden: ['machines_permission_title', 'machines_permission_body'],
+  offline: ['machines_offline_title', 'machines_offline_body'],
+  error: ['machines_load_failed_title', 'machines_load_failed_body'],
+} as const;
+
+/** Above the machines that are held from earlier. */
+const COMPACT = {
+  forbidden: WHOLE.forbidden,
+  offline: ['machines_cached_offline_title', 'machines_cached_offline_body'],
+  error: ['machines_load_failed_title', 'machines_cached_load_failed_body'],
+} as const;
+
+export function describeListFailure(failure: MachineListFailure, compact: boolean, t: TFunction) {
+  const [title, text] = (compact ? COMPACT : WHOLE)[failure];
+  return { title: t(title), text: t(text) };
+}

@@ -1,0 +1,37 @@
+import type { ExternalAgentSession } from '@/model/machine/machine';
+import type { Session } from '@/model/session/session';
+import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
+
+export interface ImportCalls {
+  /** Makes a draft. */
+  createSession(input: SessionLaunchPayload): Promise<Session>;
+  keepSession(session: Session): Promise<void>;
+  /** Takes a draft back, here and at the service, and never touches the agent's own session. */
+  discardSession(sessionId: string): Promise<unknown>;
+  isCurrent(): boolean;
+}
+
+/** Makes a session of one that an agent has had by itself, under the id of a draft. Gives that id. */
+export async function importExternalSession(
+  agent: { machineId: string; agentType: string },
+  external: ExternalAgentSession,
+  askMachine: (params: Record<string, unknown>) => Promise<unknown>,
+  calls: ImportCalls,
+): Promise<string> {
+  const { agentSessionId, cwd, title } = external;
+  const draft = await calls.createSession({ ...agent, workDir: cwd, sessionMode: 'standard' });
+  try {
+    await askMachine({ agentType: agent.agentType, ...external, sessionId: draft.id });
+    await calls.keepSession({
+      ...draft,
+      agentSessionId,
+      title: title || draft.title,
+      // The service has it now. It would hear neither a new name of a draft nor its deletion.
+      localCreationState: 'created',
+    });
+    return draft.id;
+  } catch (error) {
+    if (calls.isCurrent()) await calls.discardSession(draft.id).catch(() => {});
+    throw error;
+  }
+}

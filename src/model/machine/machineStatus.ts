@@ -1,0 +1,50 @@
+import * as read from '@/model/read/fields';
+
+/**
+ * What a machine tells of itself, in the service's list and whenever it comes or goes. A new field is one
+ * row here: the readers, `Machine`, the store and the database take it from this table. One without a
+ * `column` is known only as long as the app runs.
+ */
+const FIELDS = {
+  cliVersion: { read: read.text, column: 'TEXT' },
+  /** "patch": it takes small updates of its program by itself. */
+  autoUpgrade: { read: read.oneOf('none', 'patch'), column: "TEXT NOT NULL DEFAULT 'none'" },
+  sessionSyncProtocolVersion: { read: read.count, column: 'INTEGER' },
+  sessionSyncDataEpoch: { read: read.count, column: 'INTEGER' },
+  sessionSyncCapabilities: { read: read.listOf(read.text), column: 'TEXT' },
+  daemonInstallationId: { read: read.text, column: 'TEXT' },
+  /** While set, the owner has switched remote access off and the machine takes no requests. */
+  remoteAccessDisabledAt: { read: read.nullable(read.time), column: 'TEXT' },
+  region: { read: read.text },
+  updaterProtocolVersion: { read: read.count },
+};
+
+type Fields = typeof FIELDS;
+
+type Stored = {
+  [Name in keyof Fields as Fields[Name] extends { column: string } ? Name : never]: string;
+};
+
+export type MachineStatus = { [Name in keyof Fields]?: ReturnType<Fields[Name]['read']> };
+
+export const machineStatusFields = Object.fromEntries(
+  Object.entries(FIELDS).map(([name, field]) => [name, field.read]),
+) as { [Name in keyof Fields]: Fields[Name]['read'] };
+
+export const machineStatusColumns = Object.fromEntries(
+  Object.entries(FIELDS).flatMap(([name, field]) =>
+    'column' in field ? [[name, field.column]] : [],
+  ),
+) as Stored;
+
+/**
+ * What a report has to say. An older daemon leaves fields out or empty, and that takes nothing from what is
+ * known; only the end of a pause is told by null.
+ */
+export const toldStatus = (status: MachineStatus): MachineStatus =>
+  Object.fromEntries(
+    Object.entries(status).filter(([name, value]) => {
+      if (name === 'remoteAccessDisabledAt') return value !== undefined;
+      return Array.isArray(value) ? value.length > 0 : value != null && value !== '';
+    }),
+  );
