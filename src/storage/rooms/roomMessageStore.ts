@@ -20,7 +20,7 @@ export interface RoomMessageWindow {
   limit?: number;
 }
 
-export interface RoomProgress {
+interface RoomProgress {
   summary: RoomSummary;
   window: RoomSyncState | null;
 }

@@ -1,8 +1,9 @@
 import { payloadOf } from '@/model/machine/machineAnswer';
 import type { RoomActivationMode } from '@/model/room/room';
+import { heldMachine } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
-import { BINDING_TIMEOUTS, heldMachine } from '@/rooms/agents/managedBinding';
+import { BINDING_TIMEOUTS } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { readManagedRoomBinding } from './selectionRules';
 
