@@ -66,7 +66,7 @@ export function createComposerDraft(
   /** The draft proper, while the composer holds a waiting message that is being edited. */
   let aside: ComposerContents | null = null;
   let isShowing = false;
-  /** The field was there before the composer had started. */
+  /** What was typed before the composer had started: its field is there a moment earlier. */
   let typedEarly = '';
   let end: (() => void) | undefined;
 

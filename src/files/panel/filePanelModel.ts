@@ -86,7 +86,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
   let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
 
   function open(file: PreviewFile): Promise<void> {
-    // How something ended would seem to be said of this file. What still runs goes on being told.
+    // A notice of how something has ended would seem to be about this file. One of what still runs
+    // stays.
     const isOther = file.path !== preview.getState().file?.path;
     if (isOther && store.getState().notice?.type !== 'info') setNotice(null);
     return preview.loadFilePreview(file, { force: !!inputs().refreshToken });
@@ -162,7 +163,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
       await preview.retry();
     },
 
-    /** Not over a text that is being edited. */
+    /** Reads the open file anew, unless its text is being edited. */
     async reopenFile(): Promise<void> {
       const { file } = preview.getState();
       if (file && editor.getState().text === null) await open(file);

@@ -12,7 +12,7 @@ import {
   stateFromRow,
 } from '@/storage/bodies/personalSessionBodyRows';
 
-/** What is here of each conversation. */
+/** Reads what this device holds of each conversation. */
 export const createBodyReader = (provider: () => Promise<Database>) => ({
   async getState(accountId: string, sessionId: string): Promise<PersonalSessionBodyState | null> {
     assertIdentity(accountId, sessionId);

@@ -20,7 +20,10 @@ const BODY_TABLES = [
   'personal_session_published_index',
 ];
 
-/** Deletes conversations, with a mark that holds off what still arrives of them, or without. */
+/**
+ * Removes what this device holds of conversations. Only `markDeleted` leaves a mark, by which
+ * whatever still arrives of one is refused.
+ */
 export function createBodyRemoval(
   provider: () => Promise<Database>,
   notify: (state: PersonalSessionBodyState) => void,

@@ -36,7 +36,7 @@ export function createDisclosures({
 
   /** The message whose text the reader is selecting. */
   let selectedId: string | undefined;
-  /** The messages whose text a reader has before them who does not follow the newest. */
+  /** The messages in sight of a reader who has scrolled away from the newest one. */
   let readIds = new Set<string>();
 
   const messagesIn = (ids = '') => ids.split(',').flatMap((id) => conversation.find(id) ?? []);
