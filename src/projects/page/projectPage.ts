@@ -23,9 +23,8 @@ import {
   subscribeSessionUnreadCounts,
 } from '@/projects/sessionUnreadCounts';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { removeChatDraft } from '@/storage/documents/chatDrafts';
-import { removeChatOutboundSession } from '@/storage/documents/chatOutbound';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { deleteSessionAndWords } from '@/sync/outbound/deleteSessionAndWords';
 
 export interface ProjectPageState {
   machine: Machine | undefined;
@@ -121,10 +120,7 @@ export function createProjectPage(
     async deleteSession(sessionId: string): Promise<boolean> {
       const wasLast = store.getState().sessions.length <= 1;
       const accountId = useAuthStore.getState().user?.id ?? '';
-      await runtime.deleteSession(sessionId, 'auto');
-      // Nothing else clears these for a draft, of whose deletion no engine hears.
-      removeChatDraft(accountId, sessionId);
-      removeChatOutboundSession(accountId, sessionId);
+      await deleteSessionAndWords(runtime, accountId, sessionId);
       return wasLast;
     },
   };
