@@ -70,13 +70,13 @@ export function buildShownTexts(surface) {
   const sources = readSources(surface);
   return new Map(
     ['zh', 'en'].map((language) => {
-      const file = path.join(root, `src/i18n/${language}/${name}`);
-      const texts = readCatalog(`${file}.ts`, name);
+      const file = path.join(root, `src/i18n/${language}/${name}.ts`);
+      const texts = readCatalog(file, name);
       const isNamed = findNamedKeys([...sources, ...quotedKeys(texts)]);
       const shown = Object.fromEntries(Object.entries(texts).filter(([key]) => isNamed(key)));
-      const generated = `${file}.${surface}.generated.js`;
+      const generated = path.join(root, `src/i18n/${language}.${surface}.generated.js`);
       writeGenerated(generated, `export const ${name} = ${JSON.stringify(shown)};\n`);
-      return [`${file}.ts`, generated];
+      return [file, generated];
     }),
   );
 }
