@@ -1,11 +1,8 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
 import { nameHtml } from '@/chat-page/page/unseen';
-import {
-  type Attachment,
-  getInlinePreviewAttachments,
-  inferMimeTypeFromName,
-} from '@/model/message/attachment';
+import { type Attachment, getInlinePreviewAttachments } from '@/model/message/attachment';
 import { getPathBasename, isLocalResourceHref } from '@/model/message/localResource';
+import { inferMimeTypeFromName } from '@/model/message/mediaTypes';
 import { escapeHtml } from '@/model/text/escapeHtml';
 import { maskMarkup } from '@/model/text/maskMarkup';
 
