@@ -1,4 +1,5 @@
 import type { TFunction } from 'i18next';
+import { REFUSED_CODE } from '@/machines/pairing/machineCode';
 import { createPairingClaim } from '@/machines/pairing/pairingClaim';
 import type { ScanPayload } from '@/service/scanPayload';
 import { confirmQrLogin, confirmRoomAccess, previewRoomAccess } from '@/service/sign-in/approvals';
@@ -58,7 +59,7 @@ export function createScanApproval(t: TFunction, confirm: Confirm) {
 
   function failureText({ kind, token }: ScanRequest, error: unknown): string {
     return t(
-      kind === 'pair' ? pairing.failureOf(token, error, 'pair_failed') : 'qr_confirm_failed',
+      kind === 'pair' ? pairing.failureOf(token, error, REFUSED_CODE.scanned) : 'qr_confirm_failed',
     );
   }
 

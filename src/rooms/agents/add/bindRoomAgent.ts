@@ -17,6 +17,16 @@ interface Assignment {
 export const isRelayConnected = ({ runtime }: RoomAgentPorts): boolean =>
   runtime.getConnectivitySnapshot()?.phase === 'connected';
 
+/** Calls back each time the relay is there again. Gives the end of that. */
+export function onRelayReturn(ports: RoomAgentPorts, listener: () => void): () => void {
+  let wasConnected = isRelayConnected(ports);
+  return ports.runtime.subscribeConnectivity((snapshot) => {
+    const isConnected = snapshot?.phase === 'connected';
+    if (isConnected && !wasConnected) listener();
+    wasConnected = isConnected;
+  });
+}
+
 export const reconnectRelay = ({ runtime }: RoomAgentPorts): Promise<void> =>
   runtime.reconnect('manual').catch(() => {});
 
