@@ -28,7 +28,11 @@ export function localRoomDetail(item: RoomSummary): Room {
   return {
     description: '',
     ...roomDetail,
-    ...{ id, name, status, visibility, joinPolicy },
+    id,
+    name,
+    status,
+    visibility,
+    joinPolicy,
     membershipStatus: item.membershipStatus ?? roomDetail?.membershipStatus,
     lastSequence: maxRoomSequence(item.lastSequence, roomDetail?.lastSequence ?? '0'),
     historyFromSequence: maxRoomSequence(
@@ -68,7 +72,12 @@ function withFetched(held: RoomSummary, { room, membershipId, members }: RoomCon
   const isStranger = membershipId === null && !room.membershipStatus;
   return {
     ...held,
-    ...{ name, status, visibility, joinPolicy, membershipId, roomDetail: room },
+    name,
+    status,
+    visibility,
+    joinPolicy,
+    membershipId,
+    roomDetail: room,
     ...(isWhole && { humanCount: count('human'), agentCount: count('agent') }),
     membershipStatus: room.membershipStatus ?? held.membershipStatus,
     lastSequence: maxRoomSequence(held.lastSequence, room.lastSequence),
@@ -79,7 +88,13 @@ function withFetched(held: RoomSummary, { room, membershipId, members }: RoomCon
 function newSummary(room: Room): RoomSummary {
   const { id, name, status, visibility, joinPolicy, lastSequence, historyFromSequence } = room;
   return {
-    ...{ id, name, status, visibility, joinPolicy, lastSequence, historyFromSequence },
+    id,
+    name,
+    status,
+    visibility,
+    joinPolicy,
+    lastSequence,
+    historyFromSequence,
     humanCount: 0,
     agentCount: 0,
     membershipRole: 'member',

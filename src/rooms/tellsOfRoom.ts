@@ -1,4 +1,4 @@
-import type { RoomBusEvent } from '@/model/room/roomEvents';
+import { isRoomMessageRevision, type RoomBusEvent } from '@/model/room/roomEvents';
 
 /** Whether the room itself or its members may be others now. */
 export function tellsOfRoom(news: RoomBusEvent, roomId: string): boolean {
@@ -7,7 +7,7 @@ export function tellsOfRoom(news: RoomBusEvent, roomId: string): boolean {
     case 'room.sync.request':
       return true;
     case 'room.replica.updated':
-      return news.roomId === null || news.roomId === roomId;
+      return (news.roomId ?? roomId) === roomId && !isRoomMessageRevision(news);
     case 'room.updated':
     case 'room.membership.updated':
     case 'room.binding.updated':

@@ -1,6 +1,6 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
-import { invitationHref } from '@/machines/pairing/machineCode';
+import { invitationHref, REFUSED_CODE } from '@/machines/pairing/machineCode';
 import { createPairingClaim } from '@/machines/pairing/pairingClaim';
 import { readable } from '@/model/screen/screenModel';
 import type { Dialogs } from '@/platform/dialogs/types';
@@ -94,7 +94,7 @@ export function createScanVisit(host: ScanHost) {
 
   function failureText({ kind, token }: Request, error: unknown): string {
     return t(
-      kind === 'pair' ? pairing.failureOf(token, error, 'pair_failed') : 'qr_confirm_failed',
+      kind === 'pair' ? pairing.failureOf(token, error, REFUSED_CODE.scanned) : 'qr_confirm_failed',
     );
   }
 

@@ -10,7 +10,9 @@ afterEach(() => {
 const room = { id: 'r', name: 'Team', status: 'active', lastSequence: '10' };
 const member = { id: 'm', principalType: 'human', ownerUserId: 'me', displayAlias: 'Me' };
 const message = (sequence: string, fields = {}) => ({
-  ...{ id: `id ${sequence}`, roomId: 'r', sequence },
+  id: `id ${sequence}`,
+  roomId: 'r',
+  sequence,
   ...fields,
 });
 

@@ -92,13 +92,13 @@ function take<Value>(value: unknown, reader: read.Reader<Value>): Value {
   return taken;
 }
 
-export interface DesktopRoom {
+interface DesktopRoom {
   room: Room;
   /** Null: the user has none. Undefined: the host does not know yet. */
   membershipId: string | null | undefined;
 }
 
-export interface DesktopRoomPage {
+interface DesktopRoomPage {
   /** In ascending sequence. */
   messages: RoomMessage[];
   hasMore: boolean;
@@ -122,7 +122,7 @@ async function readRoom(accountId: string, roomId: string): Promise<DesktopRoom>
     await readMembers(accountId, roomId);
     throw new DesktopRoomDataError('NOT_FOUND', 'Room is not in the Desktop projection.');
   }
-  // Not the summary that was read: that has defaults in the place of what is missing.
+  // The summary that was read has defaults in the place of what is missing, so the raw one is read.
   const item = (listed as Record<string, unknown>[])[index] ?? {};
   const detail = take(item.roomDetail ?? item, readDetail);
   if (detail.id !== roomId) throw badOutput();

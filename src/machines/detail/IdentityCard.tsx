@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { MachineNameField } from '@/machines/card/MachineNameField';
 import type { MachineCardActions } from '@/machines/card/useMachineCardActions';
-import { describeOwner } from '@/machines/detail/machineSummaries';
+import { describeComputer, describeOwner } from '@/machines/detail/machineSummaries';
 import { machineStateLooks } from '@/machines/presence/machinePresentation';
 import type { Machine } from '@/model/machine/machine';
 import { Card } from '@/ui/list/Card';
@@ -34,7 +34,7 @@ export function IdentityCard({
       </View>
       <View style={styles.lines}>
         <Text step="secondary" tone="secondary">
-          {[machine.os, t(label)].filter(Boolean).join(' · ')}
+          {[...describeComputer(machine), t(label)].join(' · ')}
         </Text>
         {!actions.isOwner && (
           <Text step="metadata" tone="muted">

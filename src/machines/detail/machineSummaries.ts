@@ -4,6 +4,9 @@ import { isMachineCliVersionBlocked } from '@/machines/cliVersion';
 import { toolStatusLooks } from '@/machines/tools/toolWords';
 import type { Machine } from '@/model/machine/machine';
 
+/** The facts about the computer itself. The phone joins them, the desktop sets them side by side. */
+export const describeComputer = ({ os }: Machine): string[] => [os].filter((fact) => !!fact);
+
 /** The version of its program, and whether the app still works with that. */
 export function describeVersion({ cliVersion: version }: Machine, t: TFunction): string {
   const known = version ? t('machine_version_badge', { version }) : t('machine_version_unknown');

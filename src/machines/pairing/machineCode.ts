@@ -9,8 +9,15 @@ import {
 /** An invitation, which has a screen of its own. */
 export type InvitationLink = Extract<ScanPayload, { kind: 'room' | 'share' }>;
 
+/** What is said of a code that is wrong, used or expired, which the service doesn't tell apart. */
+export const REFUSED_CODE = {
+  typed: 'machine_code_failed',
+  scanned: 'pair_failed',
+  typedOnDesktop: 'desktop_add_machine_pair_unavailable',
+} as const;
+
 export type CodeRefusal =
-  'machine_code_failed' | 'setup_authorization_code' | 'setup_invite_invalid';
+  typeof REFUSED_CODE.typed | 'setup_authorization_code' | 'setup_invite_invalid';
 
 /** What a typed or pasted line asks for. */
 export type MachineCode<Refusal = CodeRefusal> =
@@ -36,7 +43,7 @@ export function readMachineCode(text: string): MachineCode {
   const isCode = payload && [PAIRING_CODE, SIGN_IN_TOKEN].some((form) => form.test(payload.token));
   return isCode
     ? { kind: 'pair', token: payload.token }
-    : { kind: 'refused', reason: 'machine_code_failed' };
+    : { kind: 'refused', reason: REFUSED_CODE.typed };
 }
 
 /** A desktop takes less: the code that a computer displays, or an invitation to a machine. */
@@ -55,7 +62,7 @@ export function parseDesktopMachineConnectionInput(text: string): MachineCode<'i
 export function readInvitationCode(text: string): MachineCode {
   const code = readMachineCode(text);
   const isOther =
-    code.kind === 'pair' || (code.kind === 'refused' && code.reason === 'machine_code_failed');
+    code.kind === 'pair' || (code.kind === 'refused' && code.reason === REFUSED_CODE.typed);
   return isOther ? { kind: 'refused', reason: 'setup_invite_invalid' } : code;
 }
 

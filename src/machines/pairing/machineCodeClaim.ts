@@ -1,12 +1,17 @@
 import { createStore } from 'zustand/vanilla';
-import type { CodeRefusal, InvitationLink, MachineCode } from '@/machines/pairing/machineCode';
+import {
+  type CodeRefusal,
+  type InvitationLink,
+  type MachineCode,
+  REFUSED_CODE,
+} from '@/machines/pairing/machineCode';
 import { type Claim, createPairingClaim } from '@/machines/pairing/pairingClaim';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { Machine } from '@/model/machine/machine';
 import { readable } from '@/model/screen/screenModel';
 
 type ClaimFailure =
-  | 'machine_code_failed'
+  | typeof REFUSED_CODE.typed
   | 'pair_auth_expired'
   | 'setup_claim_refresh_failed'
   | 'setup_refresh_failed';
@@ -85,11 +90,7 @@ export function createMachineCodeClaim<Refusal = CodeRefusal>(calls: MachineCode
     } catch (error) {
       if (isHere())
         store.setState({
-          error: pairing.failureOf(
-            token,
-            error,
-            calls.claimFailure?.(error) ?? 'machine_code_failed',
-          ),
+          error: pairing.failureOf(token, error, calls.claimFailure?.(error) ?? REFUSED_CODE.typed),
         });
     } finally {
       store.setState({ claiming: false });

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RoomMessage } from './room';
-import { mergeRoomSyncWindow, withNewestPage } from './roomWindow';
+import { mergeRoomSyncWindow } from './roomWindow';
 
 type Ends = [start: number, end: number, hasOlder: boolean];
 
@@ -73,14 +72,4 @@ test.each<[string, Ends[], Ends, Ends[]]>([
   const [first = next, ...rest] = merged;
   const { serverLastSequence: __, ...expected } = windowOf(first, ...rest);
   expect(mergeRoomSyncWindow(held, windowOf(next))).toMatchObject(expected);
-});
-
-test.each<[string, number[], boolean, number[] | null]>([
-  ['continues the list', [6, 7], false, [6, 7, 8, 9]],
-  ['replaces one that ends before it', [1, 2], false, [8, 9]],
-  ['leaves it to a reader who has gone up', [1, 2], true, null],
-])('the newest page %s', (_, shown, isReadingOlder, expected) => {
-  const says = (number: number) => ({ id: `m${number}`, sequence: `${number}` }) as RoomMessage;
-  const list = withNewestPage(shown.map(says), [8, 9].map(says), isReadingOlder);
-  expect(list?.map(({ sequence }) => Number(sequence)) ?? null).toEqual(expected);
 });

@@ -1,6 +1,7 @@
-import type { RoomMessage, RoomSequence, RoomStretch, RoomSyncState } from './room';
+import type { Room, RoomMessagePage, RoomSequence, RoomStretch, RoomSyncState } from './room';
 import {
   compareRoomSequence,
+  decrementRoomSequence,
   incrementRoomSequence,
   isAfterRoomSequence as isAfter,
   maxRoomSequence,
@@ -29,6 +30,38 @@ export const holdsMessages = <Stretch extends RoomStretch>(
 export const hasGap = (window: RoomSyncState | null): boolean =>
   window !== null && window.below.length > 0;
 
+/** Either the oldest messages above a sequence are asked for, or the newest below one. */
+export type PageBound =
+  { after: RoomSequence; before?: never } | { before: RoomSequence; after?: never };
+
+/** The part of the history of which a page tells everything. Without messages it has no length. */
+export function stretchOf(
+  { messages, hasMore }: RoomMessagePage,
+  { after, before }: PageBound,
+  { lastSequence, historyFromSequence: floor = '1' }: Pick<Room, 'lastSequence'> & Partial<Room>,
+): RoomStretch {
+  const [first, last] = [messages[0]?.sequence, messages.at(-1)?.sequence];
+  if (before !== undefined) {
+    const isNewest = isAfter(before, lastSequence);
+    const end = isNewest ? (last ?? lastSequence) : decrementRoomSequence(before);
+    const start = first ?? incrementRoomSequence(end);
+    return {
+      windowStartSequence: start,
+      windowEndSequence: end,
+      // A page that leads no further would only be asked for again.
+      hasOlder: hasMore && isAfter(before, start),
+    };
+  }
+  const start = incrementRoomSequence(after);
+  const hasOlder = isAfter(start, floor);
+  const beginning = first ? maxRoomSequence(first, floor) : '0';
+  return {
+    windowStartSequence: hasOlder ? start : beginning,
+    windowEndSequence: last ?? after,
+    hasOlder,
+  };
+}
+
 const touch = (upper: RoomStretch, lower: RoomStretch): boolean =>
   !isAfter(upper.windowStartSequence, incrementRoomSequence(lower.windowEndSequence));
 
@@ -42,7 +75,7 @@ function joined(upper: RoomStretch, lower: RoomStretch): RoomStretch {
   };
 }
 
-/** From the newest to the oldest. Below one that says that nothing is older, there is none. */
+/** Gives the newest first, and none below one that says that nothing is older. */
 function joinTouching(stretches: readonly RoomStretch[]): RoomStretch[] {
   const apart: RoomStretch[] = [];
   const inOrder = [...stretches].sort((a, b) =>
@@ -75,7 +108,7 @@ export function mergeRoomSyncWindow(stored: RoomSyncState | null, next: RoomWind
   };
 }
 
-/** So long, a person would rather see nothing than messages that are far from the newest. */
+/** For so long a person would rather see nothing than messages that are far from the newest. */
 export const NEWEST_PATIENCE_MS = 1000;
 
 /**
@@ -84,22 +117,3 @@ export const NEWEST_PATIENCE_MS = 1000;
  */
 export const isFarBehind = (held: RoomSequence, last: RoomSequence, pageSize: number): boolean =>
   BigInt(last) - BigInt(held) > BigInt(pageSize);
-
-/**
- * The list with the newest page of the room. Where that does not continue what is shown, it takes
- * its place, unless the reader has gone up in the list: then null, and the list stays until what
- * lies between has come.
- */
-export function withNewestPage(
-  shown: readonly RoomMessage[],
-  page: readonly RoomMessage[],
-  isReadingOlder: boolean,
-): RoomMessage[] | null {
-  const [first] = page;
-  if (!first) return [...shown];
-  const older = shown.filter(({ sequence }) => isAfter(first.sequence, sequence));
-  const last = older.at(-1);
-  if (!last) return [...page];
-  if (incrementRoomSequence(last.sequence) === first.sequence) return [...older, ...page];
-  return isReadingOlder ? null : [...page];
-}

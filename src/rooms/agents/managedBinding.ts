@@ -1,5 +1,3 @@
-import { useMachinesStore } from '@/model/stores/machinesStore';
-
 /** A machine may have to start the agent's runtime before it answers. */
 export const BINDING_TIMEOUTS = { connectTimeoutMs: 15_000, responseTimeoutMs: 120_000 };
 
@@ -8,6 +6,3 @@ export function newAssignmentIntentId(roomId: string, agentId: string, kind?: 'r
   const random = Math.random().toString(36).slice(2);
   return [roomId, agentId, ...(kind ? [kind] : []), Date.now(), random].join(':');
 }
-
-export const heldMachine = (machineId: string) =>
-  useMachinesStore.getState().machines.find(({ id }) => id === machineId);

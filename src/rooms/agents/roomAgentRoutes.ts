@@ -3,5 +3,5 @@ export const addRoomAgentHref = (roomId: string, createdAgentId?: string) => ({
   params: { roomId, ...(createdAgentId && { createdAgentId }) },
 });
 
-/** As `returnTo` of the form for a new agent: that agent is then offered to the room. */
+/** Tells the form for a new agent, as its `returnTo`, to offer that agent to the room. */
 export const RETURN_TO_ADDING = 'room-agent-add';

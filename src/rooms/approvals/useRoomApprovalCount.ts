@@ -17,7 +17,7 @@ const ownedRoomIds = (rooms: readonly RoomSummary[] = []): string[] =>
 /** The pending requests to join a room, or without `roomId` any of the rooms that the user owns. */
 export function useRoomApprovalCount(roomId?: string, canApprove = true): number {
   const accountId = useAuthStore((state) => state.user?.id) ?? '';
-  // As a text, which changes only with the rooms in it: the dot of each row passes here.
+  // A text changes only with the rooms in it, and every row of the list passes here for its dot.
   const watchedText = useSyncExternalStore(subscribeRoomListSnapshots, () => {
     if (!accountId || !canApprove) return '[]';
     return JSON.stringify(roomId ? [roomId] : ownedRoomIds(getRoomListSnapshot(accountId)?.rooms));

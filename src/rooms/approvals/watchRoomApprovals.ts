@@ -15,7 +15,7 @@ export function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
     case 'room.sync.request':
       return true;
     case 'room.replica.updated':
-      // One that tells of messages comes with each of them.
+      // Revisions of messages come with each message, and change no request.
       return !news.scopes.includes('messages') && (news.roomId ?? roomId) === roomId;
     case 'room.join_request.created':
     case 'room.join_request.updated':

@@ -11,7 +11,7 @@ import { type EnteredRoomMessage, waitsForFile } from './roomComposerContents';
 
 interface Props {
   messages: readonly EnteredRoomMessage[];
-  /** That of the conversation above. */
+  /** It is the text style of the conversation above. */
   textStyle: TextStyle;
   /** Offered while the first still waits for a file. */
   onRecall(): void;
@@ -69,7 +69,7 @@ export function EnteredRoomMessages({ messages, textStyle, onRecall }: Props) {
 
 const useStyles = themedStyles((colors) => ({
   frame: { alignItems: 'flex-end', gap: 6, paddingHorizontal: 4 },
-  // Of more there are only the last ones in sight.
+  // When there are more, only the last ones are in sight.
   list: { flexGrow: 0, alignSelf: 'stretch', maxHeight: 168 },
   messages: { alignItems: 'flex-end', gap: 6 },
   bubble: {

@@ -33,7 +33,7 @@ import {
 import { useMentionCursor } from './useMentionCursor';
 import { type RoomComposerHandle, useRoomComposer } from './useRoomComposer';
 
-export interface RoomComposerProps extends RoomComposerInputs {
+interface RoomComposerProps extends RoomComposerInputs {
   /** Empty for somebody who may not write. */
   ref?: Ref<RoomComposerHandle>;
   room: Room;

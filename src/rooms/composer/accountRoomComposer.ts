@@ -21,7 +21,7 @@ export interface RoomComposerInputs {
   onShowLatest(options: { animated: boolean }): void;
 }
 
-/** `whenWritten`: of `useInputMethod`. */
+/** `whenWritten` comes from `useInputMethod`. */
 export function createAccountRoomComposer(
   accountId: string,
   roomId: string,

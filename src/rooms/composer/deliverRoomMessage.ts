@@ -25,7 +25,7 @@ export type RoomMessageEnd = 'sent' | 'failed' | 'sentBefore';
 const REPEAT_AFTER_MS = [1000, 3000];
 const PATIENCE_MS = 20_000;
 
-export interface RoomDeliveryPorts {
+interface RoomDeliveryPorts {
   carrier(): RoomCarrier;
   /** Keeps the trace of the message, and settles when that is on disk. */
   note(trace: RoomMessageTrace | undefined): Promise<void>;

@@ -44,7 +44,9 @@ export function messagesIn(
   const text = above ? field.text.slice(above.length + 1) : field.text;
   const trace = returned.slice(again.length).find((message) => message.trace)?.trace;
   const rest: EnteredRoomMessage = {
-    ...{ clientMessageId: createId(), text, ...(trace && { trace }) },
+    clientMessageId: createId(),
+    text,
+    ...(trace && { trace }),
     attachments: files.filter(isOfNone),
     mentions: field.mentions.filter(
       (mention) =>

@@ -18,7 +18,7 @@ export interface RoomPendingAttachment extends RoomAttachmentSource {
   status: 'uploading' | 'ready' | 'failed';
 }
 
-export interface RoomMention {
+interface RoomMention {
   id: string;
   /** Null for one of a stored draft, until the room's members are known. */
   alias: string | null;
@@ -34,9 +34,9 @@ export interface RoomComposerContents {
 
 /** It has left the field, and is on its way. */
 export interface EnteredRoomMessage extends RoomComposerContents {
-  /** By which the service knows a repeat. */
+  /** The service knows a repeat by it. */
   clientMessageId: string;
-  /** Of this message, or of the wording that it takes the place of. */
+  /** What was last sent of it, which may have been in another wording. */
   trace?: RoomMessageTrace;
 }
 

@@ -45,13 +45,21 @@ const opened: { stop(): void }[] = [];
 
 function open({ accountId = 'me', ...ports }: Partial<RoomComposerPorts> & Account = {}) {
   const composer = createRoomComposer({
-    ...{ situation: () => situation, send, hasSent, askConsent, onSent, maxLength: 40 },
-    ...{ newest: () => '7', whenWritten: async () => {} },
-    ...{ shows: () => false, subscribe: () => () => {} },
+    situation: () => situation,
+    send,
+    hasSent,
+    askConsent,
+    onSent,
+    maxLength: 40,
+    newest: () => '7',
+    whenWritten: async () => {},
+    shows: () => false,
+    subscribe: () => () => {},
     openWriting: () =>
       holdRoomWriting(accountId, () =>
         createRoomWriting({
-          ...{ upload, createId: createRoomClientMessageId },
+          upload,
+          createId: createRoomClientMessageId,
           drafts: roomDraftStore(accountId, 'room'),
         }),
       ),
@@ -115,7 +123,7 @@ afterEach(async () => {
 describe('mentions', () => {
   test('"@" opens the picker, and a double press on a row picks once', async () => {
     const composer = open();
-    // As a Chinese keyboard may type it.
+    // A Chinese keyboard may type it so.
     composer.change('＠');
     expect(composer.getState().pickerOpen).toBe(true);
     composer.pickMention(BUILDER);
@@ -265,8 +273,11 @@ describe('sending', () => {
     free();
     await settled();
     expect(composer.getState()).toMatchObject({
-      ...{ text: '@陈诺 \ntwo\nthr', notice: 'failed', entered: [] },
-      ...{ attachments: [{ name: 'a' }], mentions: [{ id: NUO.id }] },
+      text: '@陈诺 \ntwo\nthr',
+      notice: 'failed',
+      entered: [],
+      attachments: [{ name: 'a' }],
+      mentions: [{ id: NUO.id }],
     });
 
     composer.change('@陈诺 \ntwo\nthree');
@@ -393,7 +404,9 @@ describe('sending', () => {
     const state = createStore(() => ({ phase: 'listening' }));
     const createDictation = (target: VoiceDraftTarget) =>
       ({
-        ...{ ...state, start: () => target.onListeningTextChange('see'), stop() {} },
+        ...state,
+        start: () => target.onListeningTextChange('see'),
+        stop() {},
         async stopRecording() {
           await settled();
           state.setState({ phase: 'idle' });

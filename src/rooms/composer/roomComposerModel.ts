@@ -40,7 +40,7 @@ export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree' | 'm
   situation(): { members: readonly RoomMember[]; offline: boolean };
   /** Whether the room's agents may read what is sent. */
   askConsent(): Promise<boolean>;
-  /** Of what is typed. */
+  /** So many letters can be typed. */
   maxLength: number;
   createDictation(target: VoiceDraftTarget): VoiceDraft;
   /** Settles once no input method is at work in the field. */
@@ -58,7 +58,10 @@ export type RoomComposerModel = ReturnType<typeof createRoomComposer>;
 export function createRoomComposer(ports: RoomComposerPorts) {
   const store = createStore<RoomComposerState>(() => ({
     ...NOTHING_WRITTEN,
-    ...{ selection: undefined, pickerOpen: false, menuOpen: false, ...UNTROUBLED },
+    selection: undefined,
+    pickerOpen: false,
+    menuOpen: false,
+    ...UNTROUBLED,
   }));
   const { getState, setState } = store;
   const dictation = ports.createDictation({

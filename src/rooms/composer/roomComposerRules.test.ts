@@ -30,8 +30,14 @@ test.each<[Partial<Room>, string | null | undefined, RoomMember[], string | null
 
 test('the viewer has the pictures that the phone or the service holds', async () => {
   const card = (id: string, fields: Partial<RoomPendingAttachment>): RoomPendingAttachment => ({
-    ...{ id, name: id, mimeType: 'image/png', size: 1, uri: '' },
-    ...{ attachmentId: null, status: 'ready', ...fields },
+    id,
+    name: id,
+    mimeType: 'image/png',
+    size: 1,
+    uri: '',
+    attachmentId: null,
+    status: 'ready',
+    ...fields,
   });
   const picked = card('picked', { uri: 'file:///a.png', attachmentId: 'a1' });
   const restored = card('restored', { attachmentId: 'a2' });

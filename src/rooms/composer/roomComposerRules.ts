@@ -1,5 +1,6 @@
 import type { Room } from '@/model/room/room';
 import type { RoomMembership } from '@/model/room/roomMembership';
+import { roomReadOnlyReason } from '@/rooms/roomStanding';
 import { ROOM_MESSAGE_MAX_ATTACHMENTS, type RoomComposerContents } from './roomComposerContents';
 
 /** Null when a message can be entered. One with a file that still goes up waits for it later. */
@@ -22,13 +23,12 @@ export const SEND_NOTICES = {
   sentBefore: 'spaces_sent_before',
 } as const;
 
-/** The line that stands in place of the composer; null for somebody of whom nothing forbids to write. */
+/** The line that stands in place of the composer. Null: nothing forbids the person to write. */
 export function roomReadOnlyKey(
-  { status }: Pick<Room, 'status'>,
+  room: Pick<Room, 'status' | 'membershipStatus'>,
   membership: RoomMembership | null,
 ) {
-  if (membership === 'removed') return 'spaces_removed_readonly';
-  if (membership === 'left') return 'spaces_left_readonly';
-  if (status !== 'active') return 'spaces_archived_readonly';
+  const reason = roomReadOnlyReason(room);
+  if (reason) return `spaces_${reason}_readonly` as const;
   return membership === 'none' ? 'spaces_public_readonly' : null;
 }

@@ -33,7 +33,7 @@ export interface RoomWritingState extends RoomComposerContents {
   exchange: ExchangedText | null;
 }
 
-export interface RoomWritingPorts {
+interface RoomWritingPorts {
   upload: UploadRoomFile;
   /** For messages and for the cards of the strip. */
   createId(): string;
@@ -44,8 +44,13 @@ export interface RoomWritingPorts {
 export type RoomWriting = ReturnType<typeof createRoomWriting>;
 
 export const NOTHING_WRITTEN: RoomWritingState = {
-  ...{ text: '', attachments: [], mentions: [] },
-  ...{ entered: [], returned: [], notice: null, exchange: null },
+  text: '',
+  attachments: [],
+  mentions: [],
+  entered: [],
+  returned: [],
+  notice: null,
+  exchange: null,
 };
 
 /**
@@ -108,7 +113,9 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
   }
 
   const delivery = createRoomDelivery({
-    ...{ getState, setState, createId },
+    getState,
+    setState,
+    createId,
     written: async () => drafts?.written(),
   });
   const endDraft = drafts?.subscribe(restore);
@@ -137,7 +144,9 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       const attachments = field.attachments.filter(({ status }) => status === 'failed');
       const messages = messagesIn(field, returned, createId);
       setState({
-        ...{ ...NOTHING_WRITTEN, attachments, entered: [...entered, ...messages] },
+        ...NOTHING_WRITTEN,
+        attachments,
+        entered: [...entered, ...messages],
         exchange: exchanged(field.text, ''),
       });
       delivery.goOn();

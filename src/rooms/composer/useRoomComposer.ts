@@ -31,7 +31,9 @@ export function useRoomComposer(
   );
   useImperativeHandle(ref, () => ({ mention: (member) => composer.mention(member) }), [composer]);
   return {
-    ...{ state, composer, input },
+    state,
+    composer,
+    input,
     dictated: useDictatedInput(composer.dictation, input),
     voiceFailure: useModelState(composer.dictation, failureOf),
   };

@@ -11,7 +11,11 @@ import { everyLook } from '@/sync/relay/everyLook';
 export function accountRoomPorts(accountId: string, roomId: string) {
   const isSignedIn = () => useAuthStore.getState().user?.id === accountId;
   return {
-    ...{ accountId, roomId, isSignedIn, onNetworkReturn, everyLook },
+    accountId,
+    roomId,
+    isSignedIn,
+    onNetworkReturn,
+    everyLook,
     subscribeEvents: subscribeRoomEvents,
     client: patientRoomClient(),
     store: boundTo(db, isSignedIn),

@@ -42,12 +42,14 @@ async function start(count: number, { replicas = true, base = 0n } = {}) {
   }
 
   return {
-    ...{ phone, control, open },
+    phone,
+    control,
+    open,
     async hear(saying?: { silent: boolean }) {
       control.addRoomMessage('r', 'Ben', 'More', saying);
       await phone.idle();
     },
-    /** The conversation's own; the replica asks for a hundred. */
+    /** Those that the conversation asked for: the replica's have a hundred messages. */
     pages: () =>
       asked(MESSAGES)
         .filter((url) => url?.endsWith('limit=50'))
@@ -261,7 +263,7 @@ describe('far behind', () => {
     const first = await world.open();
     first.stop?.();
     world.control.addRoomMessages('r', 'Ben', 400, { silent: true });
-    // By the list of rooms.
+    // The list of rooms tells it.
     const lastSequence = isTold ? '460' : '60';
     await world.phone.app.db.changeRoomSummary(userId, 'r', (room) => ({ ...room, lastSequence }));
     world.phone.disturb = ({ kind }) => (kind === 'answer' ? 200 : 'pass');

@@ -2,17 +2,15 @@ import type { Room, RoomMember, RoomMessage, RoomMessageDraft } from '@/model/ro
 import type { RoomMembership } from '@/model/room/roomMembership';
 import type { ScreenModel } from '@/model/screen/screenModel';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
+import type { ShownMessages } from './roomTail';
 
 export type RoomLoadPhase = 'loading' | 'ready' | 'forbidden' | 'failed';
 
-export interface RoomConversationState {
+export interface RoomConversationState extends ShownMessages {
   room: Room | null;
   /** Null while it is not known. */
   membership: RoomMembership | null;
   members: RoomMember[];
-  /** Each once, in ascending sequence. */
-  messages: RoomMessage[];
-  hasOlder: boolean;
   loadingOlder: boolean;
   olderLoadFailed: boolean;
   state: RoomLoadPhase;
@@ -24,6 +22,7 @@ export const EMPTY_ROOM_CONVERSATION: RoomConversationState = {
   members: [],
   messages: [],
   hasOlder: false,
+  tail: null,
   loadingOlder: false,
   olderLoadFailed: false,
   state: 'loading',

@@ -1,14 +1,9 @@
 import { isDenied } from '@/model/failure/apiErrorStatus';
 import type { RoomSequence } from '@/model/room/room';
-import {
-  compareRoomSequence,
-  type RoomReadReport,
-  shouldReportRoomRead,
-} from '@/model/room/roomSequence';
+import { type RoomReadReport, shouldReportRoomRead } from '@/model/room/roomSequence';
 import { RetryTimer } from '@/sync/engine/retryTimer';
-import type { RoomConversationState } from './roomConversationState';
 
-export interface RoomReadPorts {
+interface RoomReadPorts {
   send(sequence: RoomSequence): Promise<unknown>;
   /** The person has read so far, whatever becomes of the report. */
   onSeen?(sequence: RoomSequence): void;
@@ -16,11 +11,9 @@ export interface RoomReadPorts {
 
 const NONE: RoomReadReport = { scope: '', sequence: '0' };
 
-type Seen = Pick<RoomConversationState, 'room' | 'membership' | 'messages'>;
-
 /**
- * Reports a member's newest message as read, once, and only if that is the room's last. A report
- * that gets no answer is repeated after ever longer waits, one that is refused is not.
+ * Reports once how far a person has read a room, which `surfaceRules` says. A report that gets no
+ * answer is repeated after ever longer waits, one that is refused is not.
  */
 export function createRoomReadReport({ send, onSeen }: RoomReadPorts) {
   let last = NONE;
@@ -43,23 +36,14 @@ export function createRoomReadReport({ send, onSeen }: RoomReadPorts) {
     retry.reset();
   }
 
-  /** They have seen all that the room has up to here. */
-  function read(roomId: string, sequence: RoomSequence): void {
-    if (!shouldReportRoomRead(last, roomId, sequence)) return;
-    last = { scope: roomId, sequence };
-    owed = sequence;
-    onSeen?.(sequence);
-    void report();
-  }
-
   return {
-    read,
-
-    /** To be called with what the person sees, whenever they see it. */
-    see({ room, membership, messages }: Seen): void {
-      const newest = messages.at(-1)?.sequence;
-      if (!room || membership !== 'active' || !newest) return;
-      if (compareRoomSequence(newest, room.lastSequence) === 0) read(room.id, newest);
+    /** To be called whenever the person sees the room. Null: nothing of it counts as read. */
+    read(roomId: string, sequence: RoomSequence | null): void {
+      if (!sequence || !shouldReportRoomRead(last, roomId, sequence)) return;
+      last = { scope: roomId, sequence };
+      owed = sequence;
+      onSeen?.(sequence);
+      void report();
     },
 
     /** The service can be reached again. */

@@ -1,29 +1,25 @@
-import type { RoomMember, RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
+import type {
+  RoomMember,
+  RoomMessage,
+  RoomSequence,
+  RoomStretch,
+  RoomSummary,
+} from '@/model/room/room';
 import { decrementRoomSequence, isAfterRoomSequence } from '@/model/room/roomSequence';
 import { hasGap, holdsMessages, mergeRoomSyncWindow } from '@/model/room/roomWindow';
 import { contextOf, type RoomContext, type StoredRoomStore } from '@/rooms/storedRoom';
 import type { db } from '@/storage/database/db';
 import { withIncomingMessage } from '@/storage/documents/roomListSnapshot';
 import type { RoomHistoryPorts } from '@/sync/replica/rooms/roomHistory';
-
-export const ROOM_PAGE_SIZE = 50;
+import type { ShownMessages } from './roomTail';
+import { ROOM_PAGE_SIZE } from './surfaceRules';
 
 export type ConversationStore = StoredRoomStore &
   RoomHistoryPorts['store'] &
   Pick<typeof db, 'getRoomMessages'>;
 
-/** Between these two, both included, the service has no other messages than those given with it. */
-export interface Stretch {
-  from: RoomSequence;
-  through: RoomSequence;
-  hasOlder: boolean;
-}
-
-export interface StoredOpening extends Omit<RoomContext, 'members'> {
-  messages: RoomMessage[];
-  hasOlder: boolean;
-  /** Up to here nothing is missing; null when the store does not say, or has next to nothing. */
-  tail: RoomSequence | null;
+/** Its tail is null when the store does not say where it is, or has next to nothing. */
+export interface StoredOpening extends Omit<RoomContext, 'members'>, ShownMessages {
   /** Between these and older ones that are stored too, some are missing. */
   hasGap: boolean;
 }
@@ -90,18 +86,21 @@ export function storedConversation(store: ConversationStore, accountId: string, 
       return { messages, hasMore: !isFirst };
     },
 
-    /** Without a stretch the window stays as it is. What cannot be written, the replica brings. */
-    async save(messages: readonly RoomMessage[], stretch: Stretch | null): Promise<void> {
+    /**
+     * `stretch`: in it the service has no other messages than these. Without one the window stays as
+     * it is. What cannot be written, the replica brings.
+     */
+    async save(messages: readonly RoomMessage[], stretch: RoomStretch | null): Promise<void> {
       if (messages.length === 0) return;
       await store
         .saveRoomProgress(accountId, roomId, messages, ({ summary, window }) => ({
           summary: withNewest(summary, messages.at(-1)),
           window: stretch
             ? mergeRoomSyncWindow(window, {
-                ...{ accountId, roomId, hasOlder: stretch.hasOlder },
-                windowStartSequence: stretch.from,
-                windowEndSequence: stretch.through,
-                serverLastSequence: stretch.through,
+                ...stretch,
+                accountId,
+                roomId,
+                serverLastSequence: stretch.windowEndSequence,
               })
             : window,
         }))

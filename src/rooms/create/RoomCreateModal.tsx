@@ -8,7 +8,8 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { accountRoomCreationCalls } from './accountRoomCreationCalls';
-import { canSubmitRoomCreation, createRoomCreation } from './roomCreation';
+import { mayCreateRoom } from './completeRoomCreation';
+import { createRoomCreation } from './roomCreation';
 
 const FAILURE_TEXTS = {
   nickname_required: 'room_invite_name_required',
@@ -45,7 +46,7 @@ export function RoomCreateModal({ onClose, onCreated }: Props) {
       }}
       confirmLabel={t('spaces_create_action')}
       busy={state.submitting}
-      confirmDisabled={!canSubmitRoomCreation(state)}
+      confirmDisabled={state.submitting || !mayCreateRoom(state.name, state.nickname)}
       onConfirm={form.submit}
       onCancel={onClose}
       testID="room-create"

@@ -7,18 +7,18 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { getRoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
-/** Nobody else is in it, and nothing has been said. */
+/** Nobody else is in the room, and nothing has been said there. */
 const isNew = ({ membershipRole, humanCount, agentCount, latestMessage }: RoomListItem): boolean =>
   membershipRole === 'owner' &&
   humanCount === 1 &&
   agentCount === 0 &&
   !isRoomPreviewMessage(latestMessage);
 
-/** For one room: of a creation that failed, only the answer may have been lost. */
+/** Creates one room. A try that failed may have made it, so the next one looks for it first. */
 export function accountRoomCreationCalls() {
   const client = boundTo(roomAccountClient, whileSameAccount());
   const sent = new Set<string>();
-  /** One of these may have the same name, and is still another room. */
+  /** A room that was there before may have the same name, and is still another room. */
   let earlierIds: string[] = [];
 
   async function findMade(): Promise<RoomListItem | undefined> {

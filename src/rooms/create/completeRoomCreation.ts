@@ -26,6 +26,10 @@ export interface RoomCreationForm {
   nicknameRequired: boolean;
 }
 
+/** A room has a name, and so has whoever makes it. */
+export const mayCreateRoom = (name: string, nickname: string | undefined): boolean =>
+  !!name.trim() && !!nickname?.trim();
+
 /** Saves the nickname where one is needed, then creates the room. A saved nickname stays saved. */
 export async function completeRoomCreation<Room>(
   input: RoomCreationForm & RoomCreationCalls<Room>,

@@ -11,13 +11,10 @@ import {
   type RoomCreationForm,
 } from './completeRoomCreation';
 
-export interface RoomCreationState extends RoomCreationForm {
+interface RoomCreationState extends RoomCreationForm {
   submitting: boolean;
   error: RoomCreateFailure | null;
 }
-
-export const canSubmitRoomCreation = (state: RoomCreationState): boolean =>
-  !state.submitting && !!state.name.trim() && (!state.nicknameRequired || !!state.nickname.trim());
 
 function nicknameOfUser() {
   const nickname = useAuthStore.getState().user?.name ?? '';
@@ -52,7 +49,9 @@ export function createRoomCreation<Room>(
       try {
         const room = await completeRoomCreation({
           ...form,
-          ...{ updateProfile, persistProfile, createRoom },
+          updateProfile,
+          persistProfile,
+          createRoom,
         });
         if (isCurrent()) onCreated(room);
       } catch (failure) {

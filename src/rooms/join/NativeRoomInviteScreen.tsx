@@ -1,6 +1,6 @@
 import { Redirect } from 'expo-router';
 import { useTranslation } from 'react-i18next';
-import { Keyboard, StyleSheet, View } from 'react-native';
+import { Keyboard } from 'react-native';
 import * as read from '@/model/read/fields';
 import type { InvitedRoom } from '@/model/room/roomInvitation';
 import { visibleName } from '@/model/text/visibleText';
@@ -12,14 +12,15 @@ import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { Button } from '@/ui/input/Button';
-import { Field } from '@/ui/input/Field';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { InvitationBody } from '@/ui/status/InvitationBody';
 import { LoadState } from '@/ui/status/LoadState';
 import { Notice } from '@/ui/status/Notice';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
-import { createRoomJoin, JOIN_NOTE_MAX_LENGTH, mayJoin, type RoomJoinState } from './roomJoin';
+import { JoinNoteField } from './JoinNoteField';
+import { mayJoin } from './joining';
+import { createRoomJoin, type RoomJoinState } from './roomJoin';
 
 /** An invitation to a room. The room takes its place, so that nobody comes back to it. */
 export function NativeRoomInviteScreen() {
@@ -85,21 +86,12 @@ function JoinForm({ room, note, joining, joinFailed, onChangeNote, onJoin }: For
         {visibleName(room.name)}
       </Text>
       {needsApproval && (
-        <View>
-          <Field
-            multiline
-            label={t('room_invite_message_label')}
-            placeholder={t('room_invite_message_placeholder')}
-            value={note}
-            onChangeText={onChangeNote}
-            maxLength={JOIN_NOTE_MAX_LENGTH}
-            editable={!joining}
-            testID="room-join-note"
-          />
-          <Text step="metadata" tone="muted" style={styles.counter}>
-            {note.length}/{JOIN_NOTE_MAX_LENGTH}
-          </Text>
-        </View>
+        <JoinNoteField
+          value={note}
+          onChangeText={onChangeNote}
+          disabled={joining}
+          testID="room-join-note"
+        />
       )}
       <ErrorLine centred text={joinFailed ? t('spaces_manage_action_failed') : null} />
       <Button
@@ -115,7 +107,3 @@ function JoinForm({ room, note, joining, joinFailed, onChangeNote, onJoin }: For
     </InvitationBody>
   );
 }
-
-const styles = StyleSheet.create({
-  counter: { alignSelf: 'flex-end', fontVariant: ['tabular-nums'] },
-});

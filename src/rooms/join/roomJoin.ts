@@ -2,18 +2,15 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { isDenied } from '@/model/failure/apiErrorStatus';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
-import type { InvitedRoom, RoomInvitationExchange } from '@/model/room/roomInvitation';
 import { readable } from '@/model/screen/screenModel';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import type { RoomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
+import { createJoining, type JoiningStep, mayJoin } from './joining';
 
-export const JOIN_NOTE_MAX_LENGTH = 500;
-
-export type RoomJoinView =
+type RoomJoinView =
+  | JoiningStep
   /** "unanswered": the service has said nothing about the invitation, which may well be good. */
-  | { step: 'loading' | 'unanswered' | 'unavailable' | 'pending' }
-  | { step: 'form'; room: InvitedRoom; joinHandle: string }
-  | { step: 'joined'; roomId: string };
+  | { step: 'loading' | 'unanswered' };
 
 export interface RoomJoinState {
   view: RoomJoinView;
@@ -24,10 +21,7 @@ export interface RoomJoinState {
   joinFailed: boolean;
 }
 
-export const mayJoin = ({ joinPolicy }: InvitedRoom, note: string): boolean =>
-  joinPolicy === 'open' || (joinPolicy === 'approval' && !!note.trim());
-
-/** Turns an invitation into a membership, or into a request for one. */
+/** The screen of one invitation. */
 export function createRoomJoin(
   invitation: { roomId: string; token: string },
   client: RoomInvitationClient,
@@ -40,38 +34,15 @@ export function createRoomJoin(
   }));
   const { getState, setState } = store;
   const requests = currentOnly(() => useAuthStore.getState().user?.id);
-
-  function viewOf({
-    entryState,
-    roomId,
-    invite,
-    joinHandle,
-  }: RoomInvitationExchange): RoomJoinView {
-    if (entryState === 'joined') {
-      return { step: 'joined', roomId: roomId ?? invite?.room.id ?? invitation.roomId };
-    }
-    if (entryState === 'pending_approval') return { step: 'pending' };
-    if (!invite || !joinHandle) return { step: 'unavailable' };
-    return { step: 'form', room: invite.room, joinHandle };
-  }
-
-  const lookUp = (): Promise<RoomJoinView> =>
-    client
-      .exchange(invitation)
-      .then(viewOf, (error) => ({ step: isDenied(error) ? 'unavailable' : 'unanswered' }));
+  const steps = createJoining(invitation, client);
 
   async function load(): Promise<void> {
     const isWanted = requests.begin();
     setState({ view: { step: 'loading' }, joining: false });
-    const view = await lookUp();
+    const view = await steps
+      .exchange()
+      .catch((error) => ({ step: isDenied(error) ? 'unavailable' : 'unanswered' }) as const);
     if (isWanted()) setState({ view });
-  }
-
-  async function send(view: RoomJoinView, note: string): Promise<RoomJoinView> {
-    if (view.step !== 'form' || !mayJoin(view.room, note)) return view;
-    const application = view.room.joinPolicy === 'approval' && { message: note.trim() };
-    const { outcome, roomId } = await client.join({ joinHandle: view.joinHandle, ...application });
-    return outcome === 'joined' ? { step: 'joined', roomId } : { step: 'pending' };
   }
 
   return {
@@ -82,23 +53,23 @@ export function createRoomJoin(
     setNote: (note: string) => setState({ note }),
 
     async join(): Promise<void> {
-      const { view: form, note, joining, joinFailed } = getState();
+      const { view: form, note, joining } = getState();
       if (joining || form.step !== 'form' || !mayJoin(form.room, note)) return;
       const isWanted = requests.begin();
       setState({ joining: true, joinFailed: false });
       try {
-        // A handle serves once, and a join whose answer was lost may have been granted.
-        const current = joinFailed ? viewOf(await client.exchange(invitation)) : form;
-        if (!isWanted()) return;
-        const view = await send(current, note);
+        const view = await steps.join(form.room, note, isWanted);
         if (!isWanted()) return;
         setState({ view, joining: false });
         publishRoomSyncRequest('tab-focused');
       } catch (error) {
         if (!isWanted()) return;
-        // Perhaps only the handle is refused: too old by now, or used by a repeat of this request.
-        const view = isDenied(error) ? await lookUp() : form;
-        if (isWanted()) setState({ view, joinFailed: view.step === 'form', joining: false });
+        const isOver = isDenied(error);
+        setState({
+          view: isOver ? { step: 'unavailable' } : form,
+          joinFailed: !isOver,
+          joining: false,
+        });
       }
     },
   };

@@ -23,7 +23,7 @@ import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useRedrawAt } from '@/ui/time/useRedrawAt';
 
-export interface RoomListRowProps {
+interface RoomListRowProps {
   room: RoomSummary;
   accountId: string;
   onPress(): void;
@@ -53,11 +53,11 @@ export function RoomListRow(props: RoomListRowProps) {
   const styles = useStyles();
   const { t, i18n } = useTranslation();
   const steps = STEPS[compact ? 'compact' : 'phone'];
-  // Quieter words could hardly be read on the ground of a selection.
+  // On the ground of a selection, quieter words could hardly be read.
   const quiet = active ? 'primary' : 'secondary';
   const surface = useSurface(props);
   const message = useRoomPreviewMessage(room.id, room.latestMessage, props.previewResolver);
-  // Where nobody can write, nobody could remove it either.
+  // Where nobody can write, nobody could remove a draft either.
   const hidesDraft = (compact && active) || isRoomReadOnly(room);
   const typed = useSyncExternalStore(subscribeRoomDrafts, () =>
     getRoomDraftPreview(accountId, room.id, hidesDraft),

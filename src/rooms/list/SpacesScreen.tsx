@@ -32,7 +32,7 @@ export function SpacesScreen() {
   );
   useFocusEffect(list.focus);
   const [asksForLink, setAsksForLink] = useState(false);
-  // Held here: the room may be on the list, and the empty state gone, before the join has answered.
+  // Held by the screen, since the empty state may be gone before the join has answered.
   const official = useOfficialRoomJoin();
 
   const offerWaysIn = () =>

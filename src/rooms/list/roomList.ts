@@ -4,7 +4,7 @@ import type { RoomJoinRequest, RoomListItem, RoomSummary } from '@/model/room/ro
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
-import { deepEqual } from '@/model/value/deepEqual';
+import { orHeld } from '@/model/value/deepEqual';
 import {
   getRoomListSnapshot,
   putListedRoom,
@@ -22,20 +22,17 @@ interface Listed {
   pendingRequests: readonly RoomJoinRequest[];
 }
 
-export interface RoomListState extends Listed {
+interface RoomListState extends Listed {
   /** The dialog that creates a room is open. */
   creating: boolean;
 }
 
-export interface RoomListPorts {
+interface RoomListPorts {
   openRoom(roomId: string): void;
   tell(failure: 'spaces_pin_failed' | 'spaces_delete_failed'): void;
 }
 
 export type RoomList = ReturnType<typeof createRoomList>;
-
-const keptIfEqual = <Value>(held: Value | undefined, next: Value): Value =>
-  held !== undefined && deepEqual(held, next) ? held : next;
 
 /** The snapshot copies every room with each change; here a room stays the same until it differs. */
 function readListed(accountId: string, held?: Listed): Listed {
@@ -44,9 +41,9 @@ function readListed(accountId: string, held?: Listed): Listed {
   const roomIds = rooms.map(({ id }) => id);
   return {
     answer: listAnswers.getState().rooms,
-    roomIds: keptIfEqual(held?.roomIds, roomIds),
-    rooms: new Map(rooms.map((room) => [room.id, keptIfEqual(held?.rooms.get(room.id), room)])),
-    pendingRequests: keptIfEqual(held?.pendingRequests, pendingRequests),
+    roomIds: orHeld(held?.roomIds ?? roomIds, roomIds),
+    rooms: new Map(rooms.map((room) => [room.id, orHeld(held?.rooms.get(room.id) ?? room, room)])),
+    pendingRequests: orHeld(held?.pendingRequests ?? pendingRequests, pendingRequests),
   };
 }
 

@@ -33,7 +33,7 @@ async function showUntil<Answer>(answer: Promise<Answer>, show: () => void): Pro
   return answer.finally(subscribeRoomListSnapshots(show));
 }
 
-/** Of each room whose pin is being changed: the newest wish, and what the service last confirmed. */
+/** For a room whose pin is being changed: the newest wish, and what the service last confirmed. */
 const pinChanges = new Map<string, { newest: object; confirmed: string | null }>();
 
 /** Pins a room of the list or takes its pin off. A refusal takes back the pin and nothing else. */

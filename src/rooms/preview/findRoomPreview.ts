@@ -12,14 +12,14 @@ export type RoomPreviewResolver = (
 
 const PAGE = 50;
 
-/** Among the messages that the phone holds, whatever is missing between them. */
+/** Looks only at the messages that the phone holds, whatever is missing between them. */
 export const findStoredRoomPreview: RoomPreviewResolver = (accountId, roomId, latest) =>
   resolveRoomMessagePreview(latest, async (before) => {
     const messages = await db.getRoomMessages(accountId, roomId, { before, limit: PAGE });
     return { messages, hasMore: messages.length === PAGE };
   });
 
-/** From the database where that holds the room's whole history, otherwise from the service. */
+/** Asks the service only where the database lacks a part of the room's history. */
 export const findRoomPreview: RoomPreviewResolver = async (accountId, roomId, latest) => {
   const held = await db.getRoomSyncState(accountId, roomId).catch(() => null);
   const isComplete =

@@ -6,8 +6,12 @@ import { formatRoomPreview, resolveRoomMessagePreview } from './roomPreview';
 
 const said = (sequence: number, fields: object = {}) =>
   ({
-    ...{ sequence: `${sequence}`, kind: 'text', text: 'Hi', attachments: [] },
-    ...{ author: { displayName: 'Maya' }, ...fields },
+    sequence: `${sequence}`,
+    kind: 'text',
+    text: 'Hi',
+    attachments: [],
+    author: { displayName: 'Maya' },
+    ...fields,
   }) as unknown as RoomMessage;
 const joined = (sequence: number) => said(sequence, { kind: 'system' });
 

@@ -20,7 +20,7 @@ import type { RoomMessageActions } from './RoomMessageRow';
 import { RoomOfflineBanner } from './RoomOfflineBanner';
 import type { RoomTimelineHandle } from './timeline/RoomTimeline';
 
-export interface RoomConversationScreenProps {
+interface RoomConversationScreenProps {
   roomId: string;
   /** Whether the host has this conversation on show. */
   readActive?: boolean;

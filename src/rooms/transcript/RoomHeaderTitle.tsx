@@ -5,14 +5,14 @@ import { Text } from '@/ui/Text';
 
 interface Props {
   name: string;
-  /** Of all members, people and agents. */
+  /** So many members the room has, people and agents. */
   count: number | null;
   style?: StyleProp<ViewStyle>;
   textStyle?: StyleProp<TextStyle>;
   testID?: string;
 }
 
-/** In a bar that does not grow with the letters. */
+/** The bar around it does not grow with the letters, so they may not grow much. */
 const line = { step: 'navigationTitle', maxFontSizeMultiplier: 1.5 } as const;
 
 /** A long name is cut; the count after it stays whole. */

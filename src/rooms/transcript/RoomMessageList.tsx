@@ -1,4 +1,4 @@
-import { memo, type Ref, useCallback, useMemo, useRef } from 'react';
+import { memo, type Ref, useCallback, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { chatWidth } from '@/chat/notices/chatWidth';
 import type { RoomMember, RoomMessage } from '@/model/room/room';
@@ -6,9 +6,9 @@ import type { ScrollPosition } from '@/platform/steadyScroll/types';
 import { RoomHistoryLoadState } from './RoomHistoryLoadState';
 import { type RoomMessageActions, RoomMessageRow } from './RoomMessageRow';
 import { shouldShowRoomTimeSeparator } from './roomMessageTime';
-import { isHiddenRoomSystemMessage } from './roomSystemMessage';
 import { TimeSeparator } from './TimeSeparator';
 import { RoomTimeline, type RoomTimelineHandle } from './timeline/RoomTimeline';
+import { useTranscript } from './useTranscript';
 
 interface Props {
   /** In ascending sequence. */
@@ -25,7 +25,7 @@ interface Props {
   ref?: Ref<RoomTimelineHandle>;
 }
 
-/** In heights of the view, from the oldest message. */
+/** Older messages are asked for within this part of a view from the oldest one. */
 const OLDER_DISTANCE = 0.2;
 /** Nearer to the newest message than this, a list opens, or is too short to scroll. */
 const OPENING_DISTANCE = 120;
@@ -46,19 +46,15 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
     }
   }
 
-  const shown = useMemo(
-    () => messages.filter((message) => !isHiddenRoomSystemMessage(message)),
-    [messages],
-  );
+  const { shown, authorOf } = useTranscript(messages, members);
   const [oldest] = shown;
-  const membersById = useMemo(() => new Map(members.map((one) => [one.id, one])), [members]);
   /** The time belongs to the row above it: no row may change its height when older ones come. */
   const renderRow = useCallback(
     (message: RoomMessage, newer: RoomMessage | undefined) => (
       <>
         <RoomMessageRow
           message={message}
-          member={membersById.get(message.author.membershipId)}
+          member={authorOf(message)}
           currentUserId={currentUserId}
           actions={actions}
         />
@@ -69,7 +65,7 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
         </View>
       </>
     ),
-    [membersById, currentUserId, actions],
+    [authorOf, currentUserId, actions],
   );
 
   return (

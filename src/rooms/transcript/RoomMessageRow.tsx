@@ -151,7 +151,12 @@ function Author({ facts, onPress, onLongPress }: AuthorProps) {
   const { name, avatar, agent, ownerAvatar, ownerName, offline, participation } = facts;
   const picture = (
     <RoomIdentityAvatar
-      {...{ name, avatar, agent, ownerAvatar, ownerName, offline }}
+      name={name}
+      avatar={avatar}
+      agent={agent}
+      ownerAvatar={ownerAvatar}
+      ownerName={ownerName}
+      offline={offline}
       size={AVATAR_SIZE}
     />
   );

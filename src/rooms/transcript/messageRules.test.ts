@@ -86,7 +86,10 @@ const picture = (attachmentId: string, fields = {}) =>
 const member = { displayAlias: 'Now' } as RoomMember;
 const by = (principalType: string, ownerUserId: string, fields = {}) =>
   ({
-    ...{ text: 'Hi', attachments: [picture('a')], source: 'app', ...fields },
+    text: 'Hi',
+    attachments: [picture('a')],
+    source: 'app',
+    ...fields,
     author: { principalType, ownerUserId, displayName: 'Then' },
   }) as RoomMessage;
 

@@ -58,5 +58,7 @@ export function RoomAgentPage({ room, agent, presented, Chat = ChatScreen, ...po
 /** Without a picture it shows the agent's own initial: all pages have the same owner. */
 export function WorkspaceAgentAvatar({ agent, size }: { agent: RoomWorkspaceAgent; size: number }) {
   const { name, avatar, ownerAvatar } = agent;
-  return <RoomIdentityAvatar agent {...{ name, avatar, ownerAvatar, size }} />;
+  return (
+    <RoomIdentityAvatar agent name={name} avatar={avatar} ownerAvatar={ownerAvatar} size={size} />
+  );
 }

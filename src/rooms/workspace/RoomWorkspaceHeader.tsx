@@ -25,7 +25,9 @@ export function RoomWorkspaceHeader({ state, onBack, onSelect, onOpenDetails }: 
   const title =
     room && agents.length > 0 ? (
       <WorkspaceSwitcher
-        {...{ agents, activeSessionId, onSelect }}
+        agents={agents}
+        activeSessionId={activeSessionId}
+        onSelect={onSelect}
         roomName={room.name}
         memberCount={count}
         onOpenDetails={openRoomDetails}

@@ -3,7 +3,7 @@ import { RoomLoadState } from '@/rooms/transcript/RoomLoadState';
 import { GonePlace } from '@/ui/frame/GonePlace';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
-import type { RoomWorkspaceData } from './roomWorkspaceData';
+import type { RoomWorkspaceData } from './roomWorkspaceLoader';
 
 interface Props {
   state: RoomWorkspaceData['loadState'];

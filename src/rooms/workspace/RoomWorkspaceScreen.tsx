@@ -27,8 +27,8 @@ interface Props extends RoomWorkspaceEntrance {
 
 /**
  * A room: the group's conversation, and a swipe away the private chat with each of one's agents.
- * Of those only the open one is mounted, so at most one claims the chat store. The group stays once
- * it was open: its unfinished uploads would end with it.
+ * Only the open chat is mounted, so at most one claims the chat store. The group stays once it was
+ * open, since its unfinished uploads would end with it.
  */
 export function RoomWorkspaceScreen(props: Props) {
   const { roomId, initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId } = props;
@@ -97,7 +97,12 @@ export function RoomWorkspaceScreen(props: Props) {
           )}
           {agents.map((agent) =>
             agent === activeAgent ? (
-              <RoomAgentPage key={agent.sessionId} {...{ room, agent, presented }} />
+              <RoomAgentPage
+                key={agent.sessionId}
+                room={room}
+                agent={agent}
+                presented={presented}
+              />
             ) : (
               <ClosedPage key={agent.sessionId} name={agent.name}>
                 <WorkspaceAgentAvatar agent={agent} size={56} />

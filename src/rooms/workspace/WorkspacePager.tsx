@@ -20,7 +20,7 @@ interface Props {
 
 /** A browser reports no end of a swipe: it is over when the pages have stood still for so long. */
 const REST_MS = 80;
-/** Of a page's width. A finger that pauses further from its edge is still on its way. */
+/** A finger that pauses further from a page's edge than this part of its width is still moving. */
 const REST_TOLERANCE = 0.02;
 
 /** Pages side by side, each as wide as the screen. */
@@ -68,7 +68,7 @@ export function WorkspacePager({ page, onPage, presented, children }: Props) {
       scrollEventThrottle={16}
       onLayout={({ nativeEvent: { layout } }) => layout.width > 0 && setWidth(layout.width)}
       onContentSizeChange={(contentWidth) => {
-        // Only now can a page be reached that has just been added.
+        // A page that has just been added can be reached only now.
         if (contentWidth !== motion.contentWidth) align();
         motion.contentWidth = contentWidth;
       }}

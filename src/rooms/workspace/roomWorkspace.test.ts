@@ -80,7 +80,7 @@ test.each([
   { call: 'GET /rooms/r', status: 403, times: 2, loadState: 'unavailable', isKept: false },
   { call: 'GET /rooms/r/members', status: 403, times: 2, loadState: 'unavailable', isKept: false },
   { call: 'GET /rooms/r', status: 404, times: 2, loadState: 'unavailable', isKept: true },
-  // A proxy's word, or one of a moment: the room is there.
+  // A single refusal may be a proxy's word: the room is there.
   { call: 'GET /rooms/r', status: 403, times: 1, loadState: 'ready', isKept: true },
   { call: 'GET /rooms/r', status: 404, times: 1, loadState: 'ready', isKept: true },
 ])('$status at $call, $times times: $loadState (kept: $isKept)', async (given) => {

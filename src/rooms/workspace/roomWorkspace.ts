@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
-import { readable, type ScreenModel } from '@/model/screen/screenModel';
+import { readable } from '@/model/screen/screenModel';
 import { orHeld } from '@/model/value/deepEqual';
 import { resolveScopedAgentIdentity } from './roomAgentScope';
-import type { RoomWorkspaceData } from './roomWorkspaceData';
+import type { RoomWorkspaceData, RoomWorkspaceLoader } from './roomWorkspaceLoader';
 import {
   getRoomWorkspaceAgents,
   getRoomWorkspaceSessionIdAtPage,
@@ -24,22 +24,13 @@ export interface RoomWorkspaceState extends RoomWorkspaceData {
   activeAgent: RoomWorkspaceAgent | null;
 }
 
-/** Keeps a room and its members true, each surface in its own way. */
-export interface RoomWorkspaceSource extends ScreenModel<RoomWorkspaceData> {
-  start(): void;
-  stop(): void;
-  /** The screen has come to the front. May give the end of that. */
-  focus(): (() => void) | undefined;
-  retry(): Promise<void>;
-}
-
 /**
  * A room with its pages: the group's, then one for each agent of the user. A restarted agent gets
  * another session, so the scope and the open page hold on to its identity.
  */
 export function createRoomWorkspace(
   accountId: string,
-  data: RoomWorkspaceSource,
+  data: RoomWorkspaceLoader,
   entrance: RoomWorkspaceEntrance,
 ) {
   const { scopedAgentSessionId, scopedAgentIdentityId } = entrance;

@@ -24,7 +24,10 @@ export function getRoomWorkspaceAgents(
     if (!sessionId) return [];
     const { avatar, ownerAvatar, ownerDisplayName, ownBinding } = member;
     return {
-      ...{ sessionId, avatar, ownerAvatar, ownerDisplayName },
+      sessionId,
+      avatar,
+      ownerAvatar,
+      ownerDisplayName,
       membershipId: member.id,
       agentIdentityId: member.agentIdentityId || ownBinding?.agentIdentityId || '',
       name: member.displayAlias,

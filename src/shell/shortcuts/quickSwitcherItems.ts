@@ -23,7 +23,7 @@ interface Account {
   machines: readonly Pick<Machine, 'id' | 'name' | 'online'>[];
 }
 
-/** Sessions, then projects, then machines, each in the order of its own list. */
+/** Sessions, then projects by their latest activity, then machines. */
 export function listQuickSwitcherItems(account: Account, search: string): QuickSwitcherItem[] {
   const machineNames = new Map(account.machines.map(({ id, name }) => [id, name]));
   const sessions = filterProjectSessions(account.sessions);

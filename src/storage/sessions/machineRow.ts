@@ -40,12 +40,13 @@ export function statusToColumns(status: MachineStatus): Record<string, SqlValue>
   return Object.fromEntries(changed.map((column) => [column, toColumn(told[column])]));
 }
 
-/** No reader of a list takes the JSON that its column holds. */
+/** A column holds a text or a number as it is, a list as JSON and a flag as a number: its reader knows. */
 const statusFromRow = (row: MachineRow) =>
   Object.fromEntries(
     statusColumns.map((column) => {
-      const isList = machineStatusFields[column](row[column]) === undefined;
-      return [column, isList ? fromJson(row[column]) : row[column]];
+      const held = row[column];
+      const forms = [held, fromJson(held), held === null ? null : held === 1];
+      return [column, forms.find((value) => machineStatusFields[column](value) !== undefined)];
     }),
   );
 

@@ -15,6 +15,7 @@ import type {
   RoomMessageDraft,
   RoomSequence,
 } from '@/model/room/room';
+import { GUEST_ROOM_PAGE_SIZE } from '@/rooms/conversation/surfaceRules';
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import type { ApiRequest } from '@/service/http/httpClient';
 import { promptGuestRoomApi } from '@/service/scopedRoomApi';
@@ -36,8 +37,6 @@ export interface ScopedRoomBootstrap extends GuestRoomAccess {
   messages: ReadList<RoomMessage>;
   hasOlder: boolean;
 }
-
-export const SCOPED_ROOM_PAGE_SIZE = 50;
 
 const readAccess = read.record<Omit<GuestRoomAccess, 'members'>>({
   room: read.needed(readRoom),
@@ -63,7 +62,7 @@ export type GuestRoomClient = ReturnType<typeof createGuestRoomClient>;
 /** One room at the service, for a browser whose cookies open that room alone. */
 export function createGuestRoomClient(roomId: string) {
   const call = (path: string, request?: ApiRequest) => promptGuestRoomApi(roomId, path, request);
-  const page = (query: string) => call(`/messages?${query}&limit=${SCOPED_ROOM_PAGE_SIZE}`);
+  const page = (query: string) => call(`/messages?${query}&limit=${GUEST_ROOM_PAGE_SIZE}`);
 
   return {
     async bootstrap(): Promise<ScopedRoomBootstrap> {

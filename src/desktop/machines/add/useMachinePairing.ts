@@ -2,6 +2,7 @@ import { DesktopMachinePortError, desktopMachinePort } from '@/desktop/machines/
 import {
   type InvitationLink,
   parseDesktopMachineConnectionInput,
+  REFUSED_CODE,
 } from '@/machines/pairing/machineCode';
 import { createMachineCodeClaim } from '@/machines/pairing/machineCodeClaim';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -22,7 +23,7 @@ export const PAIRING_FAILURES = {
   invalid: 'desktop_add_machine_invalid',
   'connection-failed': 'desktop_add_machine_connection_failed',
   pair_auth_expired: 'pair_auth_expired',
-  machine_code_failed: 'desktop_add_machine_pair_unavailable',
+  [REFUSED_CODE.typed]: REFUSED_CODE.typedOnDesktop,
   setup_claim_refresh_failed: 'desktop_add_machine_refresh_failed',
   setup_refresh_failed: 'desktop_add_machine_refresh_failed',
 } as const;

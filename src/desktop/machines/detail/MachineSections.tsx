@@ -4,7 +4,7 @@ import { DesktopLocalMachineServiceSection } from '@/desktop/machines/thisComput
 import type { DesktopControlView } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import type { ShownMachineState } from '@/desktop/machines/useShownMachineState';
 import { canPauseMachineRemoteAccess } from '@/machines/commands/machineCommands';
-import { describeOwner } from '@/machines/detail/machineSummaries';
+import { describeComputer, describeOwner } from '@/machines/detail/machineSummaries';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -37,11 +37,11 @@ export function MachineSections(props: Props) {
   return (
     <>
       <View style={styles.facts}>
-        {machine.os ? (
-          <Text step="desktop.metadata" tone="secondary">
-            {machine.os}
+        {describeComputer(machine).map((fact) => (
+          <Text key={fact} step="desktop.metadata" tone="secondary">
+            {fact}
           </Text>
-        ) : null}
+        ))}
         <View style={styles.status} testID="desktop-machine-status">
           <StatusDot size={7} tone={shown.tone} label="" />
           <Text step="desktop.metadata">{t(shown.label)}</Text>

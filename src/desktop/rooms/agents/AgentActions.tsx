@@ -1,10 +1,11 @@
-import { type RefObject, useRef } from 'react';
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { View } from 'react-native';
 import { useParticipationActionGuard } from '@/agents/participation/AgentParticipationMutationBoundary';
 import { getSessionLiveActivity, type Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { nextSessionActivityExpiry } from '@/projects/session-row/sessionDisplay';
+import { agentQuestion } from '@/rooms/agents/participation/actionWords';
 import type { ParticipationAction } from '@/rooms/agents/participation/participationActions';
 import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
 import { liveSession } from '@/rooms/agents/participation/runningTask';
@@ -76,44 +77,15 @@ export function AgentActions({ panel, data, state, isLocked, onEnterRoom }: Prop
           {...row('remove')}
         />
       </DesktopSection>
-      {asked && <Question {...asked} panel={panel} returnFocusRef={rows[asked.action]} />}
+      {asked && (
+        <DesktopConfirmation
+          {...agentQuestion(asked.action, asked.agentName, t)}
+          cancelLabel={t('cancel')}
+          returnFocusRef={rows[asked.action]}
+          onCancel={panel.actions.cancel}
+          onConfirm={() => void panel.actions.confirm()}
+        />
+      )}
     </>
-  );
-}
-
-interface QuestionProps {
-  action: ParticipationAction;
-  agentName: string;
-  panel: DesktopParticipation;
-  returnFocusRef: RefObject<View | null>;
-}
-
-function Question({ action, agentName, panel, returnFocusRef }: QuestionProps) {
-  const { t } = useTranslation();
-  const questions = {
-    stop: {
-      title: t('agent_task_stop_confirm_title'),
-      body: t('agent_task_stop_confirm'),
-      confirmLabel: t('agent_task_stop_action'),
-    },
-    restart: {
-      title: t('session_restart_confirm_title', { agent: agentName }),
-      body: t('session_restart_confirm'),
-      confirmLabel: t('session_restart_confirm_action'),
-    },
-    remove: {
-      title: t('spaces_agent_remove_confirm_title', { name: agentName }),
-      confirmLabel: t('agent_participation_leave_short'),
-    },
-  };
-  return (
-    <DesktopConfirmation
-      {...questions[action]}
-      destructive={action !== 'restart'}
-      cancelLabel={t('cancel')}
-      returnFocusRef={returnFocusRef}
-      onCancel={panel.actions.cancel}
-      onConfirm={() => void panel.actions.confirm()}
-    />
   );
 }

@@ -1,18 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { PlainMessageKey } from '@/i18n/keys';
 import { ownValue } from '@/model/value/ownValue';
+import { AGENT_ACTION_FAILURES } from '@/rooms/agents/participation/actionWords';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import type { RoomAgentActionsState } from './roomAgentActions';
-
-const FAILURES: Record<string, PlainMessageKey> = {
-  room_agent_session_running: 'session_restart_running',
-  room_agent_machine_offline: 'session_restart_offline',
-  room_agent_no_active_task: 'agent_task_stop_not_running',
-  agent_stop_failed: 'agent_task_stop_failed',
-  room_agent_projection_pending: 'room_agent_projection_pending',
-};
 
 /** What the last action has come to, if not to what was wanted. */
 export function AgentFeedback({
@@ -28,7 +20,7 @@ export function AgentFeedback({
   const other = isBlocked ? 'room_agent_result_unknown' : 'spaces_manage_action_failed';
   return (
     <View style={styles.feedback} testID="desktop-agent-feedback">
-      <ErrorLine text={t(ownValue(FAILURES, error) ?? other)} style={styles.words} />
+      <ErrorLine text={t(ownValue(AGENT_ACTION_FAILURES, error) ?? other)} style={styles.words} />
       {canRetry && (
         <DesktopMachineAction compact label={t('retry')} busy={!!busy} onPress={onRetry} />
       )}

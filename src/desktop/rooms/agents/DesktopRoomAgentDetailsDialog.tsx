@@ -46,7 +46,8 @@ export function DesktopRoomAgentDetailsDialog(props: Props) {
       <ScrollView contentContainerStyle={styles.body} keyboardShouldPersistTaps="handled">
         <AgentParticipationMutationBoundary>
           <DesktopRoomAgentParticipation
-            {...{ roomId, agentIdentityId }}
+            roomId={roomId}
+            agentIdentityId={agentIdentityId}
             onEdit={edit}
             onRemoved={onClose}
           />

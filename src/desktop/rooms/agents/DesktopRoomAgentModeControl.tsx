@@ -2,14 +2,11 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { RoomActivationMode } from '@/model/room/room';
-import { ROOM_ACTIVATION_MODES } from '@/rooms/agents/mode/workModes';
+import { ROOM_ACTIVATION_MODES, workModeIcon } from '@/rooms/agents/mode/workModes';
 import { shownMode } from '@/rooms/agents/participation/modeChange';
 import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
-import {
-  getRoomAgentStatusPresentation,
-  roomActivationModeToParticipation,
-} from '@/rooms/roomMemberRules';
+import { roomActivationModeToParticipation } from '@/rooms/roomMemberRules';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { DesktopSection } from '@/ui/desktop/DesktopSection';
@@ -22,9 +19,6 @@ interface Props {
   change: DesktopParticipation['mode'];
   disabled: boolean;
 }
-
-const iconOf = (mode: RoomActivationMode) =>
-  getRoomAgentStatusPresentation(roomActivationModeToParticipation(mode)).icon;
 
 /** The row that tells an agent's work mode, and the dialog that changes it. */
 export function DesktopRoomAgentModeControl({ data, change, disabled }: Props) {
@@ -62,7 +56,7 @@ export function DesktopRoomAgentModeControl({ data, change, disabled }: Props) {
               {ROOM_ACTIVATION_MODES.map((offered) => (
                 <DesktopRow
                   key={offered}
-                  icon={iconOf(offered)}
+                  icon={workModeIcon(offered)}
                   label={t(`spaces_agent_mode_${offered}`)}
                   checked={offered === mode}
                   disabled={disabled}

@@ -77,7 +77,8 @@ export function DesktopRoomAgentParticipation(props: RoomAgentParticipationProps
         <ConversationSchedules desktop sessionId={data.session.id} />
       )}
       <AgentActions
-        {...{ panel, data }}
+        panel={panel}
+        data={data}
         state={actions}
         isLocked={isLocked || isModeBusy}
         onEnterRoom={failed ? undefined : props.onEnterRoom}

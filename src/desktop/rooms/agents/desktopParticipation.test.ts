@@ -17,7 +17,10 @@ async function open() {
   onTestFinished(panel.focus());
   await panel.refresh();
   return {
-    ...{ ...world, panel, screen, actions: panel.actions },
+    ...world,
+    panel,
+    screen,
+    actions: panel.actions,
     session: () => panel.getState().data?.session.id,
     async perform(action: 'stop' | 'restart' | 'remove') {
       panel.actions.ask(action);
@@ -50,12 +53,15 @@ test('what is said of a refused restart goes with the next action, and a failed 
   control.next(RESTART, { type: 'refuse', error: 'room_agent_session_running' });
   await perform('restart');
   expect(actions.getState()).toMatchObject({
-    ...{ error: 'room_agent_session_running', canRetry: true, isBlocked: false },
+    error: 'room_agent_session_running',
+    canRetry: true,
+    isBlocked: false,
   });
   useMachinesStore.setState({ machines: [] });
   await perform('stop');
   expect(actions.getState()).toMatchObject({
-    ...{ error: 'room_agent_machine_offline', canRetry: false },
+    error: 'room_agent_machine_offline',
+    canRetry: false,
   });
   await actions.retry();
   expect(commanded('room.agent.restart')).toHaveLength(1);

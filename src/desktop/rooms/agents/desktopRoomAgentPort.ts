@@ -3,10 +3,10 @@ import { readAgent } from '@/model/read/readAgent';
 import { readRoom, readRoomMember, readSessionBinding } from '@/model/read/readRoom';
 import { readSession } from '@/model/read/readSession';
 import { allOf } from '@/model/read/shape';
-import type { RoomActivationMode } from '@/model/room/room';
 import type { Session } from '@/model/session/session';
 import { isRecord } from '@/model/value/isRecord';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
+import type { RoomAgentChoice } from '@/rooms/agents/add/agentSelection';
 import type { RoomAgentModeChange } from '@/rooms/agents/participation/modeChange';
 import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
 
@@ -88,16 +88,11 @@ export async function removeDesktopRoomAgent(target: Operation): Promise<void> {
   if (!isRecord(answer) || answer.removed !== true) throw invalid(UNKNOWN_RESULT);
 }
 
-export interface DesktopRoomAgentChoice {
-  agentIdentityId: string;
-  activationMode: RoomActivationMode;
-}
-
 export interface DesktopRoomAgentAddRequest {
   /** The same for every try of one selection. */
   operationId: string;
   roomId: string;
-  agents: DesktopRoomAgentChoice[];
+  agents: RoomAgentChoice[];
 }
 
 interface AddedAgent {
@@ -117,7 +112,7 @@ interface AddFailure {
 export interface DesktopRoomAgentAddResult {
   completed: AddedAgent[];
   pendingAgentIds: string[];
-  /** Of the first agent that is still pending. */
+  /** Tells why the first pending agent is not in the room yet. */
   failure?: AddFailure;
 }
 

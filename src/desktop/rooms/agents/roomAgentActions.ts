@@ -38,7 +38,7 @@ interface PendingAction {
   target: DesktopRoomAgentTarget & { operationId: string };
 }
 
-/** With these nothing has been done, and anything may follow. */
+/** After one of these nothing has been done, so any action may follow. */
 const REFUSALS = new Set([
   'room_agent_busy',
   'room_agent_session_running',

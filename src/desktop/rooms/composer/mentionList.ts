@@ -27,8 +27,7 @@ export const bestMentioned = (items: readonly RoomMember[], query: string): numb
   );
 };
 
-export type MentionKeyAction =
-  { type: 'close' } | { type: 'select' } | { type: 'move'; index: number };
+type MentionKeyAction = { type: 'close' } | { type: 'select' } | { type: 'move'; index: number };
 
 type Key = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'isComposing' | 'keyCode'>;
 

@@ -70,10 +70,14 @@ function Conversation({ roomId, readActive, accountId }: Props & { accountId: st
   }
   return (
     <View ref={area} style={{ flex: 1, minHeight: 0 }} testID="desktop-room-public-conversation">
-      {offline && <RoomOfflineBanner {...{ accountId, roomId }} />}
+      {offline && <RoomOfflineBanner accountId={accountId} roomId={roomId} />}
       <DesktopRoomPublicTimeline
         ref={timeline}
-        {...{ accountId, roomId, members, presented, actions }}
+        accountId={accountId}
+        roomId={roomId}
+        members={members}
+        presented={presented}
+        actions={actions}
         messages={held.messages}
         hasOlder={held.hasOlder}
         loadingOlder={held.loadingOlder}
@@ -83,7 +87,10 @@ function Conversation({ roomId, readActive, accountId }: Props & { accountId: st
       />
       <DesktopRoomPublicComposer
         ref={composer}
-        {...{ accountId, room, members, offline }}
+        accountId={accountId}
+        room={room}
+        members={members}
+        offline={offline}
         membership={held.membership}
         isShown={readActive && !opened}
         dropTarget={area}

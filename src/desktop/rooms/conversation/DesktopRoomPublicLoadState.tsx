@@ -9,7 +9,7 @@ interface Props {
   retry: () => void;
 }
 
-/** In the place of a conversation that cannot be shown. Offline there is nothing to press. */
+/** Stands in the place of a conversation that cannot be shown. Offline it offers no retry. */
 export function DesktopRoomPublicLoadState({ state, offline, retry }: Props) {
   const { t } = useTranslation();
   if (state !== 'failed' || !offline) return <RoomLoadState state={state} retry={retry} />;

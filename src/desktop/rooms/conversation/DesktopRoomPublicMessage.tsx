@@ -66,7 +66,7 @@ function Speech({ message, member, currentUserId, actions }: Props) {
         onPointerLeave={() => setHovered(false)}
         style={[styles.column, own && styles.ownColumn]}
       >
-        {!own && <Author {...{ name, agent, member }} onMention={actions.onMention} />}
+        {!own && <Author name={name} agent={agent} member={member} onMention={actions.onMention} />}
         {hasBubble && (
           <View style={[styles.bubble, own && styles.ownBubble]}>
             {deleted || text ? (

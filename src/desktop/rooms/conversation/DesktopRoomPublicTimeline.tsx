@@ -1,16 +1,16 @@
-import { memo, type Ref, useCallback, useImperativeHandle, useMemo, useRef, useState } from 'react';
+import { memo, type Ref, useCallback, useImperativeHandle, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { ScrollToLatestButton } from '@/chat/transcript/ScrollToLatestButton';
 import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
-import type { RoomMember, RoomMessage } from '@/model/room/room';
+import type { RoomMessage } from '@/model/room/room';
 import type { ScrollPosition } from '@/platform/steadyScroll/types';
 import type { RoomConversationState } from '@/rooms/conversation/roomConversationState';
 import { RoomHistoryLoadState } from '@/rooms/transcript/RoomHistoryLoadState';
 import { shouldShowRoomTimeSeparator } from '@/rooms/transcript/roomMessageTime';
-import { isHiddenRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
 import { TimeSeparator } from '@/rooms/transcript/TimeSeparator';
 import { RoomTimeline, type RoomTimelineHandle } from '@/rooms/transcript/timeline/RoomTimeline';
+import { useTranscript } from '@/rooms/transcript/useTranscript';
 import { DESKTOP_CHAT_READABLE_WIDTH } from '@/ui/desktop/workspaceMetrics';
 import { LoadState } from '@/ui/status/LoadState';
 import {
@@ -86,21 +86,14 @@ export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline
     );
   }
 
-  const shown = useMemo(
-    () => messages.filter((message) => !isHiddenRoomSystemMessage(message)),
-    [messages],
-  );
-  const membersById = useMemo(
-    () => new Map(members.map((member): [string, RoomMember] => [member.id, member])),
-    [members],
-  );
+  const { shown, authorOf } = useTranscript(messages, members);
   /** The time belongs to the row above it: no row may change its height when older ones come. */
   const renderRow = useCallback(
     (message: RoomMessage, newer: RoomMessage | undefined) => (
       <>
         <DesktopRoomPublicMessage
           message={message}
-          member={membersById.get(message.author.membershipId)}
+          member={authorOf(message)}
           currentUserId={accountId}
           actions={actions}
         />
@@ -109,7 +102,7 @@ export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline
         )}
       </>
     ),
-    [membersById, accountId, actions],
+    [authorOf, accountId, actions],
   );
 
   const [oldest] = shown;

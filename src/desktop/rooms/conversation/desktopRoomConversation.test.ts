@@ -6,7 +6,7 @@ import { createDesktopRoomConversation } from './desktopRoomConversation';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** Above what a plain number can tell apart. */
+/** A plain number cannot tell sequences apart from here on. */
 const BASE = 2n ** 53n;
 const at = (number: number) => String(BASE + BigInt(number));
 const numberOf = ({ sequence }: RoomMessage) => Number(BigInt(sequence) - BASE);
@@ -51,7 +51,8 @@ async function open(count: number) {
   };
   const room = createDesktopRoomConversation({
     ...told,
-    ...{ accountId: 'me', roomId: 'r' },
+    accountId: 'me',
+    roomId: 'r',
     isSignedIn: () => signedIn,
     client: calls,
     subscribeRevision(listener) {
@@ -65,7 +66,10 @@ async function open(count: number) {
   room.start?.();
   await settle();
   return {
-    ...{ room, calls, told, settle },
+    room,
+    calls,
+    told,
+    settle,
     shown: () => room.getState().messages.map(numberOf),
     revise: (onlyMessages = false) => revise({ onlyMessages }),
     async arrives(more = 1) {

@@ -31,7 +31,8 @@ export function useDesktopRoomConversationModel({
   const [state, conversation] = useModel(
     () =>
       createDesktopRoomConversation({
-        ...{ accountId, roomId },
+        accountId,
+        roomId,
         isSignedIn: () => useAuthStore.getState().user?.id === accountId,
         client: bindDesktopRoomConversationPort(accountId),
         subscribeRevision: (listener) =>

@@ -67,7 +67,7 @@ export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }
       onClose={entry.close}
     >
       <View ref={content} style={styles.content} testID="desktop-room-entry">
-        <Stage {...{ state, entry, field }} />
+        <Stage state={state} entry={entry} field={field} />
       </View>
     </DesktopDialog>
   );

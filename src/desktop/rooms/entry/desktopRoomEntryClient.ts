@@ -5,6 +5,7 @@ import {
   readRoomInvitationJoinResult,
 } from '@/model/read/readRoomInvitation';
 import { strictly } from '@/model/read/shape';
+import { newRoom } from '@/model/room/newRoom';
 import type {
   InvitedRoom,
   RoomInvitationExchange,
@@ -76,8 +77,7 @@ const readJoin = strictly(readRoomInvitationJoinResult, {
 /** How a person comes into a room: by creating one, or by an invitation. */
 export const desktopRoomEntryClient = {
   async create(name: string): Promise<CreatedRoom> {
-    const room = { name, visibility: 'private', joinPolicy: 'open' };
-    return (await call('room.create', room, readCreation)).room;
+    return (await call('room.create', newRoom(name), readCreation)).room;
   },
 
   async rename(roomId: string, name: string): Promise<void> {

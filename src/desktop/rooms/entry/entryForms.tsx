@@ -3,7 +3,8 @@ import { useTranslation } from 'react-i18next';
 import type { TextInput } from 'react-native';
 import { visibleName } from '@/model/text/visibleText';
 import { readText } from '@/platform/clipboard';
-import { JOIN_NOTE_MAX_LENGTH } from '@/rooms/join/roomJoin';
+import { mayCreateRoom } from '@/rooms/create/completeRoomCreation';
+import { JOIN_NOTE_MAX_LENGTH } from '@/rooms/join/joining';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopField } from '@/ui/desktop/DesktopField';
@@ -15,7 +16,7 @@ import { useWholePaste } from './useWholePaste';
 
 const useUserName = () => useAuthStore(({ user }) => user?.name.trim() ?? '');
 
-/** As whom the person comes in. */
+/** Tells under which name the person comes in. */
 function Identity() {
   const { t } = useTranslation();
   const name = useUserName();
@@ -50,11 +51,12 @@ export function Creation({ state, entry, field }: FieldStage) {
       />
       <Identity />
       <EntryFooter
-        {...{ state, entry }}
+        state={state}
+        entry={entry}
         action={{
           label: t('spaces_create_action'),
           onPress: entry.create,
-          disabled: !state.name.trim() || !userName,
+          disabled: !mayCreateRoom(state.name, userName),
         }}
       />
     </>
@@ -90,7 +92,8 @@ export function InvitationLink({ state, entry, field }: FieldStage) {
         testID="desktop-room-invite-paste"
       />
       <EntryFooter
-        {...{ state, entry }}
+        state={state}
+        entry={entry}
         action={{
           label: t('spaces_join_room'),
           onPress: entry.exchange,
@@ -136,7 +139,8 @@ export function Preview({ state, entry }: StageProps) {
         />
       )}
       <EntryFooter
-        {...{ state, entry }}
+        state={state}
+        entry={entry}
         action={{
           label: t(applies ? 'room_invite_apply' : 'room_invite_join'),
           onPress: entry.join,

@@ -45,7 +45,8 @@ export function Pending({ state, entry }: StageProps) {
         </Text>
       )}
       <EntryFooter
-        {...{ state, entry }}
+        state={state}
+        entry={entry}
         closeLabel="done"
         action={
           state.joinRequestId
@@ -69,7 +70,7 @@ export function Cancelled({ state, entry }: StageProps) {
         title="desktop_room_entry_cancelled_title"
         body="desktop_room_entry_cancelled_body"
       />
-      <EntryFooter {...{ state, entry }} closeLabel="done" />
+      <EntryFooter state={state} entry={entry} closeLabel="done" />
     </>
   );
 }
@@ -103,7 +104,8 @@ export function Failure({ state, entry }: StageProps) {
     <>
       <Status failed {...describeFailure(state)} />
       <EntryFooter
-        {...{ state, entry }}
+        state={state}
+        entry={entry}
         action={mayRetry ? { label: t('retry'), onPress: entry.retry } : undefined}
       />
     </>

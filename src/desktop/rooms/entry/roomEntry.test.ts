@@ -123,6 +123,36 @@ test('a note outlasts the handle that it was sent with', async () => {
   expect(entry.getState()).toMatchObject({ stage: 'failure', failure: 'invite_unavailable' });
 });
 
+test('a room that has come to ask for approval is shown anew, and not joined as it was', async () => {
+  const { entry, client } = open('join-link');
+  entry.type({ link: LINK });
+  await entry.exchange();
+  client.join.mockRejectedValueOnce(new DesktopHostError('HTTP_409', ''));
+  client.exchange.mockResolvedValueOnce({
+    entryState: 'can_join',
+    joinHandle: 'another',
+    invite: roomWith('approval'),
+  });
+  await entry.join();
+  expect(entry.getState()).toMatchObject({
+    stage: 'join-preview',
+    invited: { joinPolicy: 'approval' },
+  });
+});
+
+test('a retry that another sign-in overtakes joins nobody', async () => {
+  const { entry, client, user } = open('join-link');
+  entry.type({ link: LINK });
+  await entry.exchange();
+  client.join.mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''));
+  await entry.join();
+  entry.retry();
+  const retrying = entry.join();
+  user.mockReturnValue({ id: 'other', name: 'Ben' });
+  await retrying;
+  expect(client.join).toHaveBeenCalledOnce();
+});
+
 test('nothing closes during a request, and its answer is lost on the next account', async () => {
   const { entry, client, calls, user } = open('create');
   let answer = (_room: { id: string; name: string }) => {};

@@ -1,10 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import type { InvitedRoom, RoomInvitationExchange } from '@/model/room/roomInvitation';
+import type { InvitedRoom } from '@/model/room/roomInvitation';
 import { readable } from '@/model/screen/screenModel';
 import { ownValue } from '@/model/value/ownValue';
+import { mayCreateRoom } from '@/rooms/create/completeRoomCreation';
 import { findRoomLink } from '@/rooms/join/findRoomLink';
-import { mayJoin } from '@/rooms/join/roomJoin';
+import { createJoining, type JoiningStep, mayJoin } from '@/rooms/join/joining';
 import type { DesktopRoomEntryClient } from './desktopRoomEntryClient';
 
 export type RoomEntryStart = 'create' | 'join-link';
@@ -38,9 +39,6 @@ interface RoomEntryPorts {
   onOpenRoom(roomId: string): void;
 }
 
-/** Shows how a request has ended. */
-type Outcome = () => void;
-
 const FAILURES: Record<string, RoomEntryFailure> = {
   GONE: 'invite_unavailable',
   NOT_FOUND: 'invite_unavailable',
@@ -55,6 +53,18 @@ function classifyFailure(error: unknown): RoomEntryFailure {
 
 export const canJoin = ({ busy, invited, note }: RoomEntryState): boolean =>
   !busy && !!invited && mayJoin(invited, note);
+
+/** One new room. The host knows the repetition of a try whose answer was lost by its first name. */
+function roomInMaking({ create, rename }: DesktopRoomEntryClient) {
+  let made: { name: string; id?: string } | undefined;
+  return async (name: string): Promise<string> => {
+    made ??= { name };
+    const id = made.id ?? (await create(made.name)).id;
+    made.id = id;
+    if (name !== made.name) await rename(id, name);
+    return id;
+  };
+}
 
 /**
  * One entry into a room:
@@ -73,30 +83,38 @@ export function createRoomEntry(
   const store = createStore<RoomEntryState>()(() => ({
     stage: start,
     busy: false,
-    ...{ name: '', link: '', note: '' },
-    ...{ invited: null, pendingRoomId: '', joinRequestId: '' },
+    name: '',
+    link: '',
+    note: '',
+    invited: null,
+    pendingRoomId: '',
+    joinRequestId: '',
     failure: null,
     failedStage: start,
   }));
   const { getState, setState } = store;
   const requests = currentOnly(() => ports.user()?.id);
-  let invitation = { roomId: '', token: '' };
-  let joinHandle = '';
-  /** Lasts from the first try on: of one that failed, only the answer may have been lost. */
-  let creation: { name: string; id?: string } | undefined;
+  const makeRoom = roomInMaking(client);
+  let joining: ReturnType<typeof createJoining> | undefined;
 
   const fail = (failure: RoomEntryFailure) =>
     setState(({ stage }) => ({ stage: 'failure', failedStage: stage, failure }));
 
   /** One request at a time. How it ended is shown only to the dialog and the account that asked. */
-  async function request(ask: () => Promise<Outcome>): Promise<void> {
+  async function request<Answer>(
+    ask: (isWanted: () => boolean) => Promise<Answer>,
+    show: (answer: Answer) => void,
+  ): Promise<void> {
     if (getState().busy || !ports.user()) return;
     const isWanted = requests.begin();
     setState({ busy: true });
-    const show = await ask().catch((error) => () => fail(classifyFailure(error)));
+    const end = await ask(isWanted).then(
+      (answer) => () => show(answer),
+      (error) => () => fail(classifyFailure(error)),
+    );
     if (!isWanted()) return;
     setState({ busy: false });
-    show();
+    end();
   }
 
   function enter(roomId: string): void {
@@ -105,45 +123,15 @@ export function createRoomEntry(
     ports.onOpenRoom(roomId);
   }
 
-  function wait(pendingRoomId: string, joinRequestId = ''): void {
-    setState({ stage: 'pending', pendingRoomId, joinRequestId });
-    ports.onRefresh();
-  }
-
-  function follow({ entryState, roomId, invite, ...given }: RoomInvitationExchange): Outcome {
-    if (entryState === 'joined') return () => enter(roomId ?? invitation.roomId);
-    if (entryState === 'pending_approval') return () => wait(roomId ?? invitation.roomId);
-    if (!invite || !given.joinHandle) return () => fail('failed');
-    joinHandle = given.joinHandle;
-    return () => setState({ stage: 'join-preview', invited: invite.room });
-  }
-
-  /** Perhaps only the handle is refused: too old by now, or used by a repeat of the same request. */
-  async function lookAgain(error: unknown): Promise<Outcome> {
-    const failure = classifyFailure(error);
-    if (failure !== 'invite_unavailable' && failure !== 'forbidden') throw error;
-    const exchange = await client.exchange(invitation);
-    return exchange.entryState === 'can_join' ? () => fail('failed') : follow(exchange);
-  }
-
-  async function join(): Promise<Outcome> {
-    const { invited, note } = getState();
-    // A handle serves once, and a join whose answer was lost may have been granted.
-    if (!joinHandle) {
-      const exchange = await client.exchange(invitation);
-      const isAsShown = exchange.invite?.room.joinPolicy === invited?.joinPolicy;
-      if (exchange.entryState !== 'can_join' || !isAsShown) return follow(exchange);
-      joinHandle = exchange.joinHandle ?? '';
+  function follow(next: JoiningStep): void {
+    if (next.step === 'joined') enter(next.roomId);
+    else if (next.step === 'form') setState({ stage: 'join-preview', invited: next.room });
+    else if (next.step === 'unavailable') fail('failed');
+    else {
+      const { roomId: pendingRoomId, joinRequestId = '' } = next;
+      setState({ stage: 'pending', pendingRoomId, joinRequestId });
+      ports.onRefresh();
     }
-    const handle = joinHandle;
-    joinHandle = '';
-    const application = invited?.joinPolicy === 'approval' && { message: note.trim() };
-    return client.join({ joinHandle: handle, ...application }).then(
-      ({ outcome, roomId, joinRequestId }) =>
-        () =>
-          outcome === 'joined' ? enter(roomId) : wait(roomId, joinRequestId),
-      lookAgain,
-    );
   }
 
   return {
@@ -151,15 +139,9 @@ export function createRoomEntry(
     type: (typed: Partial<Pick<RoomEntryState, 'name' | 'link' | 'note'>>) => setState(typed),
 
     async create(): Promise<void> {
-      const name = getState().name.trim();
-      if (!name || !ports.user()?.name.trim()) return;
-      await request(async () => {
-        creation ??= { name };
-        const id = creation.id ?? (await client.create(creation.name)).id;
-        creation.id = id;
-        if (name !== creation.name) await client.rename(id, name);
-        return () => enter(id);
-      });
+      const { name } = getState();
+      if (!mayCreateRoom(name, ports.user()?.name)) return;
+      await request(() => makeRoom(name.trim()), enter);
     },
 
     async exchange(): Promise<void> {
@@ -169,24 +151,29 @@ export function createRoomEntry(
         fail('invite_unavailable');
         return;
       }
-      invitation = { roomId: link.roomId, token: link.inviteToken };
-      await request(async () => follow(await client.exchange(invitation)));
+      const opened = createJoining({ roomId: link.roomId, token: link.inviteToken }, client);
+      joining = opened;
+      await request(opened.exchange, follow);
     },
 
     async join(): Promise<void> {
-      if (canJoin(getState())) await request(join);
+      const state = getState();
+      const { invited, note } = state;
+      if (!joining || !invited || !canJoin(state)) return;
+      const { join } = joining;
+      await request((isWanted) => join(invited, note, isWanted), follow);
     },
 
     async withdraw(): Promise<void> {
       const { pendingRoomId, joinRequestId } = getState();
       if (!joinRequestId) return;
-      await request(async () => {
-        await client.cancelRequest(pendingRoomId, joinRequestId);
-        return () => {
+      await request(
+        () => client.cancelRequest(pendingRoomId, joinRequestId),
+        () => {
           setState({ stage: 'cancelled' });
           ports.onRefresh();
-        };
-      });
+        },
+      );
     },
 
     retry: () => setState(({ failedStage }) => ({ stage: failedStage, failure: null })),

@@ -20,7 +20,9 @@ const listed = (...rooms: RoomSummary[]): RoomListSnapshot => ({ rooms, pendingR
 
 function open(read: () => Promise<RoomListSnapshot>) {
   const ports = {
-    ...{ accountId: 'me', isSignedIn: vi.fn(() => true), read: vi.fn(read) },
+    accountId: 'me',
+    isSignedIn: vi.fn(() => true),
+    read: vi.fn(read),
     reconcile: vi.fn(async () => {}),
     updatePreference: vi.fn(async () => {}),
     deleteRoomRecord: vi.fn(async () => {}),

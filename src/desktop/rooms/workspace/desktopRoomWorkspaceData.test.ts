@@ -9,7 +9,10 @@ const readMembers = vi.fn(async (): Promise<RoomMember[]> => []);
 
 async function open(roomId: string, accountId = 'me') {
   const data = createDesktopRoomWorkspaceData({
-    ...{ accountId, roomId, readRoom, readMembers },
+    accountId,
+    roomId,
+    readRoom,
+    readMembers,
     isSignedIn: () => accountId !== 'gone',
   });
   data.start();

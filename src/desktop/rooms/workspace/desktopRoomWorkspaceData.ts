@@ -1,25 +1,13 @@
-import { createStore } from 'zustand/vanilla';
 import { desktopRoomLoss } from '@/desktop/rooms/desktopRoomDataPort';
-import { currentOnly } from '@/model/async/currentOnly';
 import type { Room, RoomMember } from '@/model/room/room';
-import {
-  isRoomMessageRevision,
-  type RoomBusEvent,
-  subscribeRoomEvents,
-} from '@/model/room/roomEvents';
-import { readable } from '@/model/screen/screenModel';
-import { endAll } from '@/model/screen/whenever';
-import { orHeld } from '@/model/value/deepEqual';
-import type { RoomWorkspaceSource } from '@/rooms/workspace/roomWorkspace';
-import type { RoomWorkspaceData } from '@/rooms/workspace/roomWorkspaceData';
-import { RetryTimer } from '@/sync/engine/retryTimer';
+import { createRoomWorkspaceLoader } from '@/rooms/workspace/roomWorkspaceLoader';
 
 interface Snapshot {
   room: Room;
   members: RoomMember[];
 }
 
-export interface DesktopRoomWorkspacePorts {
+interface DesktopRoomWorkspacePorts {
   accountId: string;
   roomId: string;
   isSignedIn(): boolean;
@@ -38,87 +26,32 @@ function remember(key: string, snapshot: Snapshot): void {
   if (recent.size > RECENT_ROOMS && oldest !== undefined) recent.delete(oldest);
 }
 
-function concerns(news: RoomBusEvent, roomId: string): boolean {
-  switch (news.event) {
-    case 'room.replica.updated':
-      return (news.roomId ?? roomId) === roomId && !isRoomMessageRevision(news);
-    case 'room.membership.updated':
-    case 'room.binding.updated':
-      return news.roomId === roomId;
-    default:
-      return false;
-  }
-}
-
-/** A room and its members as the host holds them, read again at each change. The newest read counts. */
-export function createDesktopRoomWorkspaceData(
-  ports: DesktopRoomWorkspacePorts,
-): RoomWorkspaceSource {
+/** On the desktop: from the rooms read last, then from the host. */
+export function createDesktopRoomWorkspaceData(ports: DesktopRoomWorkspacePorts) {
   const { accountId, roomId, isSignedIn } = ports;
   const key = `${accountId}:${roomId}`;
-  const known = recent.get(key);
-  const shown = createStore<RoomWorkspaceData>(() => ({
-    room: known?.room ?? null,
-    members: known?.members ?? [],
-    membersLoaded: known !== undefined,
-    hasAsked: false,
-    loadState: known ? 'ready' : 'loading',
-  }));
-  const loads = currentOnly();
-  const retry = new RetryTimer(() => void load());
-  let end = () => {};
+  return createRoomWorkspaceLoader({
+    roomId,
+    isSignedIn,
+    known: recent.get(key) ?? null,
+    showsRetry: false,
 
-  function takeFailure(error: unknown): void {
-    const loss = desktopRoomLoss(error);
-    if (loss) {
-      const nothing = { room: null, members: [], membersLoaded: false, hasAsked: true };
-      shown.setState({ ...nothing, loadState: 'unavailable' });
-      return;
-    }
-    if (!shown.getState().room) shown.setState({ hasAsked: true, loadState: 'failed' });
-    retry.schedule();
-  }
-
-  /** Leaves what is shown until it knows better, and does not wait with the room for its members. */
-  async function load(): Promise<void> {
-    if (!isSignedIn()) return;
-    const isLatest = loads.begin();
-    const isWanted = () => isLatest() && isSignedIn();
-    try {
-      const membersRead = ports.readMembers(accountId, roomId);
-      membersRead.catch(() => {});
-      const { room } = await ports.readRoom(accountId, roomId);
-      if (!isWanted()) return;
-      shown.setState(({ room: held }) => ({ room: orHeld(held, room), loadState: 'ready' }));
-      const members = await membersRead;
-      remember(key, { room, members });
-      if (!isWanted()) return;
-      retry.reset();
-      shown.setState((held) => ({
-        members: orHeld(held.members, members),
-        membersLoaded: true,
-        hasAsked: true,
-      }));
-    } catch (error) {
-      if (desktopRoomLoss(error)) recent.delete(key);
-      if (isWanted()) takeFailure(error);
-    }
-  }
-
-  return {
-    ...readable(shown),
-    retry: load,
-    start(): void {
-      end = endAll(
-        loads.cancel,
-        () => retry.reset(),
-        subscribeRoomEvents((news) => concerns(news, roomId) && void load()),
-      );
+    /** The room does not wait for its members. */
+    async read(show) {
+      try {
+        const membersRead = ports.readMembers(accountId, roomId);
+        membersRead.catch(() => {});
+        const { room } = await ports.readRoom(accountId, roomId);
+        show({ room }, false);
+        const members = await membersRead;
+        remember(key, { room, members });
+        show({ room, members }, true);
+      } catch (error) {
+        if (desktopRoomLoss(error)) recent.delete(key);
+        throw error;
+      }
     },
-    stop: () => end(),
-    focus() {
-      void load();
-      return loads.cancel;
-    },
-  };
+
+    isLost: (error) => desktopRoomLoss(error) !== undefined,
+  });
 }

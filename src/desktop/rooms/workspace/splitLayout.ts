@@ -12,7 +12,7 @@ const PANE_MIN_WIDTH = 360;
 export const getDesktopRoomWorkspaceMode = (width: number, hasAgents: boolean) =>
   hasAgents && width >= DESKTOP_ROOM_SPLIT_BREAKPOINT ? 'split' : 'single';
 
-export interface DesktopSplitWidth {
+interface DesktopSplitWidth {
   width: number;
   minimum: number;
   maximum: number;

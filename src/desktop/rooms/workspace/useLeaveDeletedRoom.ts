@@ -4,8 +4,8 @@ import type { Room } from '@/model/room/room';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
 
 /**
- * Leads on from a room whose record the person has deleted, wherever they did so. What can only be
- * read goes in no other way; a room that was still open to them is said to be out of reach.
+ * Leads on from a room whose record the person has deleted, wherever they did so. A room that can
+ * only be read goes in no other way, and any other that goes is said to be out of reach.
  *
  * `scope`: the account and the room that the state is about.
  */

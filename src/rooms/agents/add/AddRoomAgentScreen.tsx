@@ -20,7 +20,7 @@ import { FloatingSheet } from '@/ui/modal/FloatingSheet';
 import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
-import { useModel } from '@/ui/useModel';
+import { useModel, useModelState } from '@/ui/useModel';
 import { AgentChoice } from './AgentChoice';
 import { type AgentAdding, type AgentAddingState, createAgentAdding } from './agentAdding';
 
@@ -93,11 +93,13 @@ function Choices({ state, adding }: PartProps) {
   // The agent stays while its sheet fades out.
   const [picker, setPicker] = useState<{ agent: Agent; isOpen: boolean }>();
   const closePicker = () => setPicker(picker && { ...picker, isOpen: false });
-  const { agents, selection, addingId } = state;
-  const { added, capacity, modeOf } = adding.derive(state);
+  const { addingId } = state;
+  const selecting = useModelState(adding.selection);
+  const { agents, status } = selecting;
+  const { inRoom, capacity, modeOf } = adding.derive(state, selecting);
 
-  if (state.loading) return <LoadState state="loading" />;
-  if (state.error === 'load') {
+  if (status === 'loading') return <LoadState state="loading" />;
+  if (status === 'failed') {
     return (
       <LoadState state="failed" text={t('spaces_agents_load_failed')} onRetry={adding.reload} />
     );
@@ -116,9 +118,7 @@ function Choices({ state, adding }: PartProps) {
         <AgentChoice
           key={agent.id}
           agent={agent}
-          standing={
-            added.has(agent.id) ? 'added' : selection.includes(agent.id) ? 'selected' : 'free'
-          }
+          inRoom={inRoom.has(agent.id)}
           mode={modeOf(agent.id)}
           busy={agent.id === addingId}
           disabled={!!addingId}
@@ -155,7 +155,7 @@ function Footer({ state, adding }: PartProps) {
   const { error, addingId } = state;
   const { t } = useTranslation();
   const { colors } = useTheme();
-  const { pending, canSubmit } = adding.derive(state);
+  const { pending, canSubmit } = adding.derive(state, useModelState(adding.selection));
   const count = pending.length;
   return (
     <View style={[styles.footer, { borderTopColor: colors.groupedSeparator }]}>

@@ -13,8 +13,9 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   agent: Agent;
-  standing: keyof typeof LOOKS;
-  mode: RoomActivationMode;
+  inRoom: boolean;
+  /** Absent while the agent is not chosen. */
+  mode: RoomActivationMode | undefined;
   /** This agent is being added. */
   busy: boolean;
   disabled: boolean;
@@ -29,29 +30,28 @@ const LOOKS = {
 } as const;
 
 /** An agent that may be ticked; a ticked one shows the mode in which it will work. */
-export function AgentChoice({ agent, standing, mode, busy, disabled, ...props }: Props) {
+export function AgentChoice({ agent, inRoom, mode, busy, disabled, ...props }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const { label, icon, tone } = LOOKS[standing];
-  const isAdded = standing === 'added';
+  const { label, icon, tone } = LOOKS[inRoom ? 'added' : mode ? 'selected' : 'free'];
   return (
     <Section>
       <Pressable
         role="checkbox"
         accessibilityLabel={`${agent.displayName}, ${t(label)}`}
-        aria-checked={standing !== 'free'}
+        aria-checked={inRoom || !!mode}
         aria-busy={busy}
-        disabled={disabled || isAdded}
+        disabled={disabled || inRoom}
         onPress={props.onToggle}
         style={({ pressed }) => [styles.row, pressed && styles.pressed]}
         testID={`agent-choice-${agent.id}`}
       >
         <AgentAvatar name={agent.displayName} avatar={agent.avatar} size={44} />
         <View style={styles.words}>
-          <Text step="listTitle" tone={isAdded ? 'secondary' : 'primary'} numberOfLines={1}>
+          <Text step="listTitle" tone={inRoom ? 'secondary' : 'primary'} numberOfLines={1}>
             {visibleName(agent.displayName)}
           </Text>
-          {isAdded && (
+          {inRoom && (
             <Text step="metadata" tone="secondary">
               {t(label)}
             </Text>
@@ -59,7 +59,7 @@ export function AgentChoice({ agent, standing, mode, busy, disabled, ...props }:
         </View>
         {busy ? <Spinner aria-hidden /> : <Icon name={icon} size={24} tone={tone} />}
       </Pressable>
-      {standing === 'selected' && (
+      {mode && !inRoom && (
         <Row
           title={t('spaces_agent_work_mode')}
           value={t(`spaces_agent_mode_${mode}`)}

@@ -14,10 +14,10 @@ async function open(options?: Parameters<typeof roomWorld>[0]) {
   const adding = started(world.models.createAgentAdding(world.ports, ROOM, screen));
   await adding.show();
   const tap = (...ids: string[]) => {
-    const { agents } = adding.getState();
+    const { agents } = adding.selection.getState();
     for (const id of ids) adding.toggle(agents.find((agent) => agent.id === id) as Agent);
   };
-  const pending = () => adding.derive().pending.map(({ id }) => id);
+  const pending = () => adding.derive().pending.map((agent) => agent.agentIdentityId);
   return { ...world, screen, adding, tap, pending };
 }
 
@@ -80,7 +80,7 @@ test('an agent just made is chosen once, also when the load had to be repeated',
   const { adding, tap, pending, control } = await open();
   control.next('GET /agents', { type: 'refuse', status: 500 });
   await adding.show('c');
-  expect(adding.getState().error).toBe('load');
+  expect(adding.selection.getState().status).toBe('failed');
   await adding.reload();
   expect(pending()).toEqual(['c']);
   tap('c');
@@ -103,7 +103,10 @@ test('after a failed bind the next agent is not tried, and the retry uses the sa
   const [failed, repeated] = sent(BIND);
   expect(repeated).toEqual(failed);
   expect(failed).toEqual({
-    ...{ roomId: ROOM, agentIdentityId: first, agentType: 'claude', activationMode: 'auto_follow' },
+    roomId: ROOM,
+    agentIdentityId: first,
+    agentType: 'claude',
+    activationMode: 'auto_follow',
     kivoSessionId: bindingOf(first)?.kivoSessionId,
     assignmentIntentId: expect.stringMatching(`^${ROOM}:${first}:\\d+:[a-z0-9]+$`),
   });

@@ -1,125 +1,97 @@
 import { createStore } from 'zustand/vanilla';
 import type { Agent } from '@/model/agent/agent';
-import { currentOnly } from '@/model/async/currentOnly';
-import { keepingHeld } from '@/model/read/answers';
-import type { Room, RoomActivationMode, RoomMember } from '@/model/room/room';
+import type { RoomActivationMode } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
-import { readable } from '@/model/screen/screenModel';
+import { readable, type ScreenModel } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { newAssignmentIntentId } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
-import { getRoomAgentCapacity } from '@/rooms/roomLimits';
 import { tellsOfRoom } from '@/rooms/tellsOfRoom';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
-import { bindRoomAgent, isRelayConnected, reconnectRelay } from './bindRoomAgent';
 import {
-  getAddedRoomAgentIds,
-  selectionHindrance,
-  submitRoomAgentSelection,
-  toggleRoomAgentSelection,
-} from './selectionRules';
+  type AgentSelectionState,
+  createAgentSelection,
+  type RoomAgentChoice,
+} from './agentSelection';
+import { bindRoomAgent, isRelayConnected, onRelayReturn, reconnectRelay } from './bindRoomAgent';
+import { submitRoomAgentSelection } from './selectionRules';
 
 export interface AgentAddingState {
-  agents: Agent[];
-  room: Room | null;
-  members: RoomMember[];
-  loading: boolean;
-  error: 'load' | 'connectivity' | 'add' | null;
-  selection: readonly string[];
-  modes: Readonly<Record<string, RoomActivationMode>>;
+  error: 'connectivity' | 'add' | null;
   /** The agent that is being added; set from the start of a submit to its end. */
   addingId: string | null;
   /** Added, or found in the room, since the screen opened. */
-  addedHere: readonly string[];
+  addedIds: readonly string[];
   /** Every chosen agent is in the room: the screen leaves. */
   isDone: boolean;
 }
 
 interface Screen {
   onLimitReached(limit: number): void;
-  /** An agent joins a room only with a description. */
   onDescriptionMissing(agentId: string): void;
 }
 
-/** Chooses some of the account's agents, with a work mode for each, and brings them into a room. */
+/** Brings the chosen agents into a room, one after the other, each with a session of its own. */
 export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen: Screen) {
   const store = createStore<AgentAddingState>()(() => ({
-    ...{ agents: [], room: null, members: [], loading: true, error: null },
-    ...{ selection: [], modes: {}, addingId: null, addedHere: [], isDone: false },
+    error: null,
+    addingId: null,
+    addedIds: [],
+    isDone: false,
   }));
   const { getState, setState } = store;
-  const loads = currentOnly();
+  const { accountId, isSignedIn, agents, rooms } = ports;
+  const selection = createAgentSelection(roomId, {
+    accountId,
+    isSignedIn,
+    listAgents: agents.listAgents,
+    getRoom: rooms.getRoom,
+    listMembers: rooms.listMembers,
+    ...screen,
+  });
   /** Kept until the agent is in, so that every retry asks for the same session. */
   const intentIds = new Map<string, string>();
   let createdAgentId = '';
   let end: (() => void) | undefined;
-  const isCurrent = () => !!end && ports.isSignedIn();
+  const isCurrent = () => !!end && isSignedIn();
 
-  function derive({ agents, room, members, selection, addedHere, ...state } = getState()) {
-    const added = getAddedRoomAgentIds(agents, members, roomId, addedHere);
-    const pending = agents.filter(({ id }) => selection.includes(id) && !added.has(id));
-    return {
-      added,
-      pending,
-      capacity: getRoomAgentCapacity({ room, members, currentUserId: ports.accountId }),
-      canSubmit: pending.length > 0 && !state.loading && !state.addingId && state.error !== 'load',
-      modeOf: (agentId: string) => state.modes[agentId] ?? 'auto_follow',
-    };
+  /** Agents are added in the order of their list. */
+  function derive({ addingId, addedIds } = getState(), selecting = selection.getState()) {
+    const { pending: chosen, isLocked, ...selected } = selection.derive({ addedIds }, selecting);
+    const pending = selecting.agents.flatMap(
+      ({ id }) => chosen.find((agent) => agent.agentIdentityId === id) ?? [],
+    );
+    const canSubmit = pending.length > 0 && !isLocked && !addingId;
+    return { ...selected, pending, canSubmit };
   }
 
-  async function fetchRoom() {
-    const [{ room }, members] = await Promise.all([
-      ports.rooms.getRoom(roomId),
-      ports.rooms.listMembers(roomId),
-    ]);
-    return { room, members: keepingHeld(members, getState().members) };
+  async function reload(): Promise<void> {
+    setState({ error: null });
+    await selection.load(createdAgentId);
   }
 
-  /** A quiet load changes nothing unless it succeeds. */
-  async function load({ quiet = false } = {}): Promise<void> {
-    const isNewest = loads.begin();
-    if (!quiet) setState({ loading: true, error: null });
-    const loaded = await Promise.all([ports.agents.listAgents(), fetchRoom()]).catch(() => null);
-    if (!isNewest() || !isCurrent()) return;
-    if (loaded) setState({ agents: keepingHeld(loaded[0], getState().agents), ...loaded[1] });
-    if (quiet) {
-      // The agent whose answer was lost may prove to be in: then there is nothing to try again.
-      if (derive().pending.length === 0) setState({ error: null });
-      return;
-    }
-    const { agents, selection } = getState();
-    const offersCreated =
-      agents.some(({ id }) => id === createdAgentId) && !selection.includes(createdAgentId);
-    setState({
-      loading: false,
-      error: loaded ? null : 'load',
-      ...(offersCreated && {
-        selection: toggleRoomAgentSelection(selection, createdAgentId, derive().added),
-      }),
-    });
+  async function reloadQuietly(): Promise<void> {
+    await selection.load(createdAgentId, { quiet: true });
+    // The agent whose answer was lost may prove to be in: then there is nothing to try again.
+    if (derive().pending.length === 0) setState({ error: null });
   }
 
-  async function add({ id }: Agent): Promise<boolean> {
+  async function add(agent: RoomAgentChoice): Promise<boolean> {
+    const id = agent.agentIdentityId;
     setState({ addingId: id, error: null });
     const assignmentIntentId = intentIds.get(id) ?? newAssignmentIntentId(roomId, id);
     intentIds.set(id, assignmentIntentId);
     try {
-      const fresh = await fetchRoom();
+      await selection.reloadRoom();
       if (!isCurrent()) return false;
-      setState(fresh);
+      const { inRoom, capacity } = derive();
       // Another device may have brought it in, or an attempt whose answer was lost.
-      if (!getAddedRoomAgentIds([], fresh.members, roomId).has(id)) {
-        const { capacity, modeOf } = derive();
+      if (!inRoom.has(id)) {
         if (capacity.blockedReason) {
           screen.onLimitReached(capacity.limits.maxAgentsPerMember);
           return false;
         }
-        await bindRoomAgent(ports, {
-          roomId,
-          agentIdentityId: id,
-          assignmentIntentId,
-          activationMode: modeOf(id),
-        });
+        await bindRoomAgent(ports, { roomId, ...agent, assignmentIntentId });
       }
     } catch (error) {
       const isUnreachable = error instanceof RelayConnectionError || !isRelayConnected(ports);
@@ -128,72 +100,55 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     }
     if (!isCurrent()) return false;
     intentIds.delete(id);
-    setState(({ addedHere, selection }) => ({
-      addedHere: [...addedHere, id],
-      selection: selection.filter((selected) => selected !== id),
-    }));
+    setState(({ addedIds }) => ({ addedIds: [...addedIds, id] }));
     return true;
+  }
+
+  /** Nothing is chosen while agents are added. A change makes the next attempt another one. */
+  function change(choose: () => void): void {
+    if (getState().addingId) return;
+    const before = selection.getState();
+    choose();
+    if (selection.getState() !== before) setState({ error: null });
   }
 
   return {
     ...readable(store),
+    selection: selection as ScreenModel<AgentSelectionState>,
     derive,
-    reload: () => load(),
+    reload,
     reconnect: () => reconnectRelay(ports),
 
     /** The screen comes to the front: at first, with an agent just made, or from one's settings. */
     async show(created = ''): Promise<void> {
-      const { loading, error, addingId } = getState();
-      if (addingId) return;
-      const quiet = !loading && error !== 'load' && created === createdAgentId;
+      if (getState().addingId) return;
+      const isKnown = selection.getState().status === 'ready' && created === createdAgentId;
       createdAgentId = created;
-      await load({ quiet });
+      await (isKnown ? reloadQuietly() : reload());
     },
 
-    toggle(agent: Agent): void {
-      const { selection, modes, addingId } = getState();
-      const { added, pending, capacity } = derive();
-      if (addingId || added.has(agent.id)) return;
-      const isSelected = selection.includes(agent.id);
-      const hindrance = isSelected ? null : selectionHindrance(agent, capacity, pending.length);
-      if (hindrance === 'description') screen.onDescriptionMissing(agent.id);
-      else if (hindrance) screen.onLimitReached(capacity.limits.maxAgentsPerMember);
-      else {
-        setState({
-          selection: toggleRoomAgentSelection(selection, agent.id, added),
-          modes: { ...modes, [agent.id]: 'auto_follow' },
-          error: null,
-        });
-      }
-    },
+    toggle: (agent: Agent): void => change(() => selection.toggle(agent, getState())),
 
-    chooseMode(agentId: string, mode: RoomActivationMode): void {
-      const { modes, addingId } = getState();
-      if (!addingId) setState({ modes: { ...modes, [agentId]: mode }, error: null });
-    },
+    chooseMode: (agentId: string, mode: RoomActivationMode): void =>
+      change(() => selection.chooseMode(agentId, mode)),
 
     async submit(): Promise<void> {
       const { canSubmit, pending } = derive();
       if (!canSubmit || !isCurrent()) return;
-      loads.cancel();
+      selection.cancelLoad();
       const isDone = await submitRoomAgentSelection(pending, add);
       setState({ addingId: null, isDone });
     },
 
     start(): void {
-      let wasConnected = isRelayConnected(ports);
       end = endAll(
-        ports.runtime.subscribeConnectivity((snapshot) => {
-          const isConnected = snapshot?.phase === 'connected';
-          if (isConnected && !wasConnected && getState().error === 'connectivity') {
-            setState({ error: null });
-          }
-          wasConnected = isConnected;
+        selection.cancelLoad,
+        onRelayReturn(ports, () => {
+          if (getState().error === 'connectivity') setState({ error: null });
         }),
         subscribeRoomEvents((news) => {
-          const { loading, addingId, error } = getState();
-          const isAtRest = !loading && !addingId && error !== 'load';
-          if (isAtRest && tellsOfRoom(news, roomId)) void load({ quiet: true });
+          const isAtRest = selection.getState().status === 'ready' && !getState().addingId;
+          if (isAtRest && tellsOfRoom(news, roomId)) void reloadQuietly();
         }),
       );
     },

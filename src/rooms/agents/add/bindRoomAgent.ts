@@ -1,8 +1,9 @@
 import { payloadOf } from '@/model/machine/machineAnswer';
 import type { RoomActivationMode } from '@/model/room/room';
+import { heldMachine } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
-import { BINDING_TIMEOUTS, heldMachine } from '@/rooms/agents/managedBinding';
+import { BINDING_TIMEOUTS } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { readManagedRoomBinding } from './selectionRules';
 
@@ -15,6 +16,16 @@ interface Assignment {
 
 export const isRelayConnected = ({ runtime }: RoomAgentPorts): boolean =>
   runtime.getConnectivitySnapshot()?.phase === 'connected';
+
+/** Calls back each time the relay is there again. Gives the end of that. */
+export function onRelayReturn(ports: RoomAgentPorts, listener: () => void): () => void {
+  let wasConnected = isRelayConnected(ports);
+  return ports.runtime.subscribeConnectivity((snapshot) => {
+    const isConnected = snapshot?.phase === 'connected';
+    if (isConnected && !wasConnected) listener();
+    wasConnected = isConnected;
+  });
+}
 
 export const reconnectRelay = ({ runtime }: RoomAgentPorts): Promise<void> =>
   runtime.reconnect('manual').catch(() => {});

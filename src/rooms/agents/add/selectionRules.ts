@@ -32,21 +32,24 @@ export function toggleRoomAgentSelection(
     : [...selected, agentId];
 }
 
-/** Why an agent cannot be chosen as things are: it lacks a description, or the member has no place left. */
+/** With so many agents chosen, the member has no place left in the room for another. */
+export const isSelectionFull = (capacity: RoomAgentCapacity, chosen: number): boolean =>
+  !capacity.isOwner && capacity.ownAgentCount + chosen >= capacity.limits.maxAgentsPerMember;
+
+/** Why an agent cannot be chosen as things are. */
 export function selectionHindrance(
   agent: Pick<Agent, 'description'>,
   capacity: RoomAgentCapacity,
   chosen: number,
 ): 'description' | 'limit' | null {
   if (!agent.description.trim()) return 'description';
-  const { isOwner, ownAgentCount, limits } = capacity;
-  return !isOwner && ownAgentCount + chosen >= limits.maxAgentsPerMember ? 'limit' : null;
+  return isSelectionFull(capacity, chosen) ? 'limit' : null;
 }
 
 /** One after the other, and none after a failure. Gives whether all were added. */
-export async function submitRoomAgentSelection(
-  agents: readonly Agent[],
-  add: (agent: Agent) => Promise<boolean>,
+export async function submitRoomAgentSelection<Chosen>(
+  agents: readonly Chosen[],
+  add: (agent: Chosen) => Promise<boolean>,
 ): Promise<boolean> {
   for (const agent of agents) if (!(await add(agent))) return false;
   return true;
@@ -59,7 +62,7 @@ interface ExpectedBinding {
   activationMode: RoomActivationMode;
 }
 
-/** Of a machine's answer that tells of a whole binding, and of the very one that was asked for. */
+/** Null unless a machine's answer tells of a whole binding, and of the very one that was asked for. */
 export function readManagedRoomBinding(payload: unknown, expected: ExpectedBinding) {
   const binding = isRecord(payload) && payload.binding;
   if (!isRecord(binding)) return null;

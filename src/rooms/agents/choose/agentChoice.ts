@@ -5,7 +5,7 @@ import { readable } from '@/model/screen/screenModel';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { selectRoomParticipationAgent } from '@/rooms/workspace/roomAgentScope';
 
-export interface AgentChoiceState {
+interface AgentChoiceState {
   status: 'loading' | 'ready' | 'failed';
   agents: RoomMember[];
 }

@@ -5,7 +5,7 @@ import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 
-export interface MyAgentsInputs {
+interface MyAgentsInputs {
   members: readonly RoomMember[];
   editable: boolean;
   onMembersUpdated(members: RoomMember[]): void;

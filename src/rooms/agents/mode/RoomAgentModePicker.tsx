@@ -60,7 +60,7 @@ export function RoomAgentModePicker({ target }: { target: RoomAgentModeTarget })
 }
 
 const styles = StyleSheet.create({
-  // As high as what will come, so that the sheet does not jump.
+  // This is as high as what will come, so that the sheet does not jump.
   loading: { minHeight: 224 },
   picker: { gap: 12 },
   identity: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 4 },

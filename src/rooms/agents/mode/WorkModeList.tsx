@@ -1,13 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { RoomActivationMode } from '@/model/room/room';
-import {
-  getRoomAgentStatusPresentation,
-  roomActivationModeToParticipation,
-} from '@/rooms/roomMemberRules';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
-import { ROOM_ACTIVATION_MODES } from './workModes';
+import { ROOM_ACTIVATION_MODES, workModeIcon } from './workModes';
 
 interface Props {
   value: RoomActivationMode | undefined;
@@ -26,7 +22,7 @@ export function WorkModeList({ value, pending, disabled, onChoose }: Props) {
         {ROOM_ACTIVATION_MODES.map((mode) => (
           <Row
             key={mode}
-            icon={getRoomAgentStatusPresentation(roomActivationModeToParticipation(mode)).icon}
+            icon={workModeIcon(mode)}
             title={t(`spaces_agent_mode_${mode}`)}
             checked={mode === value}
             busy={mode === pending}

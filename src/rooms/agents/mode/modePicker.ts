@@ -7,7 +7,7 @@ import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { applyRoomAgentMode, canChangeRoomAgentMode } from './workModes';
 
-export interface ModePickerState {
+interface ModePickerState {
   member: RoomMember | null;
   loadFailed: boolean;
   pending: RoomActivationMode | null;

@@ -1,5 +1,10 @@
 import type { RoomActivationMode, RoomMember, RoomOwnBinding } from '@/model/room/room';
-import { isBound, isOwnRoomAgent } from '@/rooms/roomMemberRules';
+import {
+  getRoomAgentStatusPresentation,
+  isBound,
+  isOwnRoomAgent,
+  roomActivationModeToParticipation,
+} from '@/rooms/roomMemberRules';
 
 /** In the order in which they are offered. */
 export const ROOM_ACTIVATION_MODES: readonly RoomActivationMode[] = [
@@ -7,6 +12,9 @@ export const ROOM_ACTIVATION_MODES: readonly RoomActivationMode[] = [
   'mention_only',
   'paused',
 ];
+
+export const workModeIcon = (mode: RoomActivationMode) =>
+  getRoomAgentStatusPresentation(roomActivationModeToParticipation(mode)).icon;
 
 export const canChangeRoomAgentMode = (
   member: RoomMember | null | undefined,

@@ -103,7 +103,13 @@ export function RoomAgentParticipation(props: RoomAgentParticipationProps) {
       <RoomAgentModeControl data={data} change={panel.mode} disabled={isLocked} />
       <ConversationRuntime data={data} />
       <ConversationSchedules sessionId={data.session.id} />
-      <Actions {...{ panel, data, failed, isLocked }} onEnterRoom={props.onEnterRoom} />
+      <Actions
+        panel={panel}
+        data={data}
+        failed={failed}
+        isLocked={isLocked}
+        onEnterRoom={props.onEnterRoom}
+      />
     </View>
   );
 }

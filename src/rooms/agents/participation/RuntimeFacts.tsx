@@ -6,7 +6,7 @@ import { type RoomAgentSnapshot, roomAgentRuntime } from './roomAgentSnapshot';
 
 interface Props {
   data: RoomAgentSnapshot;
-  /** In the smaller type of a desktop's rows. */
+  /** Uses the smaller type of a desktop's rows. */
   desktop?: boolean;
 }
 

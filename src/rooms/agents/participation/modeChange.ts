@@ -13,7 +13,7 @@ import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 import type { Panel } from './snapshotLoader';
 
-export interface ModeChangeState {
+interface ModeChangeState {
   /** What the service has accepted from here. It shows until a load tells of any change. */
   applied: RoomActivationMode | null;
   pending: RoomActivationMode | null;

@@ -17,7 +17,10 @@ async function open({ follows = true } = {}) {
   const { models, ports, phone, control } = world;
   const screen = {
     confirm: vi.fn(async () => true),
-    ...{ alert: vi.fn(), onModeBusy: vi.fn(), onUpdated: vi.fn(), onRestarted: vi.fn() },
+    alert: vi.fn(),
+    onModeBusy: vi.fn(),
+    onUpdated: vi.fn(),
+    onRestarted: vi.fn(),
   };
   const target = { roomId: ROOM, agentIdentityId: 'a' };
   const panel = started(models.createParticipation(ports, target, screen));
@@ -27,7 +30,11 @@ async function open({ follows = true } = {}) {
   const data = () => panel.getState().data as RoomAgentSnapshot;
   const { id: sessionId } = data().session;
   return {
-    ...{ ...world, screen, panel, data, sessionId },
+    ...world,
+    screen,
+    panel,
+    data,
+    sessionId,
     mode: () => shownMode(data(), panel.mode.getState()),
     /** Only the sessions store hears of it. */
     beginRun() {
@@ -236,8 +243,12 @@ test.each([
 
 const snapshot = (session: Partial<Session>, fields: object = {}) =>
   ({
-    ...{ room: { status: 'active' }, member: { ownerUserId: 'me' }, binding: { status: 'paused' } },
-    ...{ agent: anAgent('a', { modelId: 'large' }), session: aSession('s', session), ...fields },
+    room: { status: 'active' },
+    member: { ownerUserId: 'me' },
+    binding: { status: 'paused' },
+    agent: anAgent('a', { modelId: 'large' }),
+    session: aSession('s', session),
+    ...fields,
   }) as RoomAgentSnapshot;
 
 test.each([

@@ -3,9 +3,11 @@ import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
+import { ownValue } from '@/model/value/ownValue';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { AGENT_ACTION_FAILURES } from './actionWords';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 import { isAgentRunning, reachableDaemon, stopRunningTask } from './runningTask';
@@ -13,7 +15,7 @@ import type { Panel } from './snapshotLoader';
 
 export type ParticipationAction = 'stop' | 'restart' | 'remove';
 
-export interface ActionsState {
+interface ActionsState {
   busy: ParticipationAction | null;
   /** The agent has left the room: the screen leaves too. */
   isRemoved: boolean;
@@ -24,11 +26,6 @@ export interface ActionsScreen {
   alert(title: PlainMessageKey, message: PlainMessageKey): void;
   onRestarted?(previousSessionId: string, session: Session): void;
 }
-
-const STOP_FAILURES: Record<string, PlainMessageKey> = {
-  room_agent_machine_offline: 'session_restart_offline',
-  room_agent_no_active_task: 'agent_task_stop_not_running',
-};
 
 /** Stop, restart and removal: each after a question, and one at a time. */
 export function createParticipationActions(
@@ -49,10 +46,8 @@ export function createParticipationActions(
     try {
       await stopRunningTask(session, ports.runtime);
     } catch (error) {
-      return alert(
-        'agent_task_stop_title',
-        STOP_FAILURES[errorMessage(error)] ?? 'agent_task_stop_failed',
-      );
+      const known = ownValue(AGENT_ACTION_FAILURES, errorMessage(error));
+      return alert('agent_task_stop_title', known ?? 'agent_task_stop_failed');
     }
     if (isCurrent()) await loader.refresh();
   }

@@ -1,28 +1,17 @@
 import { i18n } from '@/i18n/setup';
 import { alert, confirm } from '@/platform/dialogs';
 import { confirmMemberRemoval } from '@/rooms/confirmMemberRemoval';
+import { agentQuestion } from './actionWords';
 import type { ActionsScreen } from './participationActions';
 
-const questions = {
-  stop: () =>
-    confirm({
-      title: i18n.t('agent_task_stop_confirm_title'),
-      message: i18n.t('agent_task_stop_confirm'),
-      confirmLabel: i18n.t('agent_task_stop_action'),
-      cancelLabel: i18n.t('cancel'),
-      destructive: true,
-    }),
-  restart: (agent: string) =>
-    confirm({
-      title: i18n.t('session_restart_confirm_title', { agent }),
-      message: i18n.t('session_restart_confirm'),
-      confirmLabel: i18n.t('session_restart_confirm_action'),
-      cancelLabel: i18n.t('cancel'),
-    }),
-  remove: (displayAlias: string) => confirmMemberRemoval({ principalType: 'agent', displayAlias }),
-};
-
 export const participationDialogs: ActionsScreen = {
-  confirm: (action, agentName) => questions[action](agentName),
+  confirm(action, agentName) {
+    // The phone asks this in the same words wherever a member is removed.
+    if (action === 'remove') {
+      return confirmMemberRemoval({ principalType: 'agent', displayAlias: agentName });
+    }
+    const { body: message, ...question } = agentQuestion(action, agentName, i18n.t);
+    return confirm({ ...question, message, cancelLabel: i18n.t('cancel') });
+  },
   alert: (title, message) => alert(i18n.t(title), i18n.t(message)),
 };

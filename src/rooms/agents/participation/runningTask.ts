@@ -1,8 +1,8 @@
 import { stopRoomAgentTask } from '@/agents/participation/stopRoomAgentTask';
 import { getSessionLiveActivity, type Session } from '@/model/session/session';
 import { useChatStore } from '@/model/stores/chatStore';
+import { heldMachine } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { heldMachine } from '@/rooms/agents/managedBinding';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
 
 const STOP_TIMEOUTS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };

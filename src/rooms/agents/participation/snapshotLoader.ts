@@ -9,7 +9,7 @@ import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { fetchRoomAgentSnapshot } from './fetchRoomAgentSnapshot';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 
-export interface LoadedSnapshot {
+interface LoadedSnapshot {
   /** Outlasts a failure that says nothing about the agent, such as the network's. */
   data: RoomAgentSnapshot | null;
   failed: boolean;

@@ -50,10 +50,10 @@ interface Props {
   testID: string;
 }
 
-/** In heights of the view: rows are drawn so far beyond it, and more once fewer are left. */
+/** Rows are drawn so many views beyond the one in sight, and more once only `SPARE` are left. */
 const DRAWN = 2;
 const SPARE = 1;
-/** Until the view has been measured. */
+/** The view counts as so high until it has been measured. */
 const USUAL_VIEW = 800;
 
 /**
@@ -84,7 +84,7 @@ export function RoomTimeline(props: Props) {
   };
   const idsOf = ({ from, to }: RowSpan) => [messages[from]?.id, messages[to - 1]?.id] as const;
 
-  // By their ids, since the list grows at both ends.
+  // Ids tell them, since the list grows at both ends.
   const [drawn, setDrawn] = useState(() =>
     idsOf(rowsFromEnd(heightOf, count, opensAt + (1 + SPARE) * USUAL_VIEW)),
   );
@@ -130,7 +130,7 @@ export function RoomTimeline(props: Props) {
     const needed = reach(SPARE);
     if (needed.from >= span.from && needed.to <= span.to) return;
     const next = reach(DRAWN);
-    // With its row, marked text would be gone.
+    // Marked text would go with its row.
     if (hasMarkedText.current) {
       next.from = Math.min(next.from, span.from);
       next.to = Math.max(next.to, span.to);
@@ -220,7 +220,7 @@ const Row = memo(function Row({ message, newer, renderRow, heights, style }: Row
   };
   useLayoutEffect(measure);
   return (
-    // A picture may come later.
+    // A picture that comes later makes the row higher.
     <View ref={view} collapsable={false} onLayout={measure} role="article" style={style}>
       {renderRow(message, newer)}
     </View>

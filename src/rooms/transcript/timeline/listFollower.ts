@@ -2,22 +2,20 @@ import type { ScrollPosition } from '@/platform/steadyScroll/types';
 
 /** Nearer than this to the newest end, a reader counts as following the conversation. */
 const FOLLOWING_DISTANCE = 120;
-/** In heights of the view. A longer way would pass rows that have never been drawn. */
+/** A way of more views than this is jumped: it would pass rows that have never been drawn. */
 const LONGEST_GLIDE = 2;
 /** What arrives sooner after the last message is not glided to: the list would fall behind. */
 const CALM_MS = 600;
 /** So long after its last movement a wheel, or what a finger has thrown, counts as at rest. */
 const SETTLED_MS = 160;
 
-export interface ListFollowerPorts {
+interface ListFollowerPorts {
   toEnd(options: { animated: boolean }): void;
   /** Whether the person sees the list now. */
   isActive(): boolean;
   /** The list has found its place: the reader is at the newest end, has left it, or is back there. */
   onFollowing(follows: boolean): void;
 }
-
-export type ListFollower = ReturnType<typeof createListFollower>;
 
 type Place = 'pinned' | 'near' | 'away';
 

@@ -6,7 +6,7 @@ export interface RowSpan {
   to: number;
 }
 
-export type HeightOf = (index: number) => number;
+type HeightOf = (index: number) => number;
 
 /** What a row counts as until it has been drawn. */
 export function estimateRoomMessageHeight({ text, attachments }: RoomMessage): number {

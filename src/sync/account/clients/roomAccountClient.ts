@@ -20,6 +20,7 @@ import {
   readNotificationPreferences,
   readRoomPatch,
 } from '@/model/read/readRoomSettings';
+import { newRoom } from '@/model/room/newRoom';
 import type {
   Room,
   RoomActivationMode,
@@ -103,8 +104,8 @@ export const roomAccountClient = {
 
   /** Refused with 409 "profile_name_required" while the person has no nickname. */
   async createRoom(name: string): Promise<RoomListItem> {
-    const request = jsonRequest('POST', { name, visibility: 'private', joinPolicy: 'open' });
-    return readMember(await authApi('/rooms', request), 'room', readRoomListItem);
+    const answer = await authApi('/rooms', jsonRequest('POST', newRoom(name)));
+    return readMember(answer, 'room', readRoomListItem);
   },
 
   async getRoom(roomId: string): Promise<{ room: Room; membershipId: string | null }> {

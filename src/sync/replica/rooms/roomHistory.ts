@@ -1,12 +1,18 @@
 import { singleFlight } from '@/model/async/singleFlight';
-import type { RoomMessage, RoomSequence, RoomStretch, RoomSyncState } from '@/model/room/room';
+import type { RoomMessage, RoomSequence, RoomSyncState } from '@/model/room/room';
 import {
-  decrementRoomSequence,
   incrementRoomSequence,
   isAfterRoomSequence as isAfter,
   maxRoomSequence,
 } from '@/model/room/roomSequence';
-import { hasGap, isFarBehind, mergeRoomSyncWindow, type RoomWindow } from '@/model/room/roomWindow';
+import {
+  hasGap,
+  isFarBehind,
+  mergeRoomSyncWindow,
+  type PageBound,
+  type RoomWindow,
+  stretchOf,
+} from '@/model/room/roomWindow';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import type { db } from '@/storage/database/db';
 import { withLatestMessage } from '@/storage/documents/roomListSnapshot';
@@ -30,38 +36,11 @@ interface Room {
 }
 
 interface HistoryPage {
-  /** Of the messages in it that could be read. */
+  /** The newest message in it that could be read. */
   last: RoomMessage | undefined;
   hasMore: boolean;
-  /** What is held with it. */
+  /** What the phone holds once the page is stored. */
   window: RoomSyncState;
-}
-
-type Bound = { after: RoomSequence; before?: never } | { before: RoomSequence; after?: never };
-
-/** The part of the history of which a page tells everything. Without messages it has no length. */
-function stretchOf(
-  messages: readonly RoomMessage[],
-  hasMore: boolean,
-  { after, before }: Bound,
-  isNewest: boolean,
-): RoomStretch {
-  const [first, last] = [messages[0]?.sequence, messages.at(-1)?.sequence];
-  if (before !== undefined) {
-    const start = first ?? before;
-    return {
-      windowStartSequence: start,
-      windowEndSequence: (isNewest && last) || decrementRoomSequence(before),
-      // A page that leads no further would only be asked for again.
-      hasOlder: hasMore && isAfter(before, start),
-    };
-  }
-  const isFromStart = after === NONE;
-  return {
-    windowStartSequence: isFromStart ? (first ?? NONE) : after,
-    windowEndSequence: last ?? after,
-    hasOlder: !isFromStart,
-  };
 }
 
 /**
@@ -72,7 +51,7 @@ function stretchOf(
 async function fetchPage(
   { accountId, api, store }: RoomHistoryPorts,
   { id: roomId, lastSequence }: Room,
-  from: Bound,
+  from: PageBound,
 ): Promise<HistoryPage> {
   const page = await api.listMessages(roomId, { ...from, limit: PAGE_SIZE });
   const { messages, hasMore, retentionCutoff } = page;
@@ -83,7 +62,7 @@ async function fetchPage(
   const next = {
     accountId,
     roomId,
-    ...stretchOf(messages, hasMore, from, isNewest),
+    ...stretchOf(page, from, { lastSequence }),
     serverLastSequence: maxRoomSequence(lastSequence, last?.sequence ?? NONE),
   };
   let held: RoomSyncState | null = null;

@@ -18,7 +18,7 @@ import {
 } from '@/sync/replica/rooms/roomHistory';
 import type { RoomReplicaContext } from '@/sync/replica/rooms/roomReplicaContext';
 
-export interface RoomReplicaOptions extends RoomReplicaContext {
+interface RoomReplicaOptions extends RoomReplicaContext {
   /** Gets the stored rooms and join requests after each change. */
   onInventory?(inventory: RoomListSnapshot): void;
   /** The service's list has been taken over, or has not come. */
@@ -29,7 +29,7 @@ export interface RoomReplicaOptions extends RoomReplicaContext {
   onRoomRemoved?(roomId: string): void;
 }
 
-export interface RoomSyncWork {
+interface RoomSyncWork {
   /** The list of rooms and the account's own join requests. */
   refreshInventory?: boolean;
   allRooms?: boolean;
@@ -99,7 +99,7 @@ export class RoomReplicaSyncCoordinator {
     await this.requestSync({ refreshInventory: !isKnownRoom, roomId: message.roomId });
   }
 
-  /** For good. A page on its way is not called back: give the coordinator a store that refuses it. */
+  /** It cannot start again. A page on its way still comes: give it a store that refuses that. */
   stop(): void {
     this.loop.stop();
     this.fillLoop.stop();
@@ -116,7 +116,7 @@ export class RoomReplicaSyncCoordinator {
     return { rooms, pendingRequests };
   }
 
-  /** Those of the account. */
+  /** The rooms on the account's list, without those that it only looks at. */
   private async readRooms(): Promise<RoomSummary[]> {
     const { accountId, store } = this.options;
     return (await store.getRoomSummaries(accountId)).filter(({ isVisited }) => !isVisited);

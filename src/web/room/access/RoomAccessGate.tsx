@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
 import { declarePrivatePage } from '@/platform/pageHead';
+import { JoinNoteField } from '@/rooms/join/JoinNoteField';
 import { roomPath } from '@/rooms/roomNavigation';
 import { isPhoneLoginNumberComplete } from '@/service/sign-in/phoneLogin';
 import { Brand } from '@/sign-in/Brand';
@@ -12,7 +13,6 @@ import { useAuthPublicConfig } from '@/sign-in/phone/useAuthPublicConfig';
 import { usePhoneLogin } from '@/sign-in/phone/usePhoneLogin';
 import { Screen } from '@/ui/frame/Screen';
 import { Button } from '@/ui/input/Button';
-import { Field } from '@/ui/input/Field';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
@@ -21,7 +21,7 @@ import { useModel } from '@/ui/useModel';
 import { AppLinks } from '@/web/downloads/AppLinks';
 import { LanguageButton } from '@/web/frame/LanguageButton';
 import { fetchLiveRoom } from '@/web/room/conversation/LiveRoomOnUse';
-import { APPLICATION_MAX_LENGTH, createRoomAccess, type RoomAccessState } from './roomAccess';
+import { createRoomAccess, type RoomAccessState } from './roomAccess';
 import { roomAccessClient } from './roomAccessClient';
 
 interface Props {
@@ -72,7 +72,7 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
 
   const hasNumber = isPhoneLoginNumberComplete(login.phone);
   useEffect(() => {
-    // While the code is on its way. Should this fail, the room fetches it itself.
+    // The code is on its way meanwhile. Should this fail, the room fetches its page itself.
     if (hasNumber) fetchLiveRoom().catch(() => {});
   }, [hasNumber]);
 
@@ -181,19 +181,13 @@ function Application({ state: { message, sending, error }, access }: Application
   const styles = useStyles();
   return (
     <View style={styles.application}>
-      <Field
-        multiline
-        label={t('room_invite_message_label')}
-        placeholder={t('room_invite_message_placeholder')}
+      <JoinNoteField
         value={message}
         onChangeText={access.write}
-        maxLength={APPLICATION_MAX_LENGTH}
-        editable={!sending}
+        disabled={sending}
+        style={styles.note}
         testID="room-application"
       />
-      <Text step="metadata" tone="muted" style={styles.count} testID="room-application-count">
-        {`${message.length}/${APPLICATION_MAX_LENGTH}`}
-      </Text>
       <ErrorLine text={error && t(error)} testID="room-application-error" />
       <Button
         label={t('room_invite_apply')}
@@ -222,7 +216,7 @@ const useStyles = themedStyles((colors) => ({
   words: { gap: 8 },
   title: { fontSize: 24, lineHeight: 32 },
   application: { gap: 12 },
-  count: { alignSelf: 'flex-end', marginTop: -4 },
+  note: { gap: 8 },
   footer: {
     paddingTop: 20,
     borderTopWidth: StyleSheet.hairlineWidth,

@@ -23,14 +23,12 @@ export interface RoomAccessState {
   error: 'room_invite_message_required' | 'room_invite_join_failed' | null;
 }
 
-export interface RoomAccessPorts {
+interface RoomAccessPorts {
   roomId: string;
   client: RoomAccessClient;
   /** The service has let this browser in, and names the way. */
   onAdmitted(path: string): void;
 }
-
-export const APPLICATION_MAX_LENGTH = 500;
 
 const START: RoomAccessState = {
   phase: 'loading',

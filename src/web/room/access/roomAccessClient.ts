@@ -45,7 +45,7 @@ export const roomAccessClient = {
     return readMember({ answer }, 'answer', readJoinResult);
   },
 
-  /** For somebody without an invitation, from the ticket of a sign-in by QR code. */
+  /** The ticket of a sign-in by QR code names the room to somebody without an invitation. */
   async roomName(roomId: string): Promise<string> {
     const path = apiPath`/${roomId}/qr/create`;
     return readTicket(await scopedRoomApi(roomId, path, { method: 'POST' })).roomName;

@@ -30,8 +30,8 @@ import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import {
   createGuestRoomComposer,
+  GUEST_ROOM_MESSAGE_MAX_LENGTH,
   type GuestRoomComposerInputs,
-  SCOPED_ROOM_MESSAGE_MAX_LENGTH,
 } from './guestComposerModel';
 import { pickGuestRoomFiles } from './pickGuestRoomFiles';
 
@@ -99,7 +99,7 @@ export function GuestRoomComposer({ roomId, currentUserName, typography, ...inpu
         onKeyPress={answerKey}
         placeholder={readOnly ? t('scoped_room_read_only') : sendAs}
         accessibilityLabel={sendAs}
-        maxLength={SCOPED_ROOM_MESSAGE_MAX_LENGTH}
+        maxLength={GUEST_ROOM_MESSAGE_MAX_LENGTH}
         editable={!readOnly}
         testID="room-input"
         menu={menuOpen && <AttachMenu composer={composer} />}

@@ -7,7 +7,7 @@ import { createRoomComposer } from '@/rooms/composer/roomComposerModel';
 import { createRoomWriting } from '@/rooms/composer/roomWriting';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 
-export const SCOPED_ROOM_MESSAGE_MAX_LENGTH = 20_000;
+export const GUEST_ROOM_MESSAGE_MAX_LENGTH = 20_000;
 
 /** What the page around a composer gives it. */
 export interface GuestRoomComposerInputs {
@@ -34,7 +34,7 @@ const noDictation: VoiceDraft = {
   clearError() {},
 };
 
-/** `whenWritten`: of `useInputMethod`. */
+/** `whenWritten` comes from `useInputMethod`. */
 export function createGuestRoomComposer(
   roomId: string,
   inputs: () => GuestRoomComposerInputs,
@@ -63,7 +63,7 @@ export function createGuestRoomComposer(
     },
     situation: () => ({ members: inputs().members, offline: inputs().readOnly }),
     askConsent: () => askAccountForAiDataConsent(inputs().currentUserId, 'room', () => isOpen),
-    maxLength: SCOPED_ROOM_MESSAGE_MAX_LENGTH,
+    maxLength: GUEST_ROOM_MESSAGE_MAX_LENGTH,
     createDictation: () => noDictation,
     whenWritten,
     onSent() {},

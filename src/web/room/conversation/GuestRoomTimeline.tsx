@@ -1,11 +1,11 @@
-import { memo, useCallback, useEffect, useMemo, useRef } from 'react';
+import { memo, useCallback, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { chatWidth } from '@/chat/notices/chatWidth';
 import type { ChatTypography } from '@/chat-page/font/chatFont';
 import type { RoomMember, RoomMessage } from '@/model/room/room';
-import { isHiddenRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
 import { RoomTimeline, type RoomTimelineHandle } from '@/rooms/transcript/timeline/RoomTimeline';
+import { useTranscript } from '@/rooms/transcript/useTranscript';
 import { Button } from '@/ui/input/Button';
 import { GuestRoomMessageRow } from './GuestRoomMessageRow';
 
@@ -37,20 +37,18 @@ export const GuestRoomTimeline = memo(function GuestRoomTimeline(props: Props) {
     if (followed.current !== sent) timeline.current?.toLatest({ animated: true });
     followed.current = sent;
   }, [sent]);
-  const membersById = useMemo(() => new Map(members.map((one) => [one.id, one])), [members]);
-  const shown = useMemo(
-    () => messages.filter((message) => !isHiddenRoomSystemMessage(message)),
-    [messages],
-  );
+  const { shown, authorOf } = useTranscript(messages, members);
   const renderRow = useCallback(
     (message: RoomMessage) => (
       <GuestRoomMessageRow
         message={message}
-        member={membersById.get(message.author.membershipId)}
-        {...{ currentUserId, typography, onOpenAttachment }}
+        member={authorOf(message)}
+        currentUserId={currentUserId}
+        typography={typography}
+        onOpenAttachment={onOpenAttachment}
       />
     ),
-    [membersById, currentUserId, typography, onOpenAttachment],
+    [authorOf, currentUserId, typography, onOpenAttachment],
   );
 
   return (

@@ -18,7 +18,7 @@ import { GuestRoomMenu } from '@/web/room/menu/GuestRoomMenu';
 import { GuestRoomTimeline } from './GuestRoomTimeline';
 import type { GuestRoomConversation, GuestRoomState } from './guestRoomConversation';
 
-export interface LiveRoomProps {
+interface LiveRoomProps {
   roomId: string;
   access: GuestRoomAccess;
   state: GuestRoomState;

@@ -33,7 +33,11 @@ const openConversation = (roomId: string) =>
 export function ScopedRoomConversationScreen({ roomId, unavailableFallback }: Props) {
   const [state, conversation] = useModel(() => openConversation(roomId), [roomId]);
   const { phase, access } = state;
-  if (access) return <LiveRoomOnUse {...{ roomId, access, state, conversation }} />;
+  if (access) {
+    return (
+      <LiveRoomOnUse roomId={roomId} access={access} state={state} conversation={conversation} />
+    );
+  }
   if (phase === 'loading') return <LoadState state="loading" testID="room-loading" />;
   if (phase === 'failed') return <LoadFailed onRetry={conversation.start} />;
   return unavailableFallback ?? <AccessExpired roomId={roomId} />;

@@ -7,7 +7,7 @@ import { createGuestRoomConversation } from './guestRoomConversation';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
-/** Ordinary numbers end before it. */
+/** A plain number cannot tell sequences apart from here on. */
 const FIRST = 2n ** 53n;
 
 const at = (index: number): string => String(FIRST + BigInt(index));
@@ -22,6 +22,7 @@ let sockets: ReturnType<typeof scriptedSockets<never>>;
 
 const bootstrap = vi.fn<GuestRoomClient['bootstrap']>();
 const newer = vi.fn<GuestRoomClient['newer']>();
+const older = vi.fn<GuestRoomClient['older']>();
 const send = vi.fn<GuestRoomClient['send']>();
 const reportRead = vi.fn<GuestRoomClient['reportRead']>();
 const opened: { stop(): void }[] = [];
@@ -57,7 +58,13 @@ afterEach(() => {
 async function open() {
   const conversation = createGuestRoomConversation({
     roomId: 'r',
-    client: { bootstrap, newer, send, reportRead } as Partial<GuestRoomClient> as GuestRoomClient,
+    client: {
+      bootstrap,
+      newer,
+      older,
+      send,
+      reportRead,
+    } as Partial<GuestRoomClient> as GuestRoomClient,
     url: 'ws://service/events',
     openSocket: sockets.environment.openSocket,
     isHidden: () => page.hidden,
@@ -116,6 +123,29 @@ test.each([
     expect(room.texts()).toEqual(inOrder().slice(71));
   },
 );
+
+test('of what was missed nothing is left out between the messages that show', async () => {
+  write(59);
+  const room = await open();
+  let answerOlder = () => {};
+  older.mockImplementationOnce(async (before) => {
+    const page = messages.filter(({ sequence }) => BigInt(sequence) < BigInt(before));
+    await new Promise<void>((resolve) => (answerOlder = resolve));
+    return { messages: page, hasMore: false };
+  });
+  const loading = room.loadOlder();
+  write(50);
+  await vi.advanceTimersByTimeAsync(45_000);
+  expect(room.texts()).toEqual(inOrder().slice(10));
+
+  write(120);
+  await vi.advanceTimersByTimeAsync(45_000);
+  answerOlder();
+  await loading;
+  await announce({ message: message(1, 'Changed') });
+  expect(room.texts()).toEqual(inOrder().slice(-50));
+  expect(room.getState()).toMatchObject({ hasOlder: true, loadingOlder: false });
+});
 
 test('what lies behind a gap is not reported as read until a repeated catch-up has closed it', async () => {
   const room = await open();

@@ -6,7 +6,7 @@ export interface RoomEventStreamPorts {
   url: string;
   openSocket: OpenRelaySocket;
   isHidden(): boolean;
-  /** Tells of every change of that. */
+  /** Calls back whenever the page is hidden or seen again. */
   onVisibility(listener: () => void): () => void;
   /** The page is seen again. */
   onSeen(): void;

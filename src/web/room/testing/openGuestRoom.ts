@@ -18,7 +18,9 @@ export async function openGuestRoom(phone: string, roomId: string) {
     openAddress: async () => {},
   });
   const inputs = () => ({
-    ...{ currentUserId: '', readOnly: false, conversation },
+    currentUserId: '',
+    readOnly: false,
+    conversation,
     members: conversation.getState().access?.members ?? [],
   });
   const composer = createGuestRoomComposer(roomId, inputs, async () => {});

@@ -130,7 +130,7 @@ const useStyles = themedStyles((colors) => ({
   lit: { backgroundColor: colors.surfaceHover },
   disabled: { opacity: 0.6 },
   words: { flex: 1, minWidth: 0, gap: 1 },
-  // In line with the name.
+  // The modes begin where the name does.
   modes: {
     flexDirection: 'row',
     flexWrap: 'wrap',

@@ -9,6 +9,7 @@ import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopRoomManagementClient';
 import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
+import { createAgentSelection } from '@/rooms/agents/add/agentSelection';
 import { RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -27,8 +28,8 @@ import {
   type AgentAdditionState,
   agentAdditions,
   isAdditionDone,
+  progressOf,
 } from './agentAddition';
-import { createAgentSelection } from './agentSelection';
 
 interface Props {
   roomId: string;
@@ -64,11 +65,15 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
         getRoom: desktopRoomManagementClient.getRoom,
         listMembers: desktopRoomManagementClient.listMembers,
         onDescriptionMissing: (agentId) => router.navigate(editAgentHref(agentId)),
+        // The notice above the list tells of it.
+        onLimitReached: () => {},
       }),
     [accountId, roomId, router],
   );
   const { agents, status } = state;
-  const { inRoom, chosen, pending, capacity, isFull, isLocked } = selection.derive(sent, state);
+  const progress = progressOf(sent);
+  const selected = selection.derive(progress, state);
+  const { inRoom, pending, capacity, isFull, isLocked } = selected;
   const isDone = isAdditionDone(sent);
   const back = () => {
     if (!sent.busy) goBack();
@@ -78,7 +83,10 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
   useKeyboardShortcut({ key: 'Escape', allowEditable: true, ignoreWidgets: true }, true, back);
   useFocusEffect(
     useCallback(() => {
-      if (!isDone) return selection.focus(createdAgentId);
+      if (!isDone) {
+        void selection.load(createdAgentId);
+        return selection.cancelLoad;
+      }
       goBack();
       agentAdditions.release(roomId);
     }, [isDone, selection, createdAgentId, goBack, roomId]),
@@ -133,10 +141,10 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
                 key={agent.id}
                 agent={agent}
                 inRoom={inRoom.has(agent.id)}
-                mode={chosen.find((choice) => choice.agentIdentityId === agent.id)?.activationMode}
+                mode={selected.modeOf(agent.id)}
                 disabled={isLocked}
-                onToggle={() => selection.toggle(agent, sent)}
-                onMode={(mode) => selection.choose(agent.id, mode)}
+                onToggle={() => selection.toggle(agent, progress)}
+                onMode={(mode) => selection.chooseMode(agent.id, mode)}
               />
             ))}
           </View>

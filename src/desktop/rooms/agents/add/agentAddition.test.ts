@@ -18,7 +18,9 @@ test('a half added selection is taken up again as it was, and nobody is added tw
   additions.release(ROOM);
   const again = additions.get(ROOM);
   expect(again.getState()).toMatchObject({
-    ...{ sent: both, busy: false, error: 'machine_busy' },
+    sent: both,
+    busy: false,
+    error: 'machine_busy',
     result: { completed: [{ agentIdentityId: 'a' }], pendingAgentIds: ['b'] },
   });
   await again.submit(both.slice(1));

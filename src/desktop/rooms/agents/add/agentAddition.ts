@@ -2,17 +2,17 @@ import { createStore } from 'zustand/vanilla';
 import type {
   DesktopRoomAgentAddRequest,
   DesktopRoomAgentAddResult,
-  DesktopRoomAgentChoice,
 } from '@/desktop/rooms/agents/desktopRoomAgentPort';
 import { addDesktopRoomAgents, UNKNOWN_RESULT } from '@/desktop/rooms/agents/desktopRoomAgentPort';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
 import { randomUUID } from '@/platform/crypto';
+import type { RoomAgentChoice } from '@/rooms/agents/add/agentSelection';
 import { useAuthStore } from '@/service/sign-in/authStore';
 
 export interface AgentAdditionState {
   /** What was sent, in the order of selection. Empty until then, and never changed afterwards. */
-  sent: readonly DesktopRoomAgentChoice[];
+  sent: readonly RoomAgentChoice[];
   busy: boolean;
   result: DesktopRoomAgentAddResult | null;
   /** Why not all are in yet, as a short code. */
@@ -26,6 +26,12 @@ interface Ports {
 
 export const isAdditionDone = ({ result }: AgentAdditionState): boolean =>
   result?.pendingAgentIds.length === 0;
+
+/** How far an addition has brought the selection that it was made of. */
+export const progressOf = ({ sent, result }: AgentAdditionState) => ({
+  sent: sent.length > 0 ? sent : undefined,
+  addedIds: result?.completed.map(({ agentIdentityId }) => agentIdentityId),
+});
 
 /**
  * One selection of agents on its way into a room. It can end half done, so it outlives its screen:
@@ -61,7 +67,7 @@ function createAgentAddition(roomId: string, { add, isCurrent }: Ports) {
   return {
     ...readable(store),
     retry: run,
-    async submit(agents: readonly DesktopRoomAgentChoice[]): Promise<void> {
+    async submit(agents: readonly RoomAgentChoice[]): Promise<void> {
       if (request || agents.length === 0 || !isCurrent()) return;
       const sent = agents.map((agent) => ({ ...agent }));
       request = { operationId: randomUUID(), roomId, agents: sent };

@@ -1,0 +1,146 @@
+import { createStore } from 'zustand/vanilla';
+import type { Agent } from '@/model/agent/agent';
+import { currentOnly } from '@/model/async/currentOnly';
+import { keepingHeld, type ReadList } from '@/model/read/answers';
+import type { Room, RoomActivationMode, RoomMember } from '@/model/room/room';
+import { readable } from '@/model/screen/screenModel';
+import { getRoomAgentCapacity } from '@/rooms/roomLimits';
+import {
+  getAddedRoomAgentIds,
+  isSelectionFull,
+  selectionHindrance,
+  toggleRoomAgentSelection,
+} from './selectionRules';
+
+export interface RoomAgentChoice {
+  agentIdentityId: string;
+  activationMode: RoomActivationMode;
+}
+
+export interface AgentSelectionState {
+  agents: readonly Agent[];
+  room: Room | null;
+  members: readonly RoomMember[];
+  status: 'loading' | 'ready' | 'failed';
+  /** In the order in which they were chosen. */
+  selection: readonly string[];
+  modes: Readonly<Record<string, RoomActivationMode>>;
+}
+
+/** What has become of the selection since the screen opened. */
+interface SelectionProgress {
+  /** Agents that have come into the room. */
+  addedIds?: readonly string[];
+  /** What was sent stands in the place of what is chosen, and nothing can be chosen any more. */
+  sent?: readonly RoomAgentChoice[];
+}
+
+interface Ports {
+  accountId: string;
+  isSignedIn(): boolean;
+  listAgents(): Promise<ReadList<Agent>>;
+  getRoom(roomId: string): Promise<{ room: Room }>;
+  listMembers(roomId: string): Promise<ReadList<RoomMember>>;
+  /** An agent joins a room only with a description. */
+  onDescriptionMissing(agentId: string): void;
+  /** The member may bring no more agents into the room. */
+  onLimitReached(limit: number): void;
+}
+
+/** Which of the account's agents are to join a room, and in which work mode. */
+export function createAgentSelection(roomId: string, ports: Ports) {
+  const store = createStore<AgentSelectionState>()(() => ({
+    agents: [],
+    room: null,
+    members: [],
+    status: 'loading',
+    selection: [],
+    modes: {},
+  }));
+  const { getState, setState } = store;
+  const loads = currentOnly(ports.isSignedIn);
+  /** Chosen once without the person, who may have thought better of it since. */
+  let proposedId = '';
+
+  function derive({ addedIds, sent }: SelectionProgress = {}, state = getState()) {
+    const { agents, room, members, selection, modes } = state;
+    const inRoom = getAddedRoomAgentIds(agents, members, roomId, addedIds);
+    const chosen: readonly RoomAgentChoice[] =
+      sent ??
+      selection.map((id) => ({ agentIdentityId: id, activationMode: modes[id] ?? 'auto_follow' }));
+    const pending = chosen.filter(({ agentIdentityId }) => !inRoom.has(agentIdentityId));
+    const capacity = getRoomAgentCapacity({ room, members, currentUserId: ports.accountId });
+    return {
+      inRoom,
+      pending,
+      capacity,
+      /** Undefined for an agent that is not chosen. */
+      modeOf: (agentId: string) =>
+        chosen.find(({ agentIdentityId }) => agentIdentityId === agentId)?.activationMode,
+      isFull: isSelectionFull(capacity, pending.length),
+      isLocked: !!sent || state.status !== 'ready',
+    };
+  }
+
+  async function fetchRoom() {
+    const [{ room }, members] = await Promise.all([
+      ports.getRoom(roomId),
+      ports.listMembers(roomId),
+    ]);
+    return { room, members: keepingHeld(members, getState().members) };
+  }
+
+  function propose(createdAgentId: string): void {
+    const { agents, selection } = getState();
+    if (createdAgentId === proposedId || !agents.some(({ id }) => id === createdAgentId)) return;
+    proposedId = createdAgentId;
+    if (!selection.includes(createdAgentId))
+      setState({ selection: [...selection, createdAgentId] });
+  }
+
+  return {
+    ...readable(store),
+    derive,
+    cancelLoad: loads.cancel,
+
+    /**
+     * `createdAgentId`: an agent that was just made for this room. A quiet load changes nothing
+     * unless it succeeds.
+     */
+    async load(createdAgentId = '', { quiet = false } = {}): Promise<void> {
+      const isWanted = loads.begin();
+      if (!quiet) setState({ status: 'loading' });
+      const loaded = await Promise.all([ports.listAgents(), fetchRoom()]).catch(() => null);
+      if (!isWanted()) return;
+      if (loaded) {
+        const agents = keepingHeld(loaded[0], getState().agents);
+        setState({ agents, ...loaded[1], status: 'ready' });
+        propose(createdAgentId);
+      } else if (!quiet) setState({ status: 'failed' });
+    },
+
+    /** Another device may have changed who is in the room. Fails as its requests do. */
+    async reloadRoom(): Promise<void> {
+      setState(await fetchRoom());
+    },
+
+    toggle(agent: Agent, progress?: SelectionProgress): void {
+      const { isLocked, inRoom, pending, capacity } = derive(progress);
+      if (isLocked || inRoom.has(agent.id)) return;
+      const { selection, modes } = getState();
+      const isChosen = selection.includes(agent.id);
+      const hindrance = isChosen ? null : selectionHindrance(agent, capacity, pending.length);
+      if (hindrance === 'description') ports.onDescriptionMissing(agent.id);
+      else if (hindrance) ports.onLimitReached(capacity.limits.maxAgentsPerMember);
+      else {
+        setState({
+          selection: toggleRoomAgentSelection(selection, agent.id, inRoom),
+          modes: { ...modes, [agent.id]: 'auto_follow' },
+        });
+      }
+    },
+
+    chooseMode: (agentId: string, mode: RoomActivationMode): void =>
+      setState(({ modes }) => ({ modes: { ...modes, [agentId]: mode } })),
+  };
+}

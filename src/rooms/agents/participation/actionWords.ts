@@ -1,0 +1,45 @@
+import type { TFunction } from 'i18next';
+import type { PlainMessageKey } from '@/i18n/keys';
+import type { ParticipationAction } from './participationActions';
+
+interface Question {
+  title: string;
+  body?: string;
+  confirmLabel: string;
+  destructive: boolean;
+}
+
+/** What is asked before an action on one's own agent in a room. */
+export function agentQuestion(action: ParticipationAction, agent: string, t: TFunction): Question {
+  switch (action) {
+    case 'stop':
+      return {
+        title: t('agent_task_stop_confirm_title'),
+        body: t('agent_task_stop_confirm'),
+        confirmLabel: t('agent_task_stop_action'),
+        destructive: true,
+      };
+    case 'restart':
+      return {
+        title: t('session_restart_confirm_title', { agent }),
+        body: t('session_restart_confirm'),
+        confirmLabel: t('session_restart_confirm_action'),
+        destructive: false,
+      };
+    case 'remove':
+      return {
+        title: t('spaces_agent_remove_confirm_title', { name: agent }),
+        confirmLabel: t('agent_participation_leave_short'),
+        destructive: true,
+      };
+  }
+}
+
+/** What a failed action says, by the code of its failure. */
+export const AGENT_ACTION_FAILURES: Readonly<Record<string, PlainMessageKey>> = {
+  room_agent_session_running: 'session_restart_running',
+  room_agent_machine_offline: 'session_restart_offline',
+  room_agent_no_active_task: 'agent_task_stop_not_running',
+  agent_stop_failed: 'agent_task_stop_failed',
+  room_agent_projection_pending: 'room_agent_projection_pending',
+};

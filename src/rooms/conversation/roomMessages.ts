@@ -1,0 +1,221 @@
+import type {
+  Room,
+  RoomMessage,
+  RoomMessagePage,
+  RoomSequence,
+  RoomStretch,
+} from '@/model/room/room';
+import {
+  ABOVE_ANY_ROOM,
+  decrementRoomSequence,
+  incrementRoomSequence,
+  isAfterRoomSequence as isAfter,
+  maxRoomSequence,
+  mergeRoomMessages,
+} from '@/model/room/roomSequence';
+import { isFarBehind, type PageBound, stretchOf } from '@/model/room/roomWindow';
+import type { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+import { replicaLoop } from '@/sync/replica/replicaLoop';
+import { fetchMissingMessages } from '@/sync/replica/rooms/roomHistory';
+import type { RoomConversationState } from './roomConversationState';
+import {
+  catchUp,
+  followsTail,
+  withArrivals,
+  withMessage,
+  withNewestPage,
+  withNextPage,
+  withOlderPage,
+} from './roomTail';
+import type { ConversationStore, StoredOpening, storedConversation } from './storedConversation';
+import { ROOM_PAGE_SIZE } from './surfaceRules';
+
+interface RoomMessagesPorts {
+  accountId: string;
+  roomId: string;
+  client: Pick<typeof roomAccountClient, 'listMessages'>;
+  store: ConversationStore;
+  stored: ReturnType<typeof storedConversation>;
+  getShown(): RoomConversationState;
+  show(change: Partial<RoomConversationState>): void;
+  isOpen(): boolean;
+  isReadingOlder(): boolean;
+  /** Settles once the room itself is stored: before that it takes no messages. */
+  whenStored(): unknown;
+  /** There is something to fetch. */
+  onGap(): void;
+  /** What was missing below the newest page is stored. */
+  onWhole(): void;
+}
+
+const limit = ROOM_PAGE_SIZE;
+const GAP_RETRY_MS = 5000;
+
+/** The messages of an open room, as the phone shows and stores them. */
+export function createRoomMessages(ports: RoomMessagesPorts) {
+  const { accountId, roomId, client, stored, getShown, show, isOpen } = ports;
+  /** The newest message that is known to lie beyond the tail and its successor. */
+  let heardOf: RoomSequence | null = null;
+  /** It was heard of during the catch-up under way, so it may lie beyond the last answer. */
+  let hasHeard = false;
+  /** Below the newest page, messages may be missing that the person has not seen. */
+  let hasGapBelow = false;
+  /** The newest page, which the store may have refused to stand for. */
+  let newestPage: RoomStretch | null = null;
+
+  const gaps = replicaLoop({
+    pass: closeGaps,
+    onFailure: () => gaps.requestLater(GAP_RETRY_MS, undefined),
+  });
+
+  const floor = () => getShown().room?.historyFromSequence ?? '1';
+
+  /** The last message that the person may see, as far as is known. */
+  function lastSequence(room: Pick<Room, 'lastSequence'>): RoomSequence {
+    const last = maxRoomSequence(room.lastSequence, heardOf ?? '0');
+    const through = getShown().room?.historyThroughSequence;
+    return through && isAfter(last, through) ? through : last;
+  }
+
+  function isFarFromNewest(): boolean {
+    const { room, tail } = getShown();
+    return !!room && tail !== null && isFarBehind(tail, lastSequence(room), limit);
+  }
+
+  /**
+   * The window passes neither a message that could not be read, so that the replica asks for it
+   * again, nor deleted history.
+   */
+  async function savePage(page: RoomMessagePage, bound: PageBound): Promise<void> {
+    const { messages } = page;
+    const room = { lastSequence: getShown().tail ?? '0', historyFromSequence: floor() };
+    const isDeleted = isAfter(room.historyFromSequence, messages.at(-1)?.sequence ?? '0');
+    await ports.whenStored();
+    const isWhole = !messages.dropped && !isDeleted;
+    await stored.save(messages, isWhole ? stretchOf(page, bound, room) : null);
+  }
+
+  /** Gives whether there is more to fetch. */
+  async function fetchNewest(): Promise<boolean> {
+    const { room } = getShown();
+    const known = room ? lastSequence(room) : '0';
+    const before = maxRoomSequence(incrementRoomSequence(known), ABOVE_ANY_ROOM);
+    const answer = await client.listMessages(roomId, { before, limit });
+    const stretch = stretchOf(answer, { before }, { lastSequence: known });
+    const page = { ...answer, through: stretch.windowEndSequence };
+    const shown = getShown();
+    const list = withNewestPage(shown, withArrivals(shown, page), ports.isReadingOlder());
+    if (list) {
+      if (!followsTail(shown, stretch.windowStartSequence)) hasGapBelow = page.hasMore;
+      newestPage = stretch;
+      show(list);
+    }
+    await savePage(answer, { before });
+    return !list || (heardOf !== null && isAfter(heardOf, page.through));
+  }
+
+  /** This fills the store behind the list, and moves nothing that is shown. */
+  async function closeGaps(): Promise<void> {
+    if (!isOpen()) return;
+    const held = newestPage && {
+      ...newestPage,
+      accountId,
+      roomId,
+      serverLastSequence: newestPage.windowEndSequence,
+    };
+    const history = { accountId, api: client, store: ports.store, isWanted: isOpen };
+    await fetchMissingMessages(history, roomId, { onlyGaps: true, held });
+    if (!isOpen()) return;
+    hasGapBelow = false;
+    ports.onWhole();
+  }
+
+  function hearOf(sequence: RoomSequence): void {
+    heardOf = maxRoomSequence(heardOf ?? '0', sequence);
+    hasHeard = true;
+    ports.onGap();
+  }
+
+  function takeNext(message: RoomMessage): Promise<void> {
+    const shown = getShown();
+    const list = withMessage(shown, message);
+    if (list === shown) return stored.save([message], null);
+    show(list);
+    const page = { messages: [message], hasMore: false };
+    return savePage(page, { after: decrementRoomSequence(message.sequence) });
+  }
+
+  const isBehind = (room: Pick<Room, 'lastSequence'>): boolean =>
+    isAfter(lastSequence(room), getShown().tail ?? '0');
+
+  return {
+    isFarFromNewest,
+    isBehind,
+    hasNewestPage: () => newestPage !== null,
+    isMissingMessages: () => heardOf !== null || hasGapBelow,
+
+    /** The stored messages give way to the service's where that was faster. */
+    showStored({ messages, hasOlder, tail, hasGap }: StoredOpening): void {
+      if (newestPage) return;
+      hasGapBelow = hasGap;
+      show({ messages: mergeRoomMessages(getShown().messages, messages), hasOlder, tail });
+    },
+
+    async catchUp(): Promise<void> {
+      hasHeard = false;
+      await catchUp(
+        {
+          getShown,
+          isWanted: isOpen,
+          isReadingOlder: ports.isReadingOlder,
+          listNewer: (after) => client.listMessages(roomId, { after, limit }),
+          fetchNewest,
+          takeNext(page, after) {
+            show(withNextPage(getShown(), page.messages));
+            return savePage(page, { after });
+          },
+        },
+        isFarFromNewest(),
+      );
+      if (!hasHeard) heardOf = null;
+    },
+
+    closeGaps(): void {
+      if (hasGapBelow) void gaps.request();
+    },
+
+    /** What is stored shows first. Then the service is asked for what the page still lacks. */
+    async fetchOlder(start: RoomSequence): Promise<void> {
+      let before = start;
+      const prepend = (page: { messages: RoomMessage[]; hasMore: boolean }): boolean => {
+        const list = withOlderPage(getShown(), before, page);
+        if (list) show(list);
+        before = getShown().messages[0]?.sequence ?? before;
+        return list !== null;
+      };
+      const held = await stored.readOlder(before).catch(() => ({ messages: [], hasMore: true }));
+      if (!prepend(held) || held.messages.length === limit || !getShown().hasOlder) return;
+      const bound = { before };
+      const page = await client.listMessages(roomId, { ...bound, limit });
+      if (prepend(page)) await savePage(page, bound);
+    },
+
+    /** The list of rooms hears of what a lost event would have told. */
+    takeListed(room: Pick<Room, 'lastSequence'>): void {
+      if (!heardOf && getShown().tail !== null && isBehind(room)) hearOf(room.lastSequence);
+    },
+
+    takeLive(message: RoomMessage | undefined): void {
+      const isNext = message?.roomId === roomId && followsTail(getShown(), message.sequence);
+      if (isNext) void takeNext(message);
+      else hearOf(message?.sequence ?? '0');
+    },
+
+    async takeOwn(message: RoomMessage): Promise<void> {
+      if (followsTail(getShown(), message.sequence)) return takeNext(message);
+      hearOf(message.sequence);
+      show(withMessage(getShown(), message));
+      await stored.save([message], null);
+    },
+  };
+}

@@ -1,0 +1,38 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View, type ViewProps } from 'react-native';
+import { Field } from '@/ui/input/Field';
+import { Text } from '@/ui/Text';
+import { JOIN_NOTE_MAX_LENGTH } from './joining';
+
+interface Props extends Pick<ViewProps, 'style'> {
+  value: string;
+  onChangeText(note: string): void;
+  disabled: boolean;
+  testID: string;
+}
+
+/** Why the person wants to come into a room that asks for approval. */
+export function JoinNoteField({ value, onChangeText, disabled, style, testID }: Props) {
+  const { t } = useTranslation();
+  return (
+    <View style={style}>
+      <Field
+        multiline
+        label={t('room_invite_message_label')}
+        placeholder={t('room_invite_message_placeholder')}
+        value={value}
+        onChangeText={onChangeText}
+        maxLength={JOIN_NOTE_MAX_LENGTH}
+        editable={!disabled}
+        testID={testID}
+      />
+      <Text step="metadata" tone="muted" style={styles.count} testID={`${testID}-count`}>
+        {`${value.length}/${JOIN_NOTE_MAX_LENGTH}`}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  count: { alignSelf: 'flex-end', fontVariant: ['tabular-nums'] },
+});
