@@ -140,9 +140,10 @@ test('whichever way leads out of an editor, what was changed is not dropped unas
   await shows(page, 'agent-detail');
 });
 
-test('the only model of a runtime is not chosen for an agent that has none', async () => {
+test('the only model of a runtime is chosen for a new agent, which is no edit, and for no other', async () => {
   const { page, control } = await open('/agents/solo/settings', (control) => {
     const agents = [{ type: 'cursor', models: [{ id: 'only', name: 'Only' }] }];
+    control.removeMachine(machineId);
     control.addMachine(userId, { id: 'desk', agentList: ['cursor'], agents });
     addAgent(control, 'solo', { machineId: 'desk', runtimeAdapter: 'cursor' });
   });
@@ -154,6 +155,13 @@ test('the only model of a runtime is not chosen for an agent that has none', asy
   await reads(page, 'Saved');
   expect(control.agents(userId)).toMatchObject([{ displayName: 'Duo', modelId: null }]);
   expect(control.requests(VALIDATE)).toEqual([]);
+
+  await goBack(page);
+  await goBack(page);
+  await at(page, 'agent-create').click();
+  await page.getByRole('radio', { name: 'Only', checked: true }).waitFor();
+  await goBack(page);
+  await shows(page, 'agents');
 });
 
 test('the list counts rooms, dims what is out of reach, and is there without the service', async () => {

@@ -104,3 +104,15 @@ test('what was written is there again after a sign-in that had ended', async () 
   await page.goto(`${url}/agents/new`);
   await expect.poll(() => at(page, 'desktop-agent-displayName').inputValue()).toBe('Scribe');
 });
+
+test('a new name is saved while the machines are still to be heard of', async () => {
+  const { page, control } = await open('/agents/a/settings', (control) => {
+    const seed = { displayName: 'Ada', machineId, runtimeAdapter: 'claude', workDir: '~' };
+    control.addAgent(userId, seed, 'a');
+    control.next('GET /machines', { type: 'hang' }, Number.POSITIVE_INFINITY);
+  });
+  await at(page, 'desktop-agent-displayName').fill('Lovelace');
+  await at(page, 'desktop-agent-save').click();
+  await page.getByText('Saved', { exact: true }).waitFor();
+  expect(control.agents(userId)).toMatchObject([{ displayName: 'Lovelace' }]);
+});

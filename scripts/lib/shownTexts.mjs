@@ -46,7 +46,8 @@ export function findNamedKeys(sources) {
   const forms = new Set();
   for (const source of sources) {
     for (const [word] of source.matchAll(/\w+/g)) words.add(word);
-    for (const [, template] of source.matchAll(/`([^`\s]*\$\{[^`]*)`/g)) {
+    // Looked for at every backtick: a template may stand inside another one.
+    for (const [, template] of source.matchAll(/(?=`([^`\s]*\$\{[^`]*)`)/g)) {
       const parts = template.split(/\$\{[^}]*\}/);
       if (/^\w*_\w*$/.test(parts.join(''))) forms.add(parts.join('\\w+'));
     }

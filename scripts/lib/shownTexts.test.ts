@@ -4,7 +4,8 @@ import { findNamedKeys } from './shownTexts.mjs';
 test('a bundle keeps the texts that its code names or puts together', () => {
   const isNamed = findNamedKeys([
     "const labels = { open: 'file_open' };",
-    `t(\`call_status_\${state}\`); t(\`share_\${kind}_title\`); t('files', { count });`,
+    `t(\`call_status_\${state}\`); t('files', { count });`,
+    `label = \`\${name}, \${t(\`share_\${kind}_title\`)}\`;`,
     // Neither of them asks for a text.
     `const file = \`\${name}_\${part}.txt\`; log(\`took \${ms}ms\`);`,
   ]);

@@ -1,11 +1,8 @@
-import { agentInfoSupportsAgent, isAvailableAgentType } from '@/model/agent/agentAvailability';
+import { agentInfoSupportsAgent, isLaunchableAgentType } from '@/model/agent/agentAvailability';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 
-const CARRY_NO_AGENT = ['manager', 'pi', 'openclaw'];
-
-/** Whether a named agent can run on this type. */
-export const isCreatableAgentType = (type: string): boolean =>
-  isAvailableAgentType(type) && !CARRY_NO_AGENT.includes(type);
+/** A named agent runs on whatever a person could start there. */
+export const isCreatableAgentType = isLaunchableAgentType;
 
 export const supportedRuntime = (type: string | null | undefined): string | null =>
   type && isCreatableAgentType(type) ? type : null;

@@ -1,8 +1,8 @@
-import { inferAttachmentKind, inferMimeTypeFromName } from '@/model/message/attachment';
+import { inferAttachmentKind, inferMimeTypeFromName } from '@/model/message/mediaTypes';
 import { getExt, lastSegment } from '@/model/text/fileName';
 
-// All that a file's name tells of it. Which endings are pictures, and the media types that a message
-// knows, stand in `model/message/attachment.ts`, and hold here too.
+// How a file is shown and saved, by its name. Which endings are pictures, and the media types that a
+// message knows, stand in `model/message/mediaTypes.ts`, and hold here too.
 
 export type PreviewFileType =
   'image' | 'svg' | 'html' | 'markdown' | 'pdf' | 'audio' | 'video' | 'csv' | 'code' | 'unknown';

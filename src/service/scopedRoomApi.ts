@@ -30,7 +30,7 @@ export async function scopedRoomApi<T = unknown>(
   );
 }
 
-/** Likewise, for what others wait for: a call that never ended would hold them up. */
+/** The same with a time limit, for calls that hold up others until they have ended. */
 export const promptGuestRoomApi = (
   roomId: string,
   path: string,

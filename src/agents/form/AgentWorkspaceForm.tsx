@@ -33,7 +33,7 @@ interface Props {
 export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
   const { t } = useTranslation();
   const state = useModelState(form);
-  const { values, around, stored } = state;
+  const { values, around } = state;
   const { machineId, runtimeAdapter } = values;
   const runtimes = runtimeChoices(machineOf(around, machineId));
   const { runtime, ...offers } = offeredSettings(state);
@@ -119,7 +119,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
               onSelectModel={set('modelId')}
               disabled={busy}
               allowDefaultSelection
-              reportsOnlyChoice={!stored}
+              reportsOnlyChoice={false}
             />
           ) : (
             <Remark text={values.modelId ?? t('agents_default_model')} />

@@ -35,16 +35,21 @@ const goneFromX = { ...onX, agentType: 'cursor' };
 test.each([
   [{}, ['X', '/app', 'codex', 'big'], ['X', '/app', 'codex', 'big']],
   [{ projects: [] }, ['', '', null, null], ['', '', null, null]],
-  [{ machines: [Y], projects: [] }, ['Y', '', 'cursor', null], ['Y', '', 'cursor', 'slow']],
+  [{ machines: [Y], projects: [] }, ['Y', '', 'cursor', 'slow'], ['Y', '', 'cursor', 'slow']],
   [
     { projects: [{ ...onY, agentType: 'pi' }] },
-    ['Y', 'C:\\work', 'cursor', null],
+    ['Y', 'C:\\work', 'cursor', 'slow'],
     ['Y', 'C:\\work', 'cursor', 'slow'],
   ],
   [{ projects: [goneFromX] }, ['X', '/app', 'cursor', 'big'], ['X', '/app', null, null]],
 ])('a new agent starts where it can, case %#', (around, onPhone, onDesktop) => {
-  expect(place(openForm(null, around))).toEqual(onPhone);
-  expect(place(openForm(null, around, DESKTOP_FORM))).toEqual(onDesktop);
+  const phone = openForm(null, around);
+  const desktop = openForm(null, around, DESKTOP_FORM);
+  expect([place(phone), place(desktop)]).toEqual([onPhone, onDesktop]);
+  expect([phone, desktop].map((form) => hasUnsavedChanges(form.getState()))).toEqual([
+    false,
+    false,
+  ]);
 });
 
 test.each([
@@ -66,17 +71,25 @@ test.each([
   expect(draftOfValues(form.values()).workDir).toBe(path);
 });
 
-test.each<[FormChoice, unknown[]]>([
-  [{ type: 'machine', machineId: 'X' }, ['X', '/app', 'claude', null]],
-  [{ type: 'runtime', runtimeAdapter: 'claude' }, ['X', '/app', 'claude', null]],
+test.each<[FormChoice, unknown[], string?]>([
+  [{ type: 'machine', machineId: 'X' }, ['X', '/app', 'claude', null], 'opus'],
+  [{ type: 'runtime', runtimeAdapter: 'claude' }, ['X', '/app', 'claude', null], 'opus'],
   [{ type: 'project', project: { ...onY, machineId: 'X' } }, ['X', 'C:\\work', 'codex', 'big']],
-  [{ type: 'project', project: onY }, ['Y', 'C:\\work', 'cursor', 'fast']],
-  [{ type: 'project', project: { ...onX, machineId: 'Y' } }, ['Y', '/app', 'cursor', null]],
-  [{ type: 'fields', fields: { workDir: ' ' } }, ['X', '/app', 'codex', 'big']],
-])('after %j', (choice, after) => {
+  [{ type: 'project', project: onY }, ['Y', 'C:\\work', 'cursor', 'fast'], 'slow'],
+  [{ type: 'project', project: { ...onX, machineId: 'Y' } }, ['Y', '/app', 'cursor', null], 'slow'],
+])('after %j; only a new agent takes the only model by itself', (choice, after, onlyModel) => {
+  const stored = openForm(anAgent('a', { modelId: 'big' }));
+  stored.choose(choice);
+  expect(place(stored)).toEqual(after);
+  const made = openForm(null);
+  made.choose(choice);
+  expect(place(made)).toEqual(onlyModel ? [...after.slice(0, 3), onlyModel] : after);
+});
+
+test('a folder that is cleared is filled in again for a new agent', () => {
   const form = openForm(null);
-  form.choose(choice);
-  expect(place(form)).toEqual(after);
+  form.choose({ type: 'fields', fields: { workDir: ' ' } });
+  expect(place(form)).toEqual(['X', '/app', 'codex', 'big']);
 });
 
 test('on the desktop a machine brings along only a runtime that leaves no choice', () => {

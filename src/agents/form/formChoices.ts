@@ -80,7 +80,8 @@ export function withAutomaticChoices(
   const machineId = values.machineId || (onlyOf(around.machines)?.id ?? '');
   const project = values.workDir.trim() ? undefined : projectsOn(around, machineId)[0];
   const placed = { ...values, machineId, workDir: project?.workDir ?? values.workDir };
-  const runtime = onlyOf(rules.offeredRuntimes(machineOf(around, machineId)));
-  if (values.runtimeAdapter || !runtime) return placed;
-  return withRuntime(placed, runtime, around, rules);
+  const only = onlyOf(rules.offeredRuntimes(machineOf(around, machineId)));
+  const filled = only && !values.runtimeAdapter ? withRuntime(placed, only, around, rules) : placed;
+  const runtime = chosenRuntime(filled, around);
+  return { ...filled, modelId: rules.modelOfNewAgent(filled.modelId, runtime) };
 }

@@ -19,8 +19,16 @@ export interface FormRules {
   ): string | null;
   /** The model with which a runtime begins. Null is the runtime's own default. */
   modelOfRuntime(runtime: MachineAgentInfo | undefined): string | null;
+  /** The model of a new agent. Filled in here, a model that leaves no choice is no edit of the person's. */
+  modelOfNewAgent(modelId: string | null, runtime: MachineAgentInfo | undefined): string | null;
   /** The session mode of an agent that changes to this runtime. */
   modeOnRuntime(mode: AgentSessionMode, runtime: MachineAgentInfo | undefined): AgentSessionMode;
+}
+
+/** A runtime with a choice of models has a default among them, so only a single one is ever named. */
+export function desktopAgentDefaultModel(runtime: MachineAgentInfo | undefined): string | null {
+  const only = onlyOf(runtime?.models ?? []);
+  return only ? modelSelectionValue(only) : null;
 }
 
 export const PHONE_FORM: FormRules = {
@@ -34,15 +42,11 @@ export const PHONE_FORM: FormRules = {
     return supportedRuntime(runtimeAdapter) ?? supportedRuntime((home ?? projects[0])?.agentType);
   },
   modelOfRuntime: () => null,
+  modelOfNewAgent: (modelId, runtime) =>
+    runtime?.models?.length === 1 ? desktopAgentDefaultModel(runtime) : modelId,
   // Whether the runtime can do it is found out by the machine's test.
   modeOnRuntime: (mode) => mode,
 };
-
-/** A runtime with a choice of models has a default among them, so only a single one is ever named. */
-export function desktopAgentDefaultModel(runtime: MachineAgentInfo | undefined): string | null {
-  const only = onlyOf(runtime?.models ?? []);
-  return only ? modelSelectionValue(only) : null;
-}
 
 export const DESKTOP_FORM: FormRules = {
   offeredRuntimes: (machine) => desktopManagedRuntimes(machine).map(({ type }) => type),
@@ -50,6 +54,7 @@ export const DESKTOP_FORM: FormRules = {
   runtimeOfProject: ({ agentType }, offered) => offered.find((type) => type === agentType) ?? null,
   runtimeOfAgent: ({ runtimeAdapter }) => runtimeAdapter,
   modelOfRuntime: desktopAgentDefaultModel,
+  modelOfNewAgent: (modelId) => modelId,
   modeOnRuntime: (mode, runtime) =>
     !runtime || runtime.supportsManagerMode === true ? mode : 'standard',
 };

@@ -52,15 +52,18 @@ export async function prepareSubmit(
   return (await questions.askConsent()) ? withConfirmation(draft, runtime) : null;
 }
 
+/** A stored agent's new name or description is nothing that its machine has to know of. */
+export const concernsMachine = ({ stored, values }: Pick<AgentFormState, 'stored' | 'values'>) =>
+  !stored || agentWorkspaceRequiresValidation(draftOfValues(stored), draftOfValues(values));
+
 /**
- * What the desktop submits; null when the machine can't run the agent so. A new name needs no machine,
- * but full access and a partial protection need a known program.
+ * What the desktop submits; null when the machine can't run the agent so. Full access and a partial
+ * protection need a known program.
  */
 export function prepareDesktopAgentDraft(form: AgentFormState): AgentWorkspaceDraft | null {
-  const { stored, values } = form;
-  const draft = draftOfValues(values);
+  const draft = draftOfValues(form.values);
   if (!isDraftComplete(draft)) return null;
-  if (stored && !agentWorkspaceRequiresValidation(draftOfValues(stored), draft)) return draft;
+  if (!concernsMachine(form)) return draft;
   const runtime = ableRuntime(form);
   if (!runtime) return null;
   if (draft.sessionMode === 'manager' && runtime.supportsManagerMode !== true) return null;

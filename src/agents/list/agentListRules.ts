@@ -1,4 +1,5 @@
 import { runtimeChoices } from '@/agents/agentRuntimes';
+import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { Agent, AgentSessionLink } from '@/model/agent/agent';
 import type { Machine } from '@/model/machine/machine';
 
@@ -48,7 +49,7 @@ export function resolveAgentCreationAvailability(
   machines: readonly Machine[],
 ): AgentCreationAvailability {
   if (machines.length === 0) return { state: 'no-machines' };
-  const owned = machines.filter(({ role }) => role !== 'granted');
+  const owned = machines.filter(isMachineOwner);
   if (owned.some((machine) => machine.online && runtimeChoices(machine).length > 0)) {
     return { state: 'available' };
   }

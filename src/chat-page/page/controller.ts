@@ -6,110 +6,15 @@ import type {
 } from '@/chat-page/channel';
 import { post } from '@/chat-page/page/bridge';
 import { captureLongScreenshot } from '@/chat-page/page/capture';
-import { Conversation } from '@/chat-page/page/conversation';
-import { all } from '@/chat-page/page/dom';
-import { watchCopying } from '@/chat-page/page/input/copying';
-import { markWorkerRows, watchPresses } from '@/chat-page/page/input/presses';
-import { watchThumbnails } from '@/chat-page/page/message/attachments';
+import { createPage } from '@/chat-page/page/createPage';
 import { changeMessage } from '@/chat-page/page/message/changeMessage';
-import { createDisclosures } from '@/chat-page/page/message/disclosures';
-import { createImagePreviews } from '@/chat-page/page/message/imagePreviews';
-import { createMessageRendering } from '@/chat-page/page/message/rendering';
-import { ScrollFollow } from '@/chat-page/page/scroll/scrollFollow';
-import { Transcript } from '@/chat-page/page/scroll/transcript';
-import { VirtualWindow } from '@/chat-page/page/scroll/virtualWindow';
-import { BlockList } from '@/chat-page/page/streaming/blockList';
-import { bundleBlocks } from '@/chat-page/page/streaming/bundleBlocks';
-import { Streaming } from '@/chat-page/page/streaming/streaming';
 import { themeVariables } from '@/chat-page/page/themeVariables';
 
-/**
- * Puts the page together and gives the function that applies a command. Commands change the
- * conversation at once; the document follows in the next frame, once for all of them.
- */
+/** Gives the function that applies a command to the page. The conversation changes at once. */
 export function createController(scrollRoot: HTMLElement, container: HTMLElement) {
-  const conversation = new Conversation();
-  const rendering = createMessageRendering(conversation);
-  const transcript = new Transcript(conversation, rendering);
-  const previews = createImagePreviews(scrollRoot);
-  const disclosures = createDisclosures({
-    container,
-    conversation,
-    rendering,
-    changeAt: (pressed, change) => scroll.changeAt(pressed, change),
-    filled: previews.watch,
-  });
-
-  const scroll: ScrollFollow = new ScrollFollow({
-    scrollRoot,
-    container,
-    ensureBottomWindow: () => view.ensureBottomWindow(),
-    handleHistoryScroll: () => view.handleScroll(),
-    report: () =>
-      post({
-        type: 'scrollState',
-        distanceFromBottom: scroll.distanceFromBottom(),
-        distanceFromTop: Math.max(0, scrollRoot.scrollTop),
-        scrollTop: scrollRoot.scrollTop,
-        place: view.placesOnScreen()[0],
-      }),
-  });
-
-  const view = new VirtualWindow({
-    scrollRoot,
-    transcript,
-    list: new BlockList({
-      container,
-      blockHtml: (entry) => transcript.blockHtml(entry),
-      prepare(fresh) {
-        disclosures.reopen(fresh);
-        markWorkerRows(fresh);
-        for (const body of all(fresh, '.md')) bundleBlocks(body);
-      },
-    }),
-    tailHtml: () => (rendering.shouldShowTypingIndicator() ? rendering.typingHtml() : ''),
-    scrollTo: scroll.scrollTo,
-    keepPlace: scroll.keepPlace,
-    staysInSight: disclosures.staysInSight,
-    afterRender: previews.watch,
-  });
-
-  const streaming = new Streaming({
-    rowOf: view.rowOf,
-    isIdle: () => conversation.getRunPhase() === 'idle',
-    redraw,
-  });
-
-  watchPresses(container);
-  watchCopying(conversation);
-  watchThumbnails(container);
-
-  let pendingFrame: number | undefined;
-  /** The details have come that the reader opened a tool for. */
-  let answersReader = false;
-
-  function drawSoon(): void {
-    pendingFrame ??= requestAnimationFrame(drawPending);
-  }
-
-  function drawPending(): void {
-    if (pendingFrame === undefined) return;
-    cancelPending();
-    if (answersReader) scroll.changeForReader(() => view.refresh(false));
-    else view.refresh(scroll.canFollow());
-    answersReader = false;
-    scroll.layoutChanged();
-  }
-
-  function cancelPending(): void {
-    if (pendingFrame !== undefined) cancelAnimationFrame(pendingFrame);
-    pendingFrame = undefined;
-  }
-
-  function redraw(message: ChatWebViewMessage): void {
-    conversation.markChanged(message);
-    drawSoon();
-  }
+  const page = createPage(scrollRoot, container);
+  const { conversation, transcript, previews, disclosures, scroll, view, streaming } = page;
+  const { drawSoon, drawNow, cancelDrawing, redraw } = page;
 
   function open(messages: ChatWebViewMessage[], initialScroll: ChatWebViewInitialScroll): void {
     streaming.finishAll();
@@ -119,7 +24,7 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
       drawSoon();
       return;
     }
-    cancelPending();
+    cancelDrawing();
     conversation.replace(messages);
     scroll.reset(initialScroll.kind !== 'position');
     view.reset(initialScroll);
@@ -144,10 +49,9 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
     } else {
       const isAwaited = disclosures.awaitsDetails(message);
       if (!changeMessage(message, command)) return;
-      answersReader ||= isAwaited;
       if (command.type === 'updateTimestamp') conversation.sort();
       if (command.type === 'updateAttachments') previews.forget(message.id);
-      redraw(message);
+      redraw(message, isAwaited);
     }
   }
 
@@ -186,21 +90,21 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
         applyTheme(command.theme);
         break;
       case 'scrollToBottom':
-        drawPending();
+        drawNow();
         scroll.resume(command.animated !== false);
         break;
       case 'scrollToTop':
-        drawPending();
+        drawNow();
         scroll.leaveFor(view.bringTop(), command.animated !== false);
         break;
       case 'scrollToMessage': {
-        drawPending();
+        drawNow();
         const target = view.bringMessage(command.messageId);
         if (target) scroll.leaveFor(target, command.animated !== false);
         break;
       }
       case 'captureLongScreenshot':
-        drawPending();
+        drawNow();
         captureLongScreenshot(command, {
           scrollRoot,
           container,

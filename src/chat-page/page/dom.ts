@@ -14,7 +14,7 @@ export const rowOf = (target: EventTarget | null) => closest(target, '[data-id]'
 
 export const rowSelector = (messageId: string) => `[data-id="${CSS.escape(messageId)}"]`;
 
-/** A message's row and whatever opens are themselves, wherever and however they are drawn again. */
+/** The name by which a row, or a part that opens, is known again after it was drawn anew. */
 export function identityOf(node: Node | null | undefined): string | undefined {
   if (!(node instanceof HTMLElement)) return undefined;
   const { id, toolMessageId, detailKey } = node.dataset;

@@ -24,7 +24,7 @@ export function keepSelection<Result>(redraw: () => Result): Result {
   return result;
 }
 
-/** An offset among elements changes rightly when one is put in before it. */
+/** Among elements the offset counts children: it has to change when one is put in before it. */
 const isStill = ([node, offset]: End, nodeNow: Node | null, offsetNow: number): boolean =>
   node === nodeNow && (offset === offsetNow || !(node instanceof Text));
 

@@ -9,7 +9,10 @@ export const codeHtml = (code: unknown): string => visibleCode(escapeHtml(code),
 
 export const nameHtml = (name: unknown): string => visibleName(escapeHtml(name), signHtml);
 
-/** What runs, or would: not even letters from the right may change its order. */
+/**
+ * A command that runs, or would. It reads in its true order, also where it holds letters that run
+ * leftwards.
+ */
 export const commandHtml = (command: unknown): string =>
   `<span class="in-order">${codeHtml(command)}</span>`;
 

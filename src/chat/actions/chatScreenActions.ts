@@ -46,7 +46,10 @@ export function createChatScreenActions(
   /** Raised when an edit that the agent was asked for may be done: the preview is read again. */
   const store = createStore(() => ({ filePreviewRefreshToken: 0 }));
   let awaitsEdit = false;
-  /** The last that was sent without being typed. The rest of a double tap is to send no other. */
+  /**
+   * The last text that was sent without being typed. Until then, the same text is the rest of a
+   * double tap.
+   */
   let sentBeside = { text: '', until: 0 };
   let end = () => {};
 

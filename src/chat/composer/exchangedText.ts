@@ -23,8 +23,9 @@ export const exchanged = (before: string, text: string): ExchangedText => ({
 export const fieldLags = runtimePlatform !== 'web';
 
 /**
- * Whoever goes on typing just as a message comes back into an empty field has not seen it, and writes
- * another one. To be called once no input method is at work.
+ * Somebody may go on typing just as a message comes back into their empty field. They have not seen
+ * it, and are writing another one, which gets a line of its own. To be called once no input method
+ * is at work.
  */
 export function setApart(text: string, returned: string): string {
   const typed = text.startsWith(returned) && text.slice(returned.length).trimStart();
@@ -32,8 +33,8 @@ export function setApart(text: string, returned: string): string {
 }
 
 /**
- * What was typed in a phone's field that did not show `text` yet, and tells of what stood there `before`
- * with one more key.
+ * A phone's field that does not show `text` yet reports what stood there `before`, changed by the
+ * last key. This gives `text` with the same change.
  */
 export function typedUnseen(reported: string, text: string, before: string): string {
   const isEmptied = !reported && !before;

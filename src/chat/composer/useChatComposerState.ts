@@ -27,7 +27,7 @@ export function useChatComposerState(chat: Chat) {
     isStopping,
     voiceDisabled,
     canSend,
-    // What is on its way holds up no next message.
+    // A message that is on its way does not hold up the next one.
     isSending: isOnItsWay && !canSend,
     input: text,
     canStop: session?.activity?.canStop,

@@ -5,7 +5,6 @@ import type { MachineSend } from '@/files/transfer/machineSend';
 import type { MediaSaveResult } from '@/files/transfer/saveToDevice';
 import {
   type Attachment,
-  type AttachmentKind,
   type AttachmentPreviewRouteTarget,
   buildAttachmentMeta,
   buildAttachmentPreviewRouteTarget,
@@ -14,6 +13,7 @@ import {
 } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { isRemoteResourceHref, resolveResourcePath } from '@/model/message/localResource';
+import type { AttachmentKind } from '@/model/message/mediaTypes';
 import type { ToastType } from '@/ui/status/Toast';
 
 export type PreviewParams = Omit<AttachmentPreviewRouteTarget['params'], 'kind'> & {

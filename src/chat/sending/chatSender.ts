@@ -29,7 +29,7 @@ interface ChatSenderHooks extends ChatOutboxHooks {
 
 export interface SendOptions {
   bypassVoicePhaseGuard?: boolean;
-  /** These go by themselves, and the composer keeps what stands in it. */
+  /** Sent in place of what stands in the composer, which stays there. */
   besideDraft?: ComposerContents;
   /** Called when the message is on its way, or waits for its turn. */
   onTaken?(): void;
@@ -126,7 +126,7 @@ export function createChatSender(
 
     /** Settles when the message has had its turn, or waits here for its machine. */
     async handleSend(options: SendOptions = {}): Promise<void> {
-      // What was not typed here has no composer to return to.
+      // It cannot return to the composer after a refusal, so the consent is asked for first.
       if (options.besideDraft && !(await outbox.askConsent())) return;
       const message = enter(options);
       if (!message) return;

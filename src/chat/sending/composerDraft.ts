@@ -1,6 +1,5 @@
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
-import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
 import { isUnfinished } from '@/chat/uploads/uploadTask';
 import { endAll } from '@/model/screen/whenever';
 import { deepEqual } from '@/model/value/deepEqual';
@@ -20,17 +19,16 @@ import {
 } from '@/storage/documents/chatOutbound';
 import type { ChatPlace } from '@/storage/documents/chatPlace';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
-import { unsentFrom } from '@/sync/outbound/outgoingMessage';
 import {
   type ComposerContents,
   contentsOfDraft,
-  contentsOfMessage,
   joinContents,
   mergeFailedSend,
   NO_CONTENTS,
   toPersistedDraft,
 } from './composerContents';
 import { createComposerField } from './composerField';
+import { draftAfterRestart, readStoredContents } from './storedContents';
 
 const EMPTY: ChatDraft = { text: '', attachments: [] };
 
@@ -40,11 +38,12 @@ export type ComposerDraft = ReturnType<typeof createComposerDraft>;
 
 /** What stands in the composer, kept in step with the session's stored draft both ways. */
 export function createComposerDraft(
-  { accountId, sessionId }: ChatAddress,
+  address: ChatAddress,
   uploads: Pick<ChatUploads, 'getState' | 'subscribe' | 'replacePendingAttachments' | 'bringFiles'>,
   newMessageId: () => string,
   findPlace: () => ChatPlace | undefined = () => undefined,
 ) {
+  const { accountId, sessionId } = address;
   const field = createComposerField({
     onChange: save,
     onTyped(text) {
@@ -66,7 +65,7 @@ export function createComposerDraft(
   /** The draft proper, while the composer holds a waiting message that is being edited. */
   let aside: ComposerContents | null = null;
   let isShowing = false;
-  /** The field was there before the composer had started. */
+  /** What was typed before the composer had started: its field is there a moment earlier. */
   let typedEarly = '';
   let end: (() => void) | undefined;
 
@@ -117,22 +116,13 @@ export function createComposerDraft(
     else field.whenFree(bringBack);
   }
 
-  /** The stored draft, without what has become a message and with what was on its way to be one. */
-  function readStored(): ComposerContents {
-    const stored = getChatDraft(accountId, sessionId) ?? EMPTY;
-    const sent = new Set(getChatOutboundMessages(accountId, sessionId).map(({ id }) => id));
-    const entered = (stored.leaving ?? []).filter(({ id }) => !sent.has(id));
-    const typed = stored.becomes && sent.has(stored.becomes) ? null : stored;
-    return joinContents([...entered, typed].map(contentsOfDraft));
-  }
-
   /** The chat that was here before may give a refused message back after it has closed. */
   function followStored(): void {
     const stored = getChatDraft(accountId, sessionId) ?? EMPTY;
     if (deepEqual(textOf(stored), textOf(known))) return;
     known = stored;
     if (stored.becomes) becomes = stored.becomes;
-    const { text, attachments } = readStored();
+    const { text, attachments } = readStoredContents(address);
     const shown = aside ?? contents();
     if (shown.text && text.endsWith(`\n\n${shown.text}`)) {
       // Something has come in front of it, and the person may be in the middle of a word.
@@ -155,28 +145,15 @@ export function createComposerDraft(
     for (const message of getChatOutboundMessages(accountId, sessionId))
       if (stored?.returned?.includes(message.id)) advance(message, 'withdrawn');
 
-    const held = getChatOutboundMessages(accountId, sessionId);
-    const lacksFiles = held.find(({ id, awaitsFiles }) => awaitsFiles && !filesUnderWay.has(id));
-    const returning = lacksFiles ? unsentFrom(held, lacksFiles.id) : [];
-    if (!stored && returning.length === 0) return;
-    const draft = joinContents([...returning.map(contentsOfMessage), readStored()]);
-    const ids = returning.map(({ id }) => id);
-    // Another composer may hold the same text.
-    const isSent = held.some(({ id }) => id === stored?.becomes);
-    const id = (!isSent && stored?.becomes) || becomes;
-    // A chat that was closed a moment ago may have them in the memory of the outbound cache only.
-    leaving = (stored?.leaving ?? []).filter(
-      (left) => held.some((message) => message.id === left.id) && !ids.includes(left.id),
-    );
+    const restart = draftAfterRestart(address, becomes);
+    if (!restart) return;
+    leaving = restart.draft.leaving;
     saveChatDraft(accountId, sessionId, {
-      ...toPersistedDraft(draft),
-      becomes: id,
-      leaving,
-      returned: ids,
+      ...restart.draft,
       ...whereabouts(),
       ...(stored?.isOrphan && { isOrphan: true }),
     });
-    for (const message of returning) advance(message, 'refused');
+    for (const message of restart.returning) advance(message, 'refused');
     if (leaving.length > 0) settled().catch(() => {});
   }
 
@@ -252,7 +229,7 @@ export function createComposerDraft(
         returning = joinContents([returning ?? NO_CONTENTS, failed]);
         write(whole());
         bringBackSoon();
-      } else write(mergeFailedSend(failed, readStored()));
+      } else write(mergeFailedSend(failed, readStoredContents(address)));
       await flushChatDraftStorage().catch(() => {});
     },
 

@@ -8,7 +8,7 @@ import { endAll, whenever } from '@/model/screen/whenever';
 import { getSessionLiveActivity, type SessionPatch } from '@/model/session/session';
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
-import { hasMachineLeft, useMachinesStore } from '@/model/stores/machinesStore';
+import { hasMachineLeft, heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { ChatPlace } from '@/storage/documents/chatPlace';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
@@ -71,10 +71,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     unsaved: null as SessionPatch | null,
   }));
 
-  const findMachine = () => {
-    const machineId = context.getState().session?.machineId;
-    return useMachinesStore.getState().machines.find(({ id }) => id === machineId);
-  };
+  const findMachine = () => heldMachine(context.getState().session?.machineId);
   /** Until the service has spoken, it is only known that the machine was offline when the app was left. */
   const isMachineOffline = () =>
     findMachine()?.online === false && useMachinesStore.getState().remoteResolved;

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { Agent } from '@/model/agent/agent';
 import { backoff } from '@/model/async/backoff';
 import { currentOnly } from '@/model/async/currentOnly';
-import { hasAnswered, isRefusal } from '@/model/failure/apiErrorStatus';
+import { hasAnswered } from '@/model/failure/apiErrorStatus';
 import type { RoomSessionBinding } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
@@ -10,6 +10,7 @@ import { type Session, sessionSnapshotEqual } from '@/model/session/session';
 import { accessOf, type SessionAccess } from '@/model/session/sessionAccess';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { isDiskFailure } from '@/platform/database/failures';
+import { askUntilAnswered, FETCH_RETRY, isFinal } from './askUntilAnswered';
 
 export interface ChatContextPorts {
   getSession(sessionId: string): Promise<Session>;
@@ -55,9 +56,6 @@ export interface ChatSessionContext {
 
 /** No store tells the changes of a session that is in no list, so its record is read again. */
 const UNLISTED_LOOK_MS = 2000;
-const FETCH_RETRY = { baseMs: 2000, maxMs: 30_000 };
-
-const isFinal = (error: unknown) => isRefusal(error, 'NOT_FOUND') || isRefusal(error, 'FORBIDDEN');
 
 function noneIfFinal(error: unknown): null {
   if (isFinal(error)) return null;
@@ -137,33 +135,16 @@ export function createChatSessionContext(
     }
   }
 
-  /** Asks until there is an answer, and shows it; the returned function ends that. */
-  function ask(
+  /** Shows the answer once there is one; the returned function ends the asking. */
+  const ask = (
     question: (isWanted: () => boolean) => Promise<Partial<ChatSessionContext>>,
     failed: Partial<ChatSessionContext>,
-  ) {
-    const questions = currentOnly();
-    const isWanted = questions.begin();
-    let nextTry: ReturnType<typeof setTimeout> | undefined;
-
-    async function attempt(failures: number): Promise<void> {
-      try {
-        const change = await question(isWanted);
-        if (isWanted()) store.setState(change);
-      } catch (error) {
-        if (!isWanted()) return;
-        store.setState(failed);
-        if (isFinal(error)) return;
-        nextTry = setTimeout(() => attempt(failures + 1), backoff(failures, FETCH_RETRY));
-      }
-    }
-
-    void attempt(0);
-    return () => {
-      questions.cancel();
-      clearTimeout(nextTry);
-    };
-  }
+  ) =>
+    askUntilAnswered(
+      question,
+      (answer) => store.setState(answer),
+      () => store.setState(failed),
+    );
 
   function loadProfile([agentId]: readonly [string | undefined]) {
     const managedAgentProfileState = agentId ? 'loading' : 'ready';

@@ -3,10 +3,9 @@ import { payloadOf } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
 import { saveLastLaunch } from '@/projects/launch/launchMemory';
 import { createSessionMarks, type MarkingRuntime } from '@/projects/sessionMarks';
-import { removeChatDraft } from '@/storage/documents/chatDrafts';
-import { removeChatOutboundSession } from '@/storage/documents/chatOutbound';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import type { SessionModelChange } from '@/sync/account/clients/sessionAccountClient';
+import { deleteSessionAndWords } from '@/sync/outbound/deleteSessionAndWords';
 import type { ChatSession } from './chatSession';
 
 export interface SessionActionPorts {
@@ -60,13 +59,11 @@ export function createChatSessionActions(
     if (store.getState().deleting) return;
     set({ deleting: true });
     try {
-      await runtime.deleteSession(sessionId, 'auto');
+      await deleteSessionAndWords(runtime, accountId, sessionId);
     } catch (error) {
       set({ deleting: false });
       return dialogs.deletionFailed(error);
     }
-    removeChatDraft(accountId, sessionId);
-    removeChatOutboundSession(accountId, sessionId);
     onDeleted();
   }
 

@@ -1,6 +1,6 @@
 import { extensionOfMedia } from '@/files/fileTypes';
 import type { FileUploadSource } from '@/files/transfer/upload';
-import { inferMimeTypeFromName } from '@/model/message/attachment';
+import { inferMimeTypeFromName } from '@/model/message/mediaTypes';
 import { base64ToBytes } from '@/model/text/base64';
 import { addressOfFile } from '@/platform/fileDrop';
 import { readFileBytes } from '@/platform/files';

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createProjectFiles, type ProjectTarget } from '@/desktop/files/projectFiles';
+import type { ProjectTarget } from '@/desktop/files/projectClients';
+import { createProjectFiles } from '@/desktop/files/projectFiles';
 import { buildProjectFileSidebarRows } from '@/desktop/files/projectFilesUi';
 import { PROJECT_FS_CAPABILITY } from '@/files/project-fs/projectFsProtocol';
 import type { Machine } from '@/model/machine/machine';

@@ -1,5 +1,4 @@
 import { createStore } from 'zustand/vanilla';
-import { ProjectFsClient, type RequestProjectFs } from '@/files/project-fs/projectFsClient';
 import {
   isStaleRequest,
   ProjectFsClientError,
@@ -7,9 +6,12 @@ import {
 } from '@/files/project-fs/projectFsError';
 import type { ProjectFsEntry } from '@/files/project-fs/projectFsProtocol';
 import { readable } from '@/model/screen/screenModel';
-import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useProjectsStore } from '@/model/stores/projectsStore';
 import type { DesktopSavedFile } from '@/platform/desktopHost/files';
+import {
+  createProjectClients,
+  type ProjectClientPorts,
+  type ProjectTarget,
+} from './projectClients';
 import { createProjectFilePreview, type PreviewPorts } from './projectFilePreview';
 import {
   createProjectFilesUiState,
@@ -18,22 +20,9 @@ import {
   reduceProjectFilesUiState,
 } from './projectFilesUi';
 
-export interface ProjectTarget {
-  projectId: string;
-  machineId: string;
-}
+export interface ProjectFilesPorts extends PreviewPorts, ProjectClientPorts {}
 
-export interface ProjectFilesPorts extends PreviewPorts {
-  request: RequestProjectFs;
-  /** The account that the host keeps. */
-  accountId(): string | null;
-  subscribeAccount(listener: () => void): () => void;
-}
-
-/**
- * The files of all projects of the desktop: a tree for each, and one file that is looked at. Each
- * project has a client of its own, which ends with its machine, its project and the account.
- */
+/** The files of all projects of the desktop: a tree for each, and one file that is looked at. */
 export function createProjectFiles(ports: ProjectFilesPorts) {
   const store = createStore(createProjectFilesUiState);
   const dispatch = (action: ProjectFilesUiAction) =>
@@ -44,37 +33,16 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     preview: () => store.getState().preview,
     dispatch,
   });
-  const clients = new Map<string, ProjectFsClient>();
-  let accountId = ports.accountId();
-  let authGeneration = 0;
+  const clients = createProjectClients(ports, {
+    changed: (projectId, state) => dispatch({ type: 'client_state', projectId, state }),
+    projectLeft: (projectId) => dispatch({ type: 'remove_project', projectId }),
+    machineIsBack: (target) => branchOf(target.projectId)?.expanded && void openRoot(target),
+    accountLeft() {
+      preview.forgetBytes();
+      dispatch({ type: 'reset_scope' });
+    },
+  });
   let requests = 0;
-  let ends: (() => void)[] = [];
-
-  function contextOf(projectId: string) {
-    const project = useProjectsStore.getState().projects.find(({ id }) => id === projectId);
-    const machine = useMachinesStore
-      .getState()
-      .machines.find(({ id }) => id === project?.machineId);
-    return project && machine ? { accountId, authGeneration, machine, project } : null;
-  }
-
-  function drop(projectId: string): void {
-    clients.get(projectId)?.dispose();
-    clients.delete(projectId);
-  }
-
-  function clientOf({ projectId, machineId }: ProjectTarget): ProjectFsClient | null {
-    const held = clients.get(projectId);
-    if (held) return held;
-    const context = contextOf(projectId);
-    if (context?.machine.id !== machineId) return null;
-    const client = new ProjectFsClient(ports.request);
-    clients.set(projectId, client);
-    client.subscribe((state) => dispatch({ type: 'client_state', projectId, state }));
-    client.setContext(context);
-    dispatch({ type: 'client_state', projectId, state: client.getState() });
-    return client;
-  }
 
   async function run(
     projectId: string,
@@ -91,7 +59,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
   }
 
   async function openRoot(target: ProjectTarget): Promise<void> {
-    const client = clientOf(target);
+    const client = clients.of(target);
     const availability = client?.getState().availability;
     // Any other state says by itself why there is nothing.
     if (!client || (availability !== 'ready' && availability !== 'error')) return;
@@ -99,7 +67,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
   }
 
   async function list(target: ProjectTarget, directoryHandle: string, cursor: number) {
-    const client = clientOf(target);
+    const client = clients.of(target);
     if (!client) return;
     await run(target.projectId, directoryHandle, () => client.list({ directoryHandle, cursor }));
   }
@@ -107,39 +75,12 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
   const pageOf = ({ projectId }: ProjectTarget, handle: string) =>
     branchOf(projectId)?.clientState?.pages[handle];
 
-  /** Machines and projects have changed: who went takes its files along, and who is back shows them. */
-  function follow(): void {
-    if (ports.accountId() !== accountId) {
-      accountId = ports.accountId();
-      authGeneration += 1;
-      for (const projectId of [...clients.keys()]) drop(projectId);
-      preview.forgetBytes();
-      dispatch({ type: 'reset_scope' });
-      return;
-    }
-    for (const [projectId, client] of [...clients]) {
-      const context = contextOf(projectId);
-      if (!context) {
-        drop(projectId);
-        dispatch({ type: 'remove_project', projectId });
-        continue;
-      }
-      const before = client.getState().availability;
-      client.setContext(context);
-      const { availability } = client.getState();
-      const isBack = before !== 'ready' && availability === 'ready';
-      if (isBack && branchOf(projectId)?.expanded && !client.getState().leaseId) {
-        void openRoot({ projectId, machineId: context.machine.id });
-      }
-    }
-  }
-
   async function openFile(
     target: ProjectTarget,
     entry: ProjectFsEntry,
     returnFocusTestId?: string,
   ): Promise<void> {
-    const client = clientOf(target);
+    const client = clients.of(target);
     if (entry.kind !== 'file' || !client?.getState().leaseId) return;
     await preview.open(client, target.projectId, entry, returnFocusTestId);
   }
@@ -147,17 +88,9 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
   return {
     ...readable(store),
 
-    start(): void {
-      ends = [
-        ports.subscribeAccount(follow),
-        useMachinesStore.subscribe(follow),
-        useProjectsStore.subscribe(follow),
-      ];
-      follow();
-    },
+    start: clients.start,
     stop(): void {
-      for (const end of ends.splice(0)) end();
-      for (const projectId of [...clients.keys()]) drop(projectId);
+      clients.stop();
       preview.forgetBytes();
     },
 
@@ -171,9 +104,9 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
       const { projectId } = target;
       if (!branchOf(projectId)?.expanded) return;
       if (store.getState().preview?.projectId === projectId) preview.close();
-      const client = clients.get(projectId);
+      const client = clients.held(projectId);
       if (client?.getState().leaseId) client.close().catch(() => {});
-      drop(projectId);
+      clients.drop(projectId);
       void openRoot(target);
     },
 
@@ -190,12 +123,12 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     },
 
     retry(target: ProjectTarget, failed: FileTarget): void {
-      const state = clients.get(target.projectId)?.getState();
+      const state = clients.held(target.projectId)?.getState();
       if (failed !== 'root' && state?.leaseId) {
         void list(target, failed, pageOf(target, failed)?.nextCursor ?? 0);
         return;
       }
-      if (state?.availability === 'offline') drop(target.projectId);
+      if (state?.availability === 'offline') clients.drop(target.projectId);
       void openRoot(target);
     },
 
@@ -203,7 +136,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
 
     retryPreview(): void {
       const shown = store.getState().preview;
-      const context = shown && contextOf(shown.projectId);
+      const context = shown && clients.contextOf(shown.projectId);
       if (!context) return;
       const { projectId, fileHandle: handle, filename: name, returnFocusTestId } = shown;
       const target = { projectId, machineId: context.machine.id };
@@ -215,7 +148,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     async downloadPreview(): Promise<DesktopSavedFile | null> {
       const shown = store.getState().preview;
       if (!shown || shown.loading || shown.error) return null;
-      const client = clients.get(shown.projectId);
+      const client = clients.held(shown.projectId);
       if (!client?.getState().leaseId) throw new ProjectFsClientError('unavailable');
       return preview.save(client, shown);
     },

@@ -109,7 +109,10 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
 
 const keyOf = ({ key }: SidebarTreeItem) => key;
 const kindOf = ({ kind }: SidebarTreeItem) => kind;
-/** A project that moves to the top pushes the others down. */
+/**
+ * The list stays where it is when a project moves to the top: following a row would hide that
+ * project.
+ */
 const FOLLOWS_NO_ROW = { disabled: true };
 
 const useStyles = themedStyles((colors) => ({

@@ -45,7 +45,7 @@ export function FilePanel({
     { inputs, select: (state) => state.notice },
   );
   const isPreviewing = useModelState(panel.preview, ({ file }) => file !== null);
-  const isUploading = useModelState(panel.transfers, ({ uploadPct }) => uploadPct !== null);
+  const isUploading = useModelState(panel.uploads, ({ uploadPct }) => uploadPct !== null);
   const { workDir, refreshToken } = inputs;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies(workDir): it may become known late
@@ -66,9 +66,9 @@ export function FilePanel({
   useImperativeHandle(ref, () => ({ close }));
 
   const target = useRef<View>(null);
-  useDesktopFileDrop(panel.transfers.uploadDroppedFiles, !isUploading, {
-    onDirectories: panel.transfers.uploadDroppedFolders,
-    onError: panel.transfers.tellUploadFailure,
+  useDesktopFileDrop(panel.uploads.uploadDroppedFiles, !isUploading, {
+    onDirectories: panel.uploads.uploadDroppedFolders,
+    onError: panel.uploads.tellUploadFailure,
     target,
   });
 

@@ -29,8 +29,8 @@ export const FileRow = memo(function FileRow({ entry, depth, index, panel }: Pro
   const treePct = useModelState(panel.list, ({ treeLoading, expanded }) =>
     treeLoading === path ? 100 * Number(expanded.has(path)) : null,
   );
-  const downloadPct = useModelState(panel.transfers, (transfers) =>
-    transfers.downloadingPath === path ? transfers.downloadPct : null,
+  const downloadPct = useModelState(panel.downloads, (downloads) =>
+    downloads.downloadingPath === path ? downloads.downloadPct : null,
   );
 
   return (

@@ -32,8 +32,8 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
   const { colors } = useTheme();
   const { list } = panel;
   const { path, rows, loading, error, showHidden, treeMode, selected } = useModelState(list);
-  const uploadPct = useModelState(panel.transfers, (state) => state.uploadPct);
-  const uploadLabel = useModelState(panel.transfers, (state) => state.uploadLabel);
+  const uploadPct = useModelState(panel.uploads, (state) => state.uploadPct);
+  const uploadLabel = useModelState(panel.uploads, (state) => state.uploadLabel);
 
   useKeyboardShortcut({ key: 'j' }, !isCovered, () => list.moveSelection(1));
   useKeyboardShortcut({ key: 'arrowdown' }, !isCovered, () => list.moveSelection(1));

@@ -16,7 +16,7 @@ import { PanelHeader } from './PanelHeader';
 export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewProps) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const { preview, transfers, editor } = panel;
+  const { preview, downloads, editor } = panel;
   const { file, content, data, loading, error } = useModelState(preview);
   const { text, busy } = useModelState(editor);
   const isReferenced = useModelState(panel, ({ referenced }) => referenced === file?.path);
@@ -52,7 +52,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
     download: {
       icon: 'download-outline',
       label: t('download'),
-      onPress: () => transfers.downloadOpenFile(file),
+      onPress: () => downloads.downloadOpenFile(file),
     },
     close: { icon: 'close', label: t('close'), onPress: onClose },
   };
@@ -123,7 +123,7 @@ type DownloadProps = PanelActionProps & Pick<PanelViewProps, 'panel'> & { path: 
 
 /** Follows the progress by itself, so that the file is not drawn again for each chunk. */
 function DownloadAction({ panel, path, ...action }: DownloadProps) {
-  const { downloadingPath, downloadPct } = useModelState(panel.transfers);
+  const { downloadingPath, downloadPct } = useModelState(panel.downloads);
   return <PanelAction {...action} percent={downloadingPath === path ? downloadPct : null} />;
 }
 

@@ -265,7 +265,7 @@ describe('transfers', () => {
     save.mockResolvedValueOnce('share');
     await press('b.bin');
     expect(notice()).toBe('Opened the system save sheet for b.bin');
-    expect(panel.transfers.getState()).toMatchObject({ downloadingPath: null, downloadPct: 0 });
+    expect(panel.downloads.getState()).toMatchObject({ downloadingPath: null, downloadPct: 0 });
   });
 
   const EXPORT = 'fs.export.markdown-pdf';
@@ -306,21 +306,21 @@ describe('transfers', () => {
 
   test('dropped files and folders arrive in the folder that is shown', async () => {
     const { panel, names, home, notice } = await panelWith({});
-    const { transfers } = panel;
+    const { uploads } = panel;
     const percentages = new Set<number | null>();
-    transfers.subscribe(() => percentages.add(transfers.getState().uploadPct));
+    uploads.subscribe(() => percentages.add(uploads.getState().uploadPct));
     await Promise.all([
-      transfers.uploadDroppedFiles([new File(['A'], 'a.txt'), new File(['B'], 'b.txt')]),
-      transfers.uploadDroppedFiles([new File([], 'ignored.txt')]),
+      uploads.uploadDroppedFiles([new File(['A'], 'a.txt'), new File(['B'], 'b.txt')]),
+      uploads.uploadDroppedFiles([new File([], 'ignored.txt')]),
     ]);
     expect([...percentages]).toEqual([0, 50, 100, null]);
 
-    await transfers.uploadDroppedFiles([new File(['new'], 'a.txt'), new File([], 'd.txt')]);
+    await uploads.uploadDroppedFiles([new File(['new'], 'a.txt'), new File([], 'd.txt')]);
     expect(notice()).toBe('Upload failed (a.txt already exists)');
     expect(await readFile(join(home, 'a.txt'), 'utf8')).toBe('A');
 
     const file = Object.assign(new File(['C'], 'c.txt'), { relativePath: 'deep/c.txt' });
-    await transfers.uploadDroppedFolders([{ name: 'docs', readFiles: async () => [file] }]);
+    await uploads.uploadDroppedFolders([{ name: 'docs', readFiles: async () => [file] }]);
     expect(names()).toEqual(['a.txt', 'b.txt', 'd.txt', 'docs']);
     expect(await readFile(join(home, 'docs/deep/c.txt'), 'utf8')).toBe('C');
   });

@@ -13,8 +13,9 @@ import type { Dialogs } from '@/platform/dialogs/types';
 import type { FileDraft, FileDrafts } from '@/storage/documents/fileDrafts';
 import { createFileEditor } from './edit/fileEditor';
 import { createEntryRenaming } from './entryRenaming';
+import { createFileDownloads } from './fileDownloads';
 import { createFilePreviewController } from './filePreviewController';
-import { createFileTransfers } from './fileTransfers';
+import { createFileUploads } from './fileUploads';
 import { createFolderList } from './folderList';
 import type { DownloadNotice, PanelPorts } from './panelPorts';
 
@@ -55,7 +56,7 @@ const REFERENCE_FEEDBACK_MS = 900;
 
 export type FilePanelModel = ReturnType<typeof createFilePanel>;
 
-/** The list, the open file and the transfers of one opening of the panel, and what joins them. */
+/** The parts of one opening of the panel (list, open file, downloads, uploads), and what joins them. */
 export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
   const { t } = device;
   const store = createStore<FilePanelState>()(() => ({ notice: null, referenced: null }));
@@ -75,18 +76,18 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
         : preview.showText(file.path, text),
   });
   preview.subscribe(() => editor.follow(preview.getState().file));
-  const transfers = createFileTransfers({
-    ...ports,
+  const transferPorts = { ...ports, folder, reloadFolder: list.reload };
+  const downloads = createFileDownloads({
+    ...transferPorts,
     alert: device.alert,
     save: device.save,
-    folder,
-    reloadFolder: list.reload,
-    isTaken: list.isTaken,
   });
+  const uploads = createFileUploads({ ...transferPorts, isTaken: list.isTaken });
   let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
 
   function open(file: PreviewFile): Promise<void> {
-    // How something ended would seem to be said of this file. What still runs goes on being told.
+    // A notice of how something has ended would seem to be about this file. One of what still runs
+    // stays.
     const isOther = file.path !== preview.getState().file?.path;
     if (isOther && store.getState().notice?.type !== 'info') setNotice(null);
     return preview.loadFilePreview(file, { force: !!inputs().refreshToken });
@@ -129,7 +130,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
     list,
     preview,
     editor,
-    transfers,
+    downloads,
+    uploads,
 
     /** An edit that was cut off in this folder goes on. */
     start(): void {
@@ -162,7 +164,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
       await preview.retry();
     },
 
-    /** Not over a text that is being edited. */
+    /** Reads the open file anew, unless its text is being edited. */
     async reopenFile(): Promise<void> {
       const { file } = preview.getState();
       if (file && editor.getState().text === null) await open(file);
@@ -182,13 +184,13 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
     press({ path, name, isDir }: FsEntry): Promise<void> {
       if (isDir) return list.getState().treeMode ? list.toggleFolder(path) : list.loadDir(path);
       const file = { path, name };
-      return isPreviewable(name) ? open(file) : transfers.downloadFileFromList(file);
+      return isPreviewable(name) ? open(file) : downloads.downloadFileFromList(file);
     },
 
     download: (entry: FsEntry): Promise<void> =>
       entry.isDir
-        ? transfers.downloadDirectoryFromList(entry)
-        : transfers.downloadFileFromList(entry),
+        ? downloads.downloadDirectoryFromList(entry)
+        : downloads.downloadFileFromList(entry),
 
     insertRef(path: string): void {
       if (store.getState().referenced === path) return;

@@ -1,7 +1,7 @@
 import { createContext, type RefObject, useContext, useEffect } from 'react';
 import type { FileUploadSource } from '@/files/transfer/upload';
 import { useLatest } from '@/ui/useLatest';
-import type { DroppedFolder } from './fileTransfers';
+import type { DroppedFolder } from './fileUploads';
 
 export interface FileDropHandlers {
   onFiles(files: FileUploadSource[]): unknown;

@@ -1,5 +1,5 @@
 import { extensionOfMedia } from '@/files/fileTypes';
-import { bareMimeType, isInlineImage } from '@/model/message/attachment';
+import { bareMimeType, isInlineImage } from '@/model/message/mediaTypes';
 import type { MediaType } from '@/platform/photoLibrary/types';
 import type { SaveFile } from './downloadRemoteFile';
 import { type NativeSaveResult, saveNativeBytes, saveNativeMediaToLibrary } from './saveToDevice';

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { isMachineCliVersionBlocked } from '@/machines/cliVersion';
+import { canSetAutoUpgrade } from '@/machines/commands/machineCommands';
 import type { MachineDetailModel } from '@/machines/detail/machineDetail';
 import { describeVersion } from '@/machines/detail/machineSummaries';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
@@ -37,7 +38,7 @@ export function VersionSection({ machine, detail, onUpgrade }: Props) {
             on={machine.autoUpgrade === 'patch'}
             onChange={detail.setAutoUpgrade}
             busy={savingPolicy}
-            disabled={!machine.online}
+            disabled={!canSetAutoUpgrade(machine)}
             testID="machine-auto-upgrade"
           />
         )}

@@ -1,3 +1,4 @@
+import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { AGENT_VENDOR_PAGES } from '@/service/settings';
 
@@ -29,7 +30,7 @@ export function getAgentPreparationState(
   info: MachineAgentInfo | undefined,
 ): AgentPreparationState {
   if (!machine.online) return 'offline';
-  if (machine.role === 'granted') return 'owner';
+  if (!isMachineOwner(machine)) return 'owner';
   if (!machine.agentList.includes(agentType)) return 'missing';
   if (info?.runtime?.compatibility === 'version_mismatch') return 'version';
   if (info?.authState === 'error' || info?.config?.status === 'error') return 'configuration';

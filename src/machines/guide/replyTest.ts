@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { agentValidationMessageKey } from '@/agents/saveMessages';
 import { VALIDATION_WAITS } from '@/agents/validationWaits';
 import { readTypedPath } from '@/machines/directory/directoryPaths';
+import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import { readable } from '@/model/screen/screenModel';
 import { getMachineAgentInfo } from '@/projects/launch/agentModels';
@@ -24,7 +25,7 @@ export async function testAgentPreparationReply(
 ): Promise<void> {
   const workDir = readTypedPath(directory).trim();
   if (!machine.online) throw new Error('not connected');
-  if (machine.role === 'granted') throw new Error('agent_preparation_owner_required');
+  if (!isMachineOwner(machine)) throw new Error('agent_preparation_owner_required');
   if (!machine.agentList.includes(runtimeAdapter)) {
     throw new Error('agent_validation_runtime_unavailable');
   }

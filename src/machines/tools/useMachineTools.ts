@@ -4,6 +4,7 @@ import { createMachineTools } from '@/machines/tools/machineTools';
 import { toolCalls } from '@/machines/tools/toolCalls';
 import { describeNotice } from '@/machines/tools/toolWords';
 import { alert, confirm } from '@/platform/dialogs';
+import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useModel } from '@/ui/useModel';
 
 const confirmImport = () =>
@@ -14,7 +15,7 @@ const confirmImport = () =>
     cancelLabel: i18n.t('cancel'),
   });
 
-const openSession = (id: string) => router.navigate(`/(main)/chat/${encodeURIComponent(id)}`);
+const openSession = (id: string) => router.navigate(sessionHref(id));
 
 function createPhoneTools(machineId: string) {
   const calls = { ...toolCalls(machineId), confirmImport, openSession };

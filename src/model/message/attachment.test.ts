@@ -4,11 +4,10 @@ import {
   buildAttachmentMeta,
   buildAttachmentPreviewRouteTarget,
   composeAttachmentMessageContent,
-  inferAttachmentKind,
   resolvePreviewAttachmentCandidate,
   stripAttachmentRefs,
-  uploadMediaKind,
 } from '@/model/message/attachment';
+import { inferAttachmentKind, uploadMediaKind } from '@/model/message/mediaTypes';
 
 const image = buildAttachmentMeta({ path: '/w/.uploads/a[1].png' });
 const notes = buildAttachmentMeta({ path: '/w/notes.md' });

@@ -7,9 +7,12 @@ import {
   resolveResourcePath,
   withoutTrailingSeparators,
 } from '@/model/message/localResource';
-import { fileNameOf, getExt } from '@/model/text/fileName';
-
-export type AttachmentKind = 'image' | 'file' | 'folder';
+import {
+  type AttachmentKind,
+  inferAttachmentKind,
+  inferMimeTypeFromName,
+} from '@/model/message/mediaTypes';
+import { fileNameOf } from '@/model/text/fileName';
 
 /** A file on the session's machine that a message refers to. */
 export interface Attachment {
@@ -35,12 +38,6 @@ export interface PickedFile {
   size: number;
 }
 
-/** What is known of a file before it is an attachment. */
-interface FileDescription {
-  name: string;
-  mimeType: string;
-}
-
 export interface MessageWithAttachments {
   attachments?: readonly Attachment[];
 }
@@ -57,52 +54,6 @@ export interface AttachmentPreviewRouteTarget {
     endLine?: string;
     column?: string;
   };
-}
-
-const MIME_TYPES: Record<string, string> = {
-  png: 'image/png',
-  jpg: 'image/jpeg',
-  jpeg: 'image/jpeg',
-  gif: 'image/gif',
-  webp: 'image/webp',
-  bmp: 'image/bmp',
-  svg: 'image/svg+xml',
-  heic: 'image/heic',
-  heif: 'image/heif',
-  md: 'text/markdown',
-  json: 'application/json',
-  pdf: 'application/pdf',
-  mp3: 'audio/mpeg',
-  m4a: 'audio/mp4',
-  aac: 'audio/aac',
-  wav: 'audio/wav',
-  ogg: 'audio/ogg',
-  oga: 'audio/ogg',
-  flac: 'audio/flac',
-  opus: 'audio/opus',
-  mp4: 'video/mp4',
-  m4v: 'video/mp4',
-  mov: 'video/quicktime',
-  webm: 'video/webm',
-  avi: 'video/x-msvideo',
-};
-
-const FOLDER_MIME_TYPES = new Set(['inode/directory', 'application/x-directory']);
-const IMAGE_EXTENSIONS = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'ico', 'svg']);
-const HEIC_MIME_TYPE = /^image\/hei[cf](?:-sequence)?$/;
-
-export function inferMimeTypeFromName(name: string): string {
-  const extension = getExt(name);
-  return (
-    (Object.hasOwn(MIME_TYPES, extension) && MIME_TYPES[extension]) || 'application/octet-stream'
-  );
-}
-
-export function inferAttachmentKind(name: string, mimeType: string): AttachmentKind {
-  const type = bareMimeType(mimeType);
-  if (FOLDER_MIME_TYPES.has(type)) return 'folder';
-  if (isHeicFile({ name, mimeType })) return 'file';
-  return type.startsWith('image/') || IMAGE_EXTENSIONS.has(getExt(name)) ? 'image' : 'file';
 }
 
 /** Describes a file of which little more than the path is known. */
@@ -221,27 +172,6 @@ export function resolvePreviewAttachmentCandidate(route: {
   const known = route.sessionMatches ? findAttachment(route.messages, path) : undefined;
   const { name, mimeType, kind } = route;
   return known ?? buildAttachmentMeta({ path, name, mimeType, kind });
-}
-
-export function isHeicFile({ name, mimeType }: FileDescription): boolean {
-  return HEIC_MIME_TYPE.test(bareMimeType(mimeType)) || /\.hei[cf]$/i.test(name);
-}
-
-/** Whether a file can be drawn in the message itself. HEIC cannot, on most surfaces. */
-export function isInlineImage(file: FileDescription): boolean {
-  return file.mimeType.toLowerCase().startsWith('image/') && !isHeicFile(file);
-}
-
-export function uploadMediaKind(file: FileDescription): 'image' | 'audio' | 'file' {
-  if (isHeicFile(file)) return 'file';
-  const type = bareMimeType(file.mimeType);
-  if (type.startsWith('image/')) return 'image';
-  return type.startsWith('audio/') ? 'audio' : 'file';
-}
-
-/** "Audio/MPEG; codecs=mp3" is "audio/mpeg". */
-export function bareMimeType(mimeType: string): string {
-  return (mimeType.split(';')[0] ?? '').trim().toLowerCase();
 }
 
 export function findAttachment(

@@ -1,5 +1,6 @@
-import { inferMimeTypeFromName, isHeicFile, type PickedFile } from '@/model/message/attachment';
+import type { PickedFile } from '@/model/message/attachment';
 import { getPathExt } from '@/model/message/localResource';
+import { inferMimeTypeFromName, isHeicFile } from '@/model/message/mediaTypes';
 
 /** The images of a paste in a browser. Pasted pictures all arrive as "image.png", so they get names of their own. */
 export function extractClipboardImageFiles(

@@ -1,6 +1,6 @@
 import type { ScrollPosition } from './types';
 
-/** So long, on a busy machine, a wheel still leads to an end that has moved on by then. */
+/** After the end has moved on, a wheel may lead to where it was for so long, on a busy machine. */
 const SEEN_MS = 500;
 
 /** Keeps the rows of a scrolled element where the reader sees them. */
@@ -10,7 +10,7 @@ export class HeldRows {
   private scrollTop = 0;
   /** The reader has scrolled so far, and the event is still on its way. */
   private readerMoved = 0;
-  /** On its way to the end by itself. */
+  /** The view is on its way to the end by itself. */
   private glides = false;
   /** How far the view could be scrolled, and until when. */
   private ends: { top: number; until: number }[] = [];
@@ -18,7 +18,7 @@ export class HeldRows {
   constructor(
     private readonly view: HTMLElement,
     private readonly rows: () => readonly Element[],
-    /** From the end: holds until there is enough to scroll. */
+    /** The distance from the end at which to open; null once there was enough to scroll. */
     private wanted: number | null,
   ) {}
 

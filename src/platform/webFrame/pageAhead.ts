@@ -1,8 +1,8 @@
 import { createFramePage, type FramePage } from './framePage';
 
-/** The app has more urgent things to do when it starts … */
+/** The app has more urgent things to do when it starts. */
 const AFTER_START_MS = 2000;
-/** … and the page that was taken comes first, but whoever looks for something soon opens the next. */
+/** The page that was taken comes first, but whoever looks for something soon opens the next. */
 const AFTER_TAKING_MS = 250;
 
 let wanted: (() => string) | null = null;

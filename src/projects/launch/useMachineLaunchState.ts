@@ -2,6 +2,7 @@ import { router } from 'expo-router';
 import { useLayoutEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getDirLabel } from '@/machines/launchLabels';
+import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useModel } from '@/ui/useModel';
 import { getMachineAgentLabel } from './agentModels';
 import { draftSteps } from './launchCalls';
@@ -27,7 +28,7 @@ export function useMachineLaunchState(inputs: Inputs) {
         ...draftSteps,
         openSession({ id }) {
           latest().onLaunched?.();
-          router.navigate(`/(main)/chat/${encodeURIComponent(id)}`);
+          router.navigate(sessionHref(id));
         },
         onLaunchError: (error) => latest().onLaunchError?.(error),
       }),

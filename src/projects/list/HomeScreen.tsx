@@ -48,7 +48,10 @@ export function HomeScreen() {
   );
 }
 
-/** A project that moves to the top pushes the others down. */
+/**
+ * The list stays where it is when a project moves to the top: following a row would hide that
+ * project.
+ */
 const FOLLOWS_NO_ROW = { disabled: true };
 
 function Projects({ list, hasMachines }: { list: ProjectList; hasMachines: boolean }) {

@@ -30,7 +30,10 @@ import { createSessionPaging, resolveProjectSessionPageSurfaceState } from './se
 
 const services = { runtime: accountRuntime, client: machineAccountClient };
 
-/** A session that the service has told is listed by then, or has no conversation to be had now. */
+/**
+ * By then a session that the service has named is listed, unless its conversation cannot be had
+ * now.
+ */
 const LISTED_WITHIN_MS = [10_000];
 
 interface Props {

@@ -10,6 +10,7 @@ import {
   MobileHomeSessionItem,
   type SessionRowActions,
 } from '@/projects/session-row/MobileHomeSessionItem';
+import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { LongList } from '@/ui/list/LongList';
 import { useLatest } from '@/ui/useLatest';
@@ -37,7 +38,7 @@ export function ProjectSessionList({ page, paging, sessions }: Props) {
 
   const actions = useMemo<SessionRowActions>(
     () => ({
-      open: ({ id }) => router.navigate(`/(main)/chat/${encodeURIComponent(id)}`),
+      open: ({ id }) => router.navigate(sessionHref(id)),
       togglePin: page.togglePin,
       toggleUnread: page.toggleUnread,
       rename: rename.open,

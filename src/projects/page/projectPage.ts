@@ -10,7 +10,7 @@ import {
 } from '@/model/project/projectGroups';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { keptIfSame } from '@/model/value/keptIfSame';
@@ -23,9 +23,8 @@ import {
   subscribeSessionUnreadCounts,
 } from '@/projects/sessionUnreadCounts';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { removeChatDraft } from '@/storage/documents/chatDrafts';
-import { removeChatOutboundSession } from '@/storage/documents/chatOutbound';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { deleteSessionAndWords } from '@/sync/outbound/deleteSessionAndWords';
 
 export interface ProjectPageState {
   machine: Machine | undefined;
@@ -63,7 +62,7 @@ export function createProjectPage(
 
   function derive(held?: ProjectPageState): ProjectPageState {
     const { sessions: all, loading } = useSessionsStore.getState();
-    const machine = useMachinesStore.getState().machines.find(({ id }) => id === machineId);
+    const machine = heldMachine(machineId);
     const sessions = sessionsByProject(all).get(key) ?? NO_SESSIONS;
     const records = keptIfSame(
       held?.records,
@@ -121,10 +120,7 @@ export function createProjectPage(
     async deleteSession(sessionId: string): Promise<boolean> {
       const wasLast = store.getState().sessions.length <= 1;
       const accountId = useAuthStore.getState().user?.id ?? '';
-      await runtime.deleteSession(sessionId, 'auto');
-      // Nothing else clears these for a draft, of whose deletion no engine hears.
-      removeChatDraft(accountId, sessionId);
-      removeChatOutboundSession(accountId, sessionId);
+      await deleteSessionAndWords(runtime, accountId, sessionId);
       return wasLast;
     },
   };

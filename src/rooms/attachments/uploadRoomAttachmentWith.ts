@@ -1,5 +1,5 @@
 import { UNKNOWN_MIME_TYPE } from '@/files/fileTypes';
-import { bareMimeType, uploadMediaKind } from '@/model/message/attachment';
+import { bareMimeType, uploadMediaKind } from '@/model/message/mediaTypes';
 import { readUploadTicket } from '@/model/read/readRoomTransfer';
 import type { RoomAttachmentUploadRequest } from '@/model/room/room';
 import { echoes } from '@/model/value/echoes';

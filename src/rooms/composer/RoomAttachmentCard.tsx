@@ -1,5 +1,5 @@
 import { AttachmentCard, AttachmentVisual } from '@/chat/composer/AttachmentStrip';
-import { isInlineImage } from '@/model/message/attachment';
+import { isInlineImage } from '@/model/message/mediaTypes';
 import { Spinner } from '@/ui/status/Spinner';
 import type { RoomPendingAttachment } from './roomComposerContents';
 

@@ -1,4 +1,4 @@
-import { isInlineImage } from '@/model/message/attachment';
+import { isInlineImage } from '@/model/message/mediaTypes';
 import type { LoadRoomAttachmentPreview } from '@/rooms/attachments/roomAttachmentDownload';
 import type { RoomPendingAttachment } from './roomComposerContents';
 

@@ -5,7 +5,7 @@ import { clearAccountLocalData, clearAccountWritings } from '@/sync/lifecycle/lo
 
 /** The service is told first, as long as this device still has the tokens for it. */
 export async function signOut(accountId: string): Promise<void> {
-  // Before anything waits: an app that is closed in the middle would keep them.
+  // This comes before anything that waits: an app that is closed in the middle would keep them.
   clearAccountWritings(accountId);
   const { userId, devices } = useProfileDevicesStore.getState();
   if (useAuthStore.getState().user?.id === accountId) {

@@ -56,7 +56,7 @@ const writes = keyedQueue<'write'>();
 export const withWrite = <Result>(operation: () => Promise<Result>): Promise<Result> =>
   writes.run('write', operation);
 
-/** One statement, unless it stands for rows that are no longer there. */
+/** Writes a position in a list, unless the rows that it stands for are gone by then. */
 export const writeNote = (
   connection: Database,
   isTrue: () => boolean,

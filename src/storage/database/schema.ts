@@ -3,7 +3,7 @@ import type { TableColumns } from '@/storage/database/tableColumns';
 
 interface Table {
   columns: TableColumns;
-  /** Those that span several columns. */
+  /** The keys that span several columns. */
   keys?: readonly string[];
 }
 

@@ -8,7 +8,7 @@ import {
 import type { Database, Statements } from '@/platform/database/types';
 import { fromJson } from '@/storage/database/fromJson';
 import { createWriter, deleteRows, readPayloads } from '@/storage/database/payloadTables';
-import { readStoredMember, type StoredRoomMember } from '@/storage/rooms/roomStore';
+import { readStoredMember, type StoredRoomMember } from '@/storage/rooms/roomMemberStore';
 
 const AGENT_TABLES = ['agent_workspaces', 'agent_private_configs', 'agent_session_links'];
 

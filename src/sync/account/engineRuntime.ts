@@ -28,7 +28,7 @@ import {
 } from '@/sync/relay/status/toldConnectivity';
 
 export interface MachineRequestOptions extends MachineWaits {
-  /** False: sent at once or not at all, and nothing else here applies. */
+  /** False sends the request at once or not at all. The other options then mean nothing. */
   waitUntilReady?: boolean;
 }
 

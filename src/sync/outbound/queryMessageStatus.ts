@@ -1,5 +1,5 @@
 import { personalSyncIdentity } from '@/model/session/sessionSync';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { heldMachine } from '@/model/stores/machinesStore';
 import { db } from '@/storage/database/db';
 import { getRelayManager } from '@/sync/relay/relayRegistry';
 import { type DurableMessageStatus, requestDurableMessageStatus } from './durableSend';
@@ -16,7 +16,7 @@ export async function queryMessageStatus(
   // Not the listed session: one whose first message is in doubt has no conversation to be listed by.
   const session = await db.getSessionSyncTarget(sessionId);
   if (!isActive()) throw new Error('inactive_account');
-  const machine = useMachinesStore.getState().machines.find(({ id }) => id === session?.machineId);
+  const machine = heldMachine(session?.machineId);
   const relay = getRelayManager();
   if (!relay || !machine?.online || !machine.daemonInstallationId) {
     throw new Error('machine_offline');

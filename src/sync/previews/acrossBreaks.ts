@@ -16,7 +16,7 @@ export function acrossBreaks<Chunk extends { data?: unknown }>(
 ): (offset: number) => Promise<Chunk> {
   let last: { offset: number; data: unknown } | undefined;
 
-  /** By the end of what has arrived: another file may lie there by now. */
+  /** Another file may lie there by now, so the last chunk that has arrived is compared. */
   async function requireSameFile(): Promise<void> {
     if (last && (await ask(last.offset)).data !== last.data) throw new PreviewIncompleteError();
   }

@@ -1,6 +1,7 @@
 import { errorMessage } from '@/model/failure/errorMessage';
 import type { FsDirectoryListing } from '@/model/machine/fsListing';
-import { type Attachment, inferMimeTypeFromName } from '@/model/message/attachment';
+import type { Attachment } from '@/model/message/attachment';
+import { inferMimeTypeFromName } from '@/model/message/mediaTypes';
 import { joinBase64 } from '@/model/text/base64';
 import { inChunks, listDirectory, type MachineFile, readText } from '@/sync/previews/machineFiles';
 import { PreviewIncompleteError, readFileChunks } from '@/sync/previews/readFileChunks';

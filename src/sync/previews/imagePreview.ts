@@ -1,5 +1,6 @@
 import { isDirectoryReadError } from '@/model/machine/isDirectoryReadError';
-import { type Attachment, bareMimeType } from '@/model/message/attachment';
+import type { Attachment } from '@/model/message/attachment';
+import { bareMimeType } from '@/model/message/mediaTypes';
 import {
   type AttachmentPreviewResult,
   failedPreview,

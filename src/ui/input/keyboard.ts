@@ -4,7 +4,7 @@ import { surface } from '@/platform/surface';
 /** The phone has its own way back and its own focus; there the hooks for keys rest. */
 export const hasKeyboard = surface !== 'phone' && typeof document !== 'undefined';
 
-/** As if the keys had been pressed outside the frame that had the focus. */
+/** A frame keeps its key presses to itself. This repeats one for the page around it. */
 export const repeatKeyPress = (press: KeyPress): unknown =>
   hasKeyboard && document.dispatchEvent(new KeyboardEvent('keydown', press));
 

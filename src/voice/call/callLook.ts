@@ -3,7 +3,7 @@ import type { VoiceChiefCallState } from './voiceChiefCall';
 
 export type StateClass = 'listening' | 'busy' | 'speaking' | 'error' | 'idle';
 
-/** A service that goes on with its statuses must not make a deaf call look well. */
+/** The service may send further statuses after the sound has failed: the failure counts. */
 export const shownState = ({ state, error }: VoiceChiefCallState): string =>
   error ? 'error' : state;
 

@@ -3,7 +3,10 @@ import markedCjkFriendly from 'marked-cjk-friendly';
 
 const cjkFriendly = markedCjkFriendly().tokenizer;
 const CJK = /[\u2e80-\ud7ff\uf900-\ufaff\uff00-\uffef]/;
-/** Not the marks of "删除*.log和*.tmp", "张**、李**", "单价*（1+税率）*数量" or "好的~~，谢谢~~". */
+/**
+ * Marks that may open a span in Chinese. None is opened by those of "删除*.log和*.tmp", "张**、李**",
+ * "单价*（1+税率）*数量" and "好的~~，谢谢~~".
+ */
 const CJK_OPENING = /^(?![*~]+[，。、；：！？）】》」”])(?:\*\*|~~|\*[^\0-\x7f（])/;
 
 const MARKS = /^(?:\*+|_+|~+)/;

@@ -1,11 +1,8 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
 import { nameHtml } from '@/chat-page/page/unseen';
-import {
-  type Attachment,
-  getInlinePreviewAttachments,
-  inferMimeTypeFromName,
-} from '@/model/message/attachment';
+import { type Attachment, getInlinePreviewAttachments } from '@/model/message/attachment';
 import { getPathBasename, isLocalResourceHref } from '@/model/message/localResource';
+import { inferMimeTypeFromName } from '@/model/message/mediaTypes';
 import { escapeHtml } from '@/model/text/escapeHtml';
 import { maskMarkup } from '@/model/text/maskMarkup';
 
@@ -43,7 +40,10 @@ export function showThumbnailFallback(image: Element): void {
   image.closest('.attachment-thumb-btn')?.classList.add('attachment-thumb-failed');
 }
 
-/** Those of the machine. One of the web stands in the text, and one inside code is an example. */
+/**
+ * The images of the machine that a text refers to. One of the web is drawn in the text itself, and
+ * one inside code is only an example.
+ */
 function referencedImages(content: string): Attachment[] {
   if (!content.includes('![')) return [];
   const { masked, restore } = maskMarkup(content, ['code']);

@@ -3,13 +3,8 @@ import { post } from '@/chat-page/page/bridge';
 import type { Conversation } from '@/chat-page/page/conversation';
 import { all, closest, identityOf, rowOf } from '@/chat-page/page/dom';
 import type { MessageRendering } from '@/chat-page/page/message/rendering';
-import {
-  hasToolDetails,
-  toolGroupItemsHtml,
-  toolGroupMoreHtml,
-} from '@/chat-page/page/message/toolCalls';
-
-const TOOL_PAGE_SIZE = 20;
+import { hasToolDetails } from '@/chat-page/page/message/toolCalls';
+import { contentOf, createToolGroups, idsIn } from '@/chat-page/page/message/toolGroups';
 
 export interface DisclosuresConfig {
   container: HTMLElement;
@@ -31,70 +26,25 @@ export function createDisclosures({
 }: DisclosuresConfig) {
   /** What the reader has opened (true) or closed, however often it is drawn anew. */
   const choices = new Map<string, boolean>();
-  /** The last tool that a group shows, and how many more it may show once they have joined it. */
-  const lastTools = new Map<string, number>();
 
   /** The message whose text the reader is selecting. */
   let selectedId: string | undefined;
-  /** The messages whose text a reader has before them who does not follow the newest. */
+  /** The messages in sight of a reader who has scrolled away from the newest one. */
   let readIds = new Set<string>();
 
   const messagesIn = (ids = '') => ids.split(',').flatMap((id) => conversation.find(id) ?? []);
-  const contentOf = (details: Element) =>
-    details.querySelector<HTMLElement>(':scope > [data-loaded]');
-  const toolsShownBy = (group: Element) => Number(contentOf(group)?.dataset.renderedCount ?? 0);
+  const toolGroups = createToolGroups(messagesIn, (messageId) => isOpened(messageId));
 
   function fill(details: HTMLElement): void {
     const content = contentOf(details);
     if (!content || content.dataset.loaded === 'true') return;
     content.dataset.loaded = 'true';
-    if (details.matches('.tool-group')) showTools(details, toolLimitOf(details));
+    if (details.matches('.tool-group')) toolGroups.fill(details);
     else {
       const items = rendering.buildProcessRenderItems(messagesIn(details.dataset.processIds));
       content.innerHTML = items.map((item) => rendering.renderItemHtml(item)).join('');
     }
     reopen(content);
-  }
-
-  function toolLimitOf(group: HTMLElement): number {
-    const limits = idsIn(group).map((id, index) => {
-      const more = lastTools.get(id) ?? (isOpened(id) ? 0 : undefined);
-      return more === undefined ? 0 : index + 1 + more;
-    });
-    return Math.max(TOOL_PAGE_SIZE, ...limits);
-  }
-
-  /** Adds to the tools that are shown, which stay as they are. */
-  function showTools(group: HTMLElement, limit: number): void {
-    const content = contentOf(group);
-    if (!content) return;
-    const messages = messagesIn(group.dataset.toolGroupIds);
-    const shown = toolsShownBy(group);
-    const count = Math.min(messages.length, limit);
-    content.querySelector('.tool-group-more')?.remove();
-    content.insertAdjacentHTML(
-      'beforeend',
-      toolGroupItemsHtml(messages, shown, count - shown) +
-        toolGroupMoreHtml(Math.min(TOOL_PAGE_SIZE, messages.length - count)),
-    );
-    content.dataset.renderedCount = String(count);
-    // A group that shows all its tools goes on showing those that join it.
-    for (const { id } of messages) lastTools.delete(id);
-    const last = messages[count - 1];
-    if (last) lastTools.set(last.id, count < messages.length ? 0 : TOOL_PAGE_SIZE);
-  }
-
-  /** Opened again, a group begins anew. */
-  function emptyToolGroup(group: HTMLElement): void {
-    const content = contentOf(group);
-    if (!content) return;
-    content.replaceChildren();
-    content.dataset.loaded = 'false';
-    delete content.dataset.renderedCount;
-    for (const id of idsIn(group)) {
-      lastTools.delete(id);
-      choices.delete(`tool:${id}`);
-    }
   }
 
   function setOpen(details: HTMLDetailsElement, open: boolean): void {
@@ -103,7 +53,10 @@ export function createDisclosures({
     if (open) {
       fill(details);
       filled();
-    } else if (details.matches('.tool-group')) emptyToolGroup(details);
+    } else if (details.matches('.tool-group')) {
+      toolGroups.empty(details);
+      for (const id of idsIn(details)) choices.delete(`tool:${id}`);
+    }
   }
 
   const isOpened = (messageId: string) =>
@@ -149,7 +102,7 @@ export function createDisclosures({
     const more = closest(event.target, '.tool-group-more');
     const group = more?.closest<HTMLElement>('.tool-group');
     if (more && group) {
-      changeAt(more, () => showTools(group, toolsShownBy(group) + TOOL_PAGE_SIZE));
+      changeAt(more, () => toolGroups.showMore(group));
     } else if (summary && details instanceof HTMLDetailsElement) {
       // Left to the browser, it would open before its content is there.
       event.preventDefault();
@@ -188,6 +141,3 @@ export function createDisclosures({
 }
 
 const keyOf = (details: HTMLElement): string => identityOf(details) ?? '';
-
-const idsIn = ({ dataset }: HTMLElement): string[] =>
-  (dataset.processIds ?? dataset.toolGroupIds)?.split(',') ?? [];

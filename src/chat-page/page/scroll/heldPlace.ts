@@ -1,6 +1,9 @@
-/** What is made of smaller things that may change one by one. */
+/** Their children may change one by one, so the place is held by one of those. */
 const MADE_OF_BLOCKS = 'div, details, blockquote, ul, ol';
-/** Stand for what is not drawn, float above the text, or move with it. */
+/**
+ * No place can be held by these: they stand for what is not drawn, float above the text, or move
+ * with it.
+ */
 const NO_LANDMARK = '.chat-virtual-spacer, .msg-copy-btn, span';
 /** The fold's own title stays in sight. */
 const FOLDED = 'details:not([open]) > :not(summary)';

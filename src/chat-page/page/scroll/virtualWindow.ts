@@ -158,7 +158,8 @@ export class VirtualWindow {
       this.moveTo(0);
       this.config.scrollTo(scrollTop);
     } else {
-      // The offset was one among other heights; the distance from the end has changed least.
+      // The heights have changed since, and the offset with them. The distance from the end has
+      // changed least.
       const offset = this.transcript.heightOf() - this.root.clientHeight - distanceFromBottom;
       const index = this.transcript.indexAtOffset(offset);
       this.moveTo(index - WINDOW_SHIFT_ITEMS);

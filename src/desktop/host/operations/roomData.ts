@@ -21,7 +21,7 @@ import { DesktopHostError } from '@/platform/desktopHost/call';
 import type { RoomConversation } from '@/rooms/conversation/roomConversationState';
 import { localRoomDetail } from '@/rooms/storedRoom';
 import { db } from '@/storage/database/db';
-import type { RoomMessageWindow } from '@/storage/rooms/roomStore';
+import type { RoomMessageWindow } from '@/storage/rooms/roomMessageStore';
 import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import {

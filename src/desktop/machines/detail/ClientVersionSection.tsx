@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { isMachineCliVersionBlocked, MIN_RELAY_UPLOAD_CLI_VERSION } from '@/machines/cliVersion';
+import { canSetAutoUpgrade } from '@/machines/commands/machineCommands';
 import { describeVersion } from '@/machines/detail/machineSummaries';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
@@ -43,7 +44,7 @@ export function ClientVersionSection(props: Props) {
               <DesktopSwitch
                 accessibilityLabel={t('machine_auto_upgrade_title')}
                 value={machine.autoUpgrade === 'patch'}
-                disabled={!machine.online || pending}
+                disabled={!canSetAutoUpgrade(machine) || pending}
                 onValueChange={onAutoUpgrade}
                 testID="desktop-machine-auto-upgrade"
               />

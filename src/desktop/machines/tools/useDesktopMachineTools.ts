@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { createMachineTools } from '@/machines/tools/machineTools';
+import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useModel } from '@/ui/useModel';
 import { desktopToolCalls } from './desktopToolCalls';
 
@@ -20,7 +21,7 @@ export function useDesktopMachineTools(machineId: string) {
             };
             setQuestion({ answer });
           }),
-        openSession: (id) => inputs().navigate(`/(main)/chat/${encodeURIComponent(id)}`),
+        openSession: (id) => inputs().navigate(sessionHref(id)),
       }),
     [machineId],
     { inputs: router },

@@ -20,7 +20,7 @@ import { isViewOnly } from '@/machines/presence/machineOwnership';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
 import { errorMessage } from '@/model/failure/errorMessage';
 import type { Machine } from '@/model/machine/machine';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { heldMachine } from '@/model/stores/machinesStore';
 import { pickDesktopProjectDirectory } from '@/platform/desktopHost/files';
 import { getLastWorkDir } from '@/projects/launch/launchMemory';
 import { projectHref } from '@/projects/projectHref';
@@ -82,7 +82,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
           const now = getDesktopAccountRuntimeState();
           return {
             accountId: signedInId(),
-            machine: useMachinesStore.getState().machines.find(({ id }) => id === machine.id),
+            machine: heldMachine(machine.id),
             connected:
               isAccountReady(now, accountId) && now.status?.connectivity?.phase === 'connected',
             available: latest().available,

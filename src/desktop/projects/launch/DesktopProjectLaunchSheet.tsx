@@ -16,6 +16,7 @@ import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDeskt
 import type { Machine } from '@/model/machine/machine';
 import { type ProjectLaunchContext, useSheetsStore } from '@/model/stores/sheetsStore';
 import { getMachineAgentLabel, getMachineAgentModels } from '@/projects/launch/agentModels';
+import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { AGENT_DETECTION_WAITS } from '@/sync/account/refreshMachineAgents';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
@@ -117,7 +118,7 @@ function LaunchContent({ machine, context, accountId, surface, onClose }: Conten
           ),
         onLaunched({ id }) {
           latest().onClose();
-          latest().router.navigate(`/(main)/chat/${encodeURIComponent(id)}`);
+          latest().router.navigate(sessionHref(id));
         },
       }),
     [context, accountId],

@@ -1,8 +1,7 @@
 import { createStore } from 'zustand/vanilla';
-import type { Machine } from '@/model/machine/machine';
 import { buildProjectKey } from '@/model/project/projectGroups';
 import { endAll } from '@/model/screen/whenever';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import type { ProjectLaunchContext } from '@/model/stores/sheetsStore';
 import { keptIfSame } from '@/model/value/keptIfSame';
@@ -36,8 +35,7 @@ export interface ProjectLaunchState extends Choice {
  */
 export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurrent: () => boolean) {
   const { machineId, workDir } = context;
-  const findMachine = (): Machine | undefined =>
-    useMachinesStore.getState().machines.find(({ id }) => id === machineId);
+  const findMachine = () => heldMachine(machineId);
   const modelsOf = (agentType: string) => getMachineAgentModels(findMachine(), agentType);
 
   const withAgent = (selectedAgent: string, explicitModel?: string | null): Choice => ({

@@ -1,4 +1,4 @@
-import { isHeicFile } from '@/model/message/attachment';
+import { isHeicFile } from '@/model/message/mediaTypes';
 
 export type DesktopRoomAttachmentKind = 'media' | 'file';
 

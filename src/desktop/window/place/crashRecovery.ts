@@ -10,7 +10,10 @@ interface DesktopCrashRecoveryEntry {
 
 const KEY = 'vantorel.desktop.crashRecovery.v1';
 
-/** One entry for the window: whoever was last somewhere. False when the place is not remembered. */
+/**
+ * The window has one entry, for the account that was used last. False when the place is not
+ * remembered.
+ */
 export function recordDesktopCrashRecoveryRoute(
   href: string,
   accountId: string,

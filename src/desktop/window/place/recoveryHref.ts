@@ -59,7 +59,10 @@ const fixedPages = new Map<string, PageRule>([
 
 const IDENTIFIER = /^(?!\.\.?$)[\w.~-]{1,191}$/;
 const PAGE_OF_ONE = /^\/(chat|machine|agents)\/([^/]+)$/;
-/** As the name of a thing these could only be a page that must not come back. */
+/**
+ * No chat, machine or agent has such an id: an address with one means a page that must not be
+ * reopened.
+ */
 const SENSITIVE_NAMES = new Set(
   (
     'account-security auth authorize desktop invite invites join landing login machine-invites ' +

@@ -61,7 +61,7 @@ export function createFileEditor(ports: FileEditorPorts) {
     else drafts().remove(path);
   }
 
-  /** Not what has been written since, in a panel that was opened after this one. */
+  /** Removes the draft only while it has this text: a later panel may have changed it since. */
   function forget({ path }: NamedFile, text: string | null): void {
     const isHeld = drafts()
       .all()

@@ -1,5 +1,5 @@
 import { parsePositiveLine } from '@/files/preview/previewRequest';
-import type { AttachmentKind } from '@/model/message/attachment';
+import type { AttachmentKind } from '@/model/message/mediaTypes';
 import { oneOf, recordOrEmpty, text } from '@/model/read/fields';
 
 interface PreviewRoute {

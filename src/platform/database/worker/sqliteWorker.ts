@@ -52,7 +52,8 @@ async function openPool(module: object, giveUpAt = Date.now() + PATIENCE_MS) {
     await files.isReady();
     return files;
   } catch (error) {
-    // Some are still on their way. Nobody could have those again, unless they are closed too.
+    // Some files are still being opened. They have to be closed too, or nobody could open them
+    // again.
     await delay(RETRY_MS);
     await files.close();
     const isHeld = error instanceof DOMException && error.name === 'NoModificationAllowedError';

@@ -293,7 +293,7 @@ export class PersonalBodyReplicaSyncCoordinator {
         const cached = await this.cachedRevision(sessionId);
         if (cached >= toRevision) return;
         if (fromRevision > cached) this.missed.set(sessionId, toRevision);
-        // Without a turn at the busy database, which would refuse it just the same.
+        // The busy database would refuse it just the same, but only after its turn there.
         validateBodyDelta(cached, delta);
         await this.commit(this.withFollowers(delta), 'stream_batches');
       });

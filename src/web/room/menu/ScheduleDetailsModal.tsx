@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { SignInRestored } from '@/web/account/SignInRestored';
 import { pageOnUse } from '@/web/frame/pageOnUse';
 import { WebDialog } from '@/web/frame/WebDialog';
 
@@ -15,7 +16,10 @@ interface Props {
   onClose(): void;
 }
 
-/** The scheduled tasks of a room, or of one session in it. */
+/**
+ * The scheduled tasks of a room, or of one session in it. The service shows them to an account alone, so
+ * only a browser that is signed in to the app has them.
+ */
 export function ScheduleDetailsModal({ onClose, ...tasks }: Props) {
   const { t } = useTranslation();
   return (
@@ -25,7 +29,9 @@ export function ScheduleDetailsModal({ onClose, ...tasks }: Props) {
       onClose={onClose}
       testID="room-schedules-dialog"
     >
-      <ConversationSchedules {...tasks} showHeading={false} />
+      <SignInRestored>
+        <ConversationSchedules {...tasks} showHeading={false} />
+      </SignInRestored>
     </WebDialog>
   );
 }

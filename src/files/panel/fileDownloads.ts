@@ -1,17 +1,15 @@
 import { createStore } from 'zustand/vanilla';
-import { getPreviewFileType, guessMimeType } from '@/files/fileTypes';
+import { getPreviewFileType } from '@/files/fileTypes';
 import { isUnsupportedArchiveZipError, zipSaveName } from '@/files/transfer/archiveRemoteDirectory';
 import {
   downloadRemoteFile,
   downloadRemoteFolder,
   type SaveFile,
 } from '@/files/transfer/downloadRemoteFile';
-import type { OnProgress } from '@/files/transfer/machineSend';
 import { SAVE_NOTICES } from '@/files/transfer/saveNotices';
 import type { DocumentSaveResult } from '@/files/transfer/saveToDevice';
-import { chunkedUpload, type FileUploadSource, uploadFolder } from '@/files/transfer/upload';
 import { isWebDownloadCanceled } from '@/files/transfer/webDownload';
-import { describeFailed, describeFailure } from '@/i18n/describeFailure';
+import { describeFailure } from '@/i18n/describeFailure';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
 import {
@@ -21,39 +19,27 @@ import {
   type PdfPorts,
 } from './markdownPdf';
 
-interface FileTransfersState {
+interface FileDownloadsState {
   /** The entry that was chosen, also while its PDF or zip is being made. */
   downloadingPath: string | null;
   downloadPct: number;
-  /** None while no upload runs. */
-  uploadPct: number | null;
-  uploadLabel: string | null;
 }
 
-export interface DroppedFolder {
-  name: string;
-  /** Their relative paths start inside the folder. Stops looking once they are not wanted. */
-  readFiles(isWanted?: () => boolean): Promise<readonly FileUploadSource[]>;
-}
-
-interface TransferPorts extends PdfPorts {
+interface DownloadPorts extends PdfPorts {
   save: SaveFile<DocumentSaveResult>;
   /** The folder that is shown; empty while none is known. */
   folder(): string;
   reloadFolder(): Promise<void>;
-  isTaken(folder: string, name: string): Promise<boolean>;
 }
 
-/** The panel's downloads and uploads: one of each at a time, and a second is ignored. */
-export function createFileTransfers(ports: TransferPorts) {
-  const { send, t, setNotice, save, folder, reloadFolder, isTaken } = ports;
-  const store = createStore<FileTransfersState>()(() => ({
+/** The panel's downloads: one at a time, and a second is ignored. */
+export function createFileDownloads(ports: DownloadPorts) {
+  const { send, t, setNotice, save, folder, reloadFolder } = ports;
+  const store = createStore<FileDownloadsState>()(() => ({
     downloadingPath: null,
     downloadPct: 0,
-    uploadPct: null,
-    uploadLabel: null,
   }));
-  const { getState, setState } = store;
+  const { setState } = store;
   const download = { send, save, onProgress: (downloadPct: number) => setState({ downloadPct }) };
   let isDownloading = false;
 
@@ -101,37 +87,6 @@ export function createFileTransfers(ports: TransferPorts) {
       tellSaved(file.name, await downloadRemoteFile(file, download));
     });
 
-  const tellUploadFailure = (error: unknown) =>
-    setNotice({ type: 'error', message: describeFailed(t('upload_failed'), error) });
-
-  async function uploadEach<Item extends { name: string }>(
-    items: readonly Item[],
-    uploadLabel: string | null,
-    upload: (item: Item, target: string, onProgress: OnProgress) => Promise<unknown>,
-  ): Promise<void> {
-    if (getState().uploadPct !== null) return;
-    setState({ uploadPct: 0, uploadLabel });
-    const target = folder() || '~';
-    const taken: string[] = [];
-    try {
-      for (const [done, item] of items.entries()) {
-        if (await isTaken(target, item.name)) {
-          taken.push(item.name);
-          continue;
-        }
-        await upload(item, target, (percent) =>
-          setState({ uploadPct: Math.round((done * 100 + percent) / items.length) }),
-        );
-      }
-      const name = taken.join(', ');
-      if (name) throw new Error(t('file_name_taken', { name }));
-    } catch (error) {
-      tellUploadFailure(error);
-    }
-    await reloadFolder();
-    setState({ uploadPct: null, uploadLabel: null });
-  }
-
   return {
     ...readable(store),
     downloadFileFromList: (file: NamedFile) => downloadFile(file, { marksAtOnce: true }),
@@ -143,33 +98,5 @@ export function createFileTransfers(ports: TransferPorts) {
         setNotice({ type: 'info', message: t('creating_zip', { name }) });
         tellSaved(zipSaveName(name), await downloadRemoteFolder({ path, name }, download));
       }),
-
-    tellUploadFailure,
-
-    uploadDroppedFiles: (files: readonly FileUploadSource[]) =>
-      uploadEach(files, null, (file, target, onProgress) =>
-        chunkedUpload(send, file, target, true, onProgress),
-      ),
-
-    uploadDroppedFolders: (folders: readonly DroppedFolder[]) =>
-      uploadEach(
-        folders,
-        t('uploading_folder'),
-        async ({ name, readFiles }, target, onProgress) => {
-          const sources = (await readFiles()).map((file) => inFolder(name, file));
-          return uploadFolder(send, sources, target, true, onProgress, target);
-        },
-      ),
   };
 }
-
-/** Member by member: those of a browser's `File` are not its own, and a spread would lose them. */
-const inFolder = (folderName: string, file: FileUploadSource): FileUploadSource => ({
-  name: file.name,
-  size: file.size,
-  lastModified: file.lastModified,
-  readChunk: file.readChunk?.bind(file),
-  slice: file.slice?.bind(file),
-  type: guessMimeType(file.name),
-  relativePath: `${folderName}/${file.relativePath || file.name}`,
-});

@@ -1,0 +1,121 @@
+import type { ChatWebViewMessage } from '@/chat-page/channel';
+import { post } from '@/chat-page/page/bridge';
+import { Conversation } from '@/chat-page/page/conversation';
+import { all } from '@/chat-page/page/dom';
+import { watchCopying } from '@/chat-page/page/input/copying';
+import { markWorkerRows, watchPresses } from '@/chat-page/page/input/presses';
+import { watchThumbnails } from '@/chat-page/page/message/attachments';
+import { createDisclosures } from '@/chat-page/page/message/disclosures';
+import { createImagePreviews } from '@/chat-page/page/message/imagePreviews';
+import { createMessageRendering } from '@/chat-page/page/message/rendering';
+import { ScrollFollow } from '@/chat-page/page/scroll/scrollFollow';
+import { Transcript } from '@/chat-page/page/scroll/transcript';
+import { VirtualWindow } from '@/chat-page/page/scroll/virtualWindow';
+import { BlockList } from '@/chat-page/page/streaming/blockList';
+import { bundleBlocks } from '@/chat-page/page/streaming/bundleBlocks';
+import { Streaming } from '@/chat-page/page/streaming/streaming';
+
+/**
+ * Puts the page together: the conversation, the part of it that stands in the document, and the place
+ * where the reader is. What has changed is drawn in the next frame, once for all changes.
+ */
+export function createPage(scrollRoot: HTMLElement, container: HTMLElement) {
+  const conversation = new Conversation();
+  const rendering = createMessageRendering(conversation);
+  const transcript = new Transcript(conversation, rendering);
+  const previews = createImagePreviews(scrollRoot);
+  const disclosures = createDisclosures({
+    container,
+    conversation,
+    rendering,
+    changeAt: (pressed, change) => scroll.changeAt(pressed, change),
+    filled: previews.watch,
+  });
+
+  const scroll: ScrollFollow = new ScrollFollow({
+    scrollRoot,
+    container,
+    ensureBottomWindow: () => view.ensureBottomWindow(),
+    handleHistoryScroll: () => view.handleScroll(),
+    report: () =>
+      post({
+        type: 'scrollState',
+        distanceFromBottom: scroll.distanceFromBottom(),
+        distanceFromTop: Math.max(0, scrollRoot.scrollTop),
+        scrollTop: scrollRoot.scrollTop,
+        place: view.placesOnScreen()[0],
+      }),
+  });
+
+  const view = new VirtualWindow({
+    scrollRoot,
+    transcript,
+    list: new BlockList({
+      container,
+      blockHtml: (entry) => transcript.blockHtml(entry),
+      prepare(fresh) {
+        disclosures.reopen(fresh);
+        markWorkerRows(fresh);
+        for (const body of all(fresh, '.md')) bundleBlocks(body);
+      },
+    }),
+    tailHtml: () => (rendering.shouldShowTypingIndicator() ? rendering.typingHtml() : ''),
+    scrollTo: scroll.scrollTo,
+    keepPlace: scroll.keepPlace,
+    staysInSight: disclosures.staysInSight,
+    afterRender: previews.watch,
+  });
+
+  const streaming = new Streaming({
+    rowOf: view.rowOf,
+    isIdle: () => conversation.getRunPhase() === 'idle',
+    redraw,
+  });
+
+  watchPresses(container);
+  watchCopying(conversation);
+  watchThumbnails(container);
+
+  let pendingFrame: number | undefined;
+  let answersReader = false;
+
+  function drawSoon(): void {
+    pendingFrame ??= requestAnimationFrame(drawNow);
+  }
+
+  /** Does not wait for the next frame, if anything is to be drawn. */
+  function drawNow(): void {
+    if (pendingFrame === undefined) return;
+    cancelDrawing();
+    if (answersReader) scroll.changeForReader(() => view.refresh(false));
+    else view.refresh(scroll.canFollow());
+    answersReader = false;
+    scroll.layoutChanged();
+  }
+
+  function cancelDrawing(): void {
+    if (pendingFrame !== undefined) cancelAnimationFrame(pendingFrame);
+    pendingFrame = undefined;
+  }
+
+  /** `isAwaited`: the reader has opened a tool, and these are its details. */
+  function redraw(message: ChatWebViewMessage, isAwaited = false): void {
+    answersReader ||= isAwaited;
+    conversation.markChanged(message);
+    drawSoon();
+  }
+
+  return {
+    conversation,
+    transcript,
+    previews,
+    disclosures,
+    scroll,
+    view,
+    streaming,
+    drawSoon,
+    drawNow,
+    cancelDrawing,
+    redraw,
+  };
+}

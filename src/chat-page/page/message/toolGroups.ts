@@ -1,0 +1,66 @@
+import type { ChatWebViewMessage } from '@/chat-page/channel';
+import { toolGroupItemsHtml, toolGroupMoreHtml } from '@/chat-page/page/message/toolCalls';
+
+const TOOL_PAGE_SIZE = 20;
+
+/** What opens with a fold or a group. It is empty until then. */
+export const contentOf = (details: Element) =>
+  details.querySelector<HTMLElement>(':scope > [data-loaded]');
+
+/** The messages that a fold or a group stands for. */
+export const idsIn = ({ dataset }: HTMLElement): string[] =>
+  (dataset.processIds ?? dataset.toolGroupIds)?.split(',') ?? [];
+
+/** Decides how many of its tools an opened group shows: at least those that the reader has open. */
+export function createToolGroups(
+  messagesIn: (ids?: string) => ChatWebViewMessage[],
+  isOpened: (messageId: string) => boolean,
+) {
+  /** The last tool that a group shows, and how many more it may show once they have joined it. */
+  const lastTools = new Map<string, number>();
+  const shownBy = (group: Element) => Number(contentOf(group)?.dataset.renderedCount ?? 0);
+
+  function limitOf(group: HTMLElement): number {
+    const limits = idsIn(group).map((id, index) => {
+      const more = lastTools.get(id) ?? (isOpened(id) ? 0 : undefined);
+      return more === undefined ? 0 : index + 1 + more;
+    });
+    return Math.max(TOOL_PAGE_SIZE, ...limits);
+  }
+
+  /** Adds to the tools that are shown, which stay as they are. */
+  function show(group: HTMLElement, limit: number): void {
+    const content = contentOf(group);
+    if (!content) return;
+    const messages = messagesIn(group.dataset.toolGroupIds);
+    const shown = shownBy(group);
+    const count = Math.min(messages.length, limit);
+    content.querySelector('.tool-group-more')?.remove();
+    content.insertAdjacentHTML(
+      'beforeend',
+      toolGroupItemsHtml(messages, shown, count - shown) +
+        toolGroupMoreHtml(Math.min(TOOL_PAGE_SIZE, messages.length - count)),
+    );
+    content.dataset.renderedCount = String(count);
+    // A group that shows all its tools goes on showing those that join it.
+    for (const { id } of messages) lastTools.delete(id);
+    const last = messages[count - 1];
+    if (last) lastTools.set(last.id, count < messages.length ? 0 : TOOL_PAGE_SIZE);
+  }
+
+  /** Opened again, a group begins anew. */
+  function empty(group: HTMLElement): void {
+    const content = contentOf(group);
+    if (!content) return;
+    content.replaceChildren();
+    content.dataset.loaded = 'false';
+    delete content.dataset.renderedCount;
+    for (const id of idsIn(group)) lastTools.delete(id);
+  }
+
+  return {
+    fill: (group: HTMLElement): void => show(group, limitOf(group)),
+    showMore: (group: HTMLElement): void => show(group, shownBy(group) + TOOL_PAGE_SIZE),
+    empty,
+  };
+}

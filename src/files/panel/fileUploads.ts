@@ -1,0 +1,95 @@
+import { createStore } from 'zustand/vanilla';
+import { guessMimeType } from '@/files/fileTypes';
+import type { OnProgress } from '@/files/transfer/machineSend';
+import { chunkedUpload, type FileUploadSource, uploadFolder } from '@/files/transfer/upload';
+import { describeFailed } from '@/i18n/describeFailure';
+import { readable } from '@/model/screen/screenModel';
+import type { PanelPorts } from './panelPorts';
+
+interface FileUploadsState {
+  /** None while no upload runs. */
+  uploadPct: number | null;
+  uploadLabel: string | null;
+}
+
+export interface DroppedFolder {
+  name: string;
+  /** Their relative paths start inside the folder. Stops looking once they are not wanted. */
+  readFiles(isWanted?: () => boolean): Promise<readonly FileUploadSource[]>;
+}
+
+interface UploadPorts extends PanelPorts {
+  /** The folder that is shown; empty while none is known. */
+  folder(): string;
+  reloadFolder(): Promise<void>;
+  isTaken(folder: string, name: string): Promise<boolean>;
+}
+
+/** What is dropped on the panel goes into its folder: one upload at a time, and a second is ignored. */
+export function createFileUploads(ports: UploadPorts) {
+  const { send, t, setNotice, folder, reloadFolder, isTaken } = ports;
+  const store = createStore<FileUploadsState>()(() => ({ uploadPct: null, uploadLabel: null }));
+  const { getState, setState } = store;
+
+  const tellUploadFailure = (error: unknown) =>
+    setNotice({ type: 'error', message: describeFailed(t('upload_failed'), error) });
+
+  async function uploadEach<Item extends { name: string }>(
+    items: readonly Item[],
+    uploadLabel: string | null,
+    upload: (item: Item, target: string, onProgress: OnProgress) => Promise<unknown>,
+  ): Promise<void> {
+    if (getState().uploadPct !== null) return;
+    setState({ uploadPct: 0, uploadLabel });
+    const target = folder() || '~';
+    const taken: string[] = [];
+    try {
+      for (const [done, item] of items.entries()) {
+        if (await isTaken(target, item.name)) {
+          taken.push(item.name);
+          continue;
+        }
+        await upload(item, target, (percent) =>
+          setState({ uploadPct: Math.round((done * 100 + percent) / items.length) }),
+        );
+      }
+      const name = taken.join(', ');
+      if (name) throw new Error(t('file_name_taken', { name }));
+    } catch (error) {
+      tellUploadFailure(error);
+    }
+    await reloadFolder();
+    setState({ uploadPct: null, uploadLabel: null });
+  }
+
+  return {
+    ...readable(store),
+    tellUploadFailure,
+
+    uploadDroppedFiles: (files: readonly FileUploadSource[]) =>
+      uploadEach(files, null, (file, target, onProgress) =>
+        chunkedUpload(send, file, target, true, onProgress),
+      ),
+
+    uploadDroppedFolders: (folders: readonly DroppedFolder[]) =>
+      uploadEach(
+        folders,
+        t('uploading_folder'),
+        async ({ name, readFiles }, target, onProgress) => {
+          const sources = (await readFiles()).map((file) => inFolder(name, file));
+          return uploadFolder(send, sources, target, true, onProgress, target);
+        },
+      ),
+  };
+}
+
+/** Member by member: those of a browser's `File` are not its own, and a spread would lose them. */
+const inFolder = (folderName: string, file: FileUploadSource): FileUploadSource => ({
+  name: file.name,
+  size: file.size,
+  lastModified: file.lastModified,
+  readChunk: file.readChunk?.bind(file),
+  slice: file.slice?.bind(file),
+  type: guessMimeType(file.name),
+  relativePath: `${folderName}/${file.relativePath || file.name}`,
+});

@@ -1,0 +1,67 @@
+import type { TFunction } from 'i18next';
+import { REFUSED_CODE } from '@/machines/pairing/machineCode';
+import { createPairingClaim } from '@/machines/pairing/pairingClaim';
+import type { ScanPayload } from '@/service/scanPayload';
+import { confirmQrLogin, confirmRoomAccess, previewRoomAccess } from '@/service/sign-in/approvals';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
+import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
+import { reloadMachines } from '@/sync/account/reloadMachines';
+
+/** A code that asks for something. Links have screens of their own. */
+export type ScanRequest = Exclude<ScanPayload, { kind: 'room' | 'share' }>;
+
+type Confirm = (question: {
+  title: string;
+  message: string;
+  confirmLabel: string;
+}) => Promise<boolean>;
+
+/** Grants what a code asks for, once the person has said yes. */
+export function createScanApproval(t: TFunction, confirm: Confirm) {
+  const pairing = createPairingClaim({ ...machineAccountClient, reloadMachines });
+  /** A second try of the pairing code that the person has said yes to is not asked about. */
+  let approvedToken: string | null = null;
+
+  const ask = (title: string, message: string, confirmLabel = t('room_browser_approve_action')) =>
+    confirm({ title, message, confirmLabel });
+
+  async function pair(token: string): Promise<void> {
+    const isCurrent = whileSameAccount();
+    await pairing.claim(token);
+    if (isCurrent()) await reloadMachines();
+  }
+
+  /** False when the person said no. Nobody can tell a code by its look, so each is asked about. */
+  async function grant(request: ScanRequest): Promise<boolean> {
+    if (request.kind === 'roomAccess') {
+      const { roomName: name } = await previewRoomAccess(request.roomId, request.token);
+      const title = t('room_browser_approve_title', { name });
+      if (!(await ask(title, t('room_browser_approve_body')))) return false;
+      await confirmRoomAccess(request.roomId, request.token);
+    } else if (request.kind === 'login') {
+      if (!(await ask(t('scan_login_approve_title'), t('scan_login_approve_body')))) return false;
+      await confirmQrLogin(request.token);
+    } else {
+      // A claim may sign a computer in as well, and any stray text passes for a pairing code.
+      const isApproved =
+        request.token === approvedToken ||
+        (await ask(
+          t('scan_pair_approve_title'),
+          t('scan_pair_approve_body'),
+          t('confirm_add_machine'),
+        ));
+      if (!isApproved) return false;
+      approvedToken = request.token;
+      await pair(request.token);
+    }
+    return true;
+  }
+
+  function failureText({ kind, token }: ScanRequest, error: unknown): string {
+    return t(
+      kind === 'pair' ? pairing.failureOf(token, error, REFUSED_CODE.scanned) : 'qr_confirm_failed',
+    );
+  }
+
+  return { grant, failureText };
+}

@@ -1,0 +1,89 @@
+import type { Database, SqlValue } from '@/platform/database/types';
+import { assertIdentity, assertPositive } from '@/storage/bodies/bodyRevision';
+import {
+  type MessageRow,
+  messageFromRow,
+  type PersonalSessionBodyState,
+  type PersonalSessionMessage,
+  readState,
+  SELECT_MESSAGES,
+  SELECT_STATE,
+  type StateRow,
+  stateFromRow,
+} from '@/storage/bodies/personalSessionBodyRows';
+
+/** Reads what this device holds of each conversation. */
+export const createBodyReader = (provider: () => Promise<Database>) => ({
+  async getState(accountId: string, sessionId: string): Promise<PersonalSessionBodyState | null> {
+    assertIdentity(accountId, sessionId);
+    return readState(await provider(), accountId, sessionId);
+  },
+
+  /** Deleted conversations included. */
+  async getStates(
+    accountId: string,
+    sessionIds?: readonly string[],
+  ): Promise<PersonalSessionBodyState[]> {
+    if (!accountId) return [];
+    const chosen = sessionIds ? 'AND sessionId IN (SELECT value FROM json_each(?))' : '';
+    const rows = await (await provider()).all<StateRow>(
+      `${SELECT_STATE} WHERE accountId = ? ${chosen}`,
+      sessionIds ? [accountId, JSON.stringify(sessionIds)] : [accountId],
+    );
+    return rows.map(stateFromRow);
+  },
+
+  /** The newest messages within the bounds, in ascending sequence. */
+  async getMessages(
+    accountId: string,
+    sessionId: string,
+    options: { messageIds?: readonly string[]; beforeSequence?: number; limit?: number } = {},
+  ): Promise<PersonalSessionMessage[]> {
+    const { messageIds, beforeSequence, limit } = options;
+    assertIdentity(accountId, sessionId);
+    if (limit !== undefined) assertPositive(limit, 'limit');
+    if (messageIds?.length === 0) return [];
+    let query = SELECT_MESSAGES;
+    const parameters: SqlValue[] = [accountId, sessionId];
+    if (messageIds) {
+      query += ' AND messageId IN (SELECT value FROM json_each(?))';
+      parameters.push(JSON.stringify(messageIds));
+    }
+    if (beforeSequence !== undefined) {
+      query += ' AND sequence < ?';
+      parameters.push(beforeSequence);
+    }
+    // The plus keeps SQLite from walking the conversation in order just to find a few ids.
+    const order = messageIds ? '+sequence' : 'sequence';
+    const rows = await (await provider()).all<MessageRow>(
+      `${query} ORDER BY ${order} DESC LIMIT ?`,
+      [...parameters, limit ?? -1],
+    );
+    return rows.reverse().map(messageFromRow);
+  },
+
+  /**
+   * The newest turns, each from a user message to the next. With fewer turns than asked for,
+   * everything that is here, whatever came before the first user message included.
+   */
+  async getMessagesByUserTurns(
+    accountId: string,
+    sessionId: string,
+    { turnLimit, beforeSequence }: { turnLimit: number; beforeSequence?: number },
+  ): Promise<PersonalSessionMessage[]> {
+    assertIdentity(accountId, sessionId);
+    assertPositive(turnLimit, 'turnLimit');
+    if (beforeSequence !== undefined) assertPositive(beforeSequence, 'beforeSequence');
+    const end = beforeSequence ?? Number.MAX_SAFE_INTEGER;
+    const rows = await (await provider()).all<MessageRow>(
+      `${SELECT_MESSAGES} AND sequence < ? AND sequence >= coalesce((
+           SELECT sequence FROM personal_session_messages
+           WHERE accountId = ? AND sessionId = ? AND role = 'user' AND sequence < ?
+           ORDER BY sequence DESC LIMIT 1 OFFSET ?
+         ), 0)
+         ORDER BY sequence`,
+      [accountId, sessionId, end, accountId, sessionId, end, turnLimit - 1],
+    );
+    return rows.map(messageFromRow);
+  },
+});

@@ -1,0 +1,171 @@
+import { readRoomMessage, readRoomSyncState } from '@/model/read/readRoom';
+import type { RoomMessage, RoomSequence, RoomSummary, RoomSyncState } from '@/model/room/room';
+import { isBelowFloor } from '@/model/room/roomFloor';
+import type { Database, Statements } from '@/platform/database/types';
+import { writeNote } from '@/storage/database/database';
+import { fromJson } from '@/storage/database/fromJson';
+import { createWriter, readPayloads } from '@/storage/database/payloadTables';
+import {
+  floorStatement,
+  readSummaries,
+  type Statement,
+  sequenceKey,
+  writeSummaries,
+} from '@/storage/rooms/roomRows';
+
+export interface RoomMessageWindow {
+  before?: RoomSequence;
+  after?: RoomSequence;
+  /** Takes the newest ones within the bounds. */
+  limit?: number;
+}
+
+interface RoomProgress {
+  summary: RoomSummary;
+  window: RoomSyncState | null;
+}
+
+/** Sorts after every `sequenceKey`. */
+const ABOVE_EVERY_KEY = ':';
+
+/** What was on its way while the history was deleted does not bring any of it back. */
+function messagesStatement(
+  accountId: string,
+  roomId: string,
+  messages: readonly RoomMessage[],
+  summary: RoomSummary | undefined,
+): Statement {
+  const rows = messages
+    .filter(({ sequence }) => !summary || !isBelowFloor(summary, sequence))
+    .map((message) => [
+      message.id,
+      sequenceKey(message.sequence),
+      message.createdAt,
+      JSON.stringify(message),
+    ]);
+  return [
+    `INSERT OR REPLACE INTO room_messages
+       (accountId, roomId, messageId, sequenceKey, createdAt, payload)
+     SELECT ?, ?, value ->> 0, value ->> 1, value ->> 2, value ->> 3 FROM json_each(?)`,
+    [accountId, roomId, JSON.stringify(rows)],
+  ];
+}
+
+async function readWindow(
+  statements: Statements,
+  accountId: string,
+  roomId: string,
+): Promise<RoomSyncState | null> {
+  const row = await statements.get<{ payload: string }>(
+    'SELECT payload FROM room_sync_state WHERE accountId = ? AND roomId = ?',
+    [accountId, roomId],
+  );
+  return readRoomSyncState(fromJson(row?.payload)) ?? null;
+}
+
+const windowStatement = (state: RoomSyncState): Statement => [
+  'INSERT OR REPLACE INTO room_sync_state (accountId, roomId, payload) VALUES (?, ?, ?)',
+  [state.accountId, state.roomId, JSON.stringify(state)],
+];
+
+/** The messages of each room, and the window of them that its replica holds. */
+export function createRoomMessageStore(opener: () => Promise<Database>) {
+  const { write, change } = createWriter(opener);
+
+  return {
+    /** In ascending sequence. */
+    async getRoomMessages(
+      accountId: string,
+      roomId: string,
+      { before, after, limit }: RoomMessageWindow = {},
+    ): Promise<RoomMessage[]> {
+      const rows = await (await opener()).all<{ payload: string }>(
+        `SELECT payload FROM room_messages
+         WHERE accountId = ? AND roomId = ? AND sequenceKey > ? AND sequenceKey < ?
+         ORDER BY sequenceKey DESC LIMIT ?`,
+        [
+          accountId,
+          roomId,
+          after == null ? '' : sequenceKey(after),
+          before == null ? ABOVE_EVERY_KEY : sequenceKey(before),
+          limit || -1,
+        ],
+      );
+      return readPayloads(rows, readRoomMessage).reverse();
+    },
+
+    /** A message replaces the one with its id and the one with its sequence. */
+    async saveRoomMessages(
+      accountId: string,
+      roomId: string,
+      messages: readonly RoomMessage[],
+    ): Promise<void> {
+      if (messages.length === 0) return;
+      await change(async (statements) => {
+        const [summary] = await readSummaries(statements, accountId, [roomId]);
+        await statements.run(...messagesStatement(accountId, roomId, messages, summary));
+      });
+    },
+
+    /**
+     * Stores messages, and in the same transaction what they change in their room's summary and
+     * window, so that the window never stands for rows that are gone. A room that is not stored
+     * takes nothing.
+     */
+    async saveRoomProgress(
+      accountId: string,
+      roomId: string,
+      messages: readonly RoomMessage[],
+      advance: (held: RoomProgress) => RoomProgress,
+    ): Promise<void> {
+      await change(async (statements) => {
+        const [summary] = await readSummaries(statements, accountId, [roomId]);
+        if (!summary) return;
+        const window = await readWindow(statements, accountId, roomId);
+        const next = advance({ summary, window });
+        await statements.run(...messagesStatement(accountId, roomId, messages, summary));
+        if (next.summary !== summary) await writeSummaries(statements, accountId, [next.summary]);
+        if (next.window && next.window !== window) {
+          await statements.run(...windowStatement(next.window));
+        }
+      });
+    },
+
+    /** The room's window is dropped too, so that its replica starts afresh above the floor. */
+    async applyRoomHistoryFloor(
+      accountId: string,
+      roomId: string,
+      historyFromSequence: RoomSequence,
+    ): Promise<void> {
+      await change(async (statements) => {
+        await statements.run(...floorStatement(accountId, roomId, historyFromSequence));
+        await statements.run('DELETE FROM room_sync_state WHERE accountId = ? AND roomId = ?', [
+          accountId,
+          roomId,
+        ]);
+      });
+    },
+
+    /** A message of unknown age stays. */
+    async pruneRoomMessagesBefore(
+      accountId: string,
+      roomId: string,
+      retentionCutoff: string,
+    ): Promise<void> {
+      await write(
+        `DELETE FROM room_messages
+         WHERE accountId = ? AND roomId = ? AND createdAt != '' AND createdAt < ?`,
+        [accountId, roomId, retentionCutoff],
+      );
+    },
+
+    async getRoomSyncState(accountId: string, roomId: string): Promise<RoomSyncState | null> {
+      return readWindow(await opener(), accountId, roomId);
+    },
+
+    /** `isTrue` comes from `watchForLoss`: no window is written for messages that are lost. */
+    async putRoomSyncState(state: RoomSyncState, isTrue = () => true): Promise<void> {
+      await writeNote(await opener(), isTrue, ...windowStatement(state));
+    },
+  };
+}

@@ -1,0 +1,75 @@
+import { readRoomSummary } from '@/model/read/readRoom';
+import type { RoomSequence, RoomSummary } from '@/model/room/room';
+import { hasReadFurther, withReadMark } from '@/model/room/roomReadMark';
+import { isAfterRoomSequence } from '@/model/room/roomSequence';
+import { deepEqual } from '@/model/value/deepEqual';
+import type { SqlValue, Statements } from '@/platform/database/types';
+import { readPayloads } from '@/storage/database/payloadTables';
+
+export type Statement = [sql: string, parameters: SqlValue[]];
+
+/** Decimal texts of one length sort as the numbers do, however long those are. */
+export const sequenceKey = (sequence: RoomSequence): string => sequence.padStart(40, '0');
+
+export async function readSummaries(
+  statements: Statements,
+  accountId: string,
+  roomIds: readonly string[],
+): Promise<RoomSummary[]> {
+  return readPayloads(
+    await statements.all(
+      `SELECT payload FROM room_summaries
+       WHERE accountId = ? AND roomId IN (SELECT value FROM json_each(?))`,
+      [accountId, JSON.stringify(roomIds)],
+    ),
+    readRoomSummary,
+  );
+}
+
+/** Removes what lies below the floor. */
+export const floorStatement = (
+  accountId: string,
+  roomId: string,
+  floor: RoomSequence,
+): Statement => [
+  'DELETE FROM room_messages WHERE accountId = ? AND roomId = ? AND sequenceKey < ?',
+  [accountId, roomId, sequenceKey(floor)],
+];
+
+/**
+ * What only a room's own request tells is kept where the new entry does not bring it, and so is
+ * what was read here while the service did not hear of it. No message stays below the floor that a
+ * summary names.
+ */
+export async function writeSummaries(
+  statements: Statements,
+  accountId: string,
+  rooms: readonly RoomSummary[],
+): Promise<void> {
+  const ids = rooms.map((room) => room.id);
+  const stored = await readSummaries(statements, accountId, ids);
+  const former = new Map(stored.map((room) => [room.id, room]));
+  const complete = rooms.map((room): RoomSummary => {
+    const held = former.get(room.id);
+    const { roomDetail, membershipId, lastReadSequence = '0' } = held ?? {};
+    return {
+      ...(held && hasReadFurther(held, room) ? withReadMark(room, lastReadSequence) : room),
+      roomDetail: room.roomDetail === undefined ? roomDetail : room.roomDetail,
+      membershipId: room.membershipId === undefined ? membershipId : room.membershipId,
+    };
+  });
+  const changed = complete.filter((room) => !deepEqual(room, former.get(room.id)));
+  for (const { id, historyFromSequence: floor } of changed) {
+    if (isAfterRoomSequence(floor, former.get(id)?.historyFromSequence ?? '1')) {
+      await statements.run(...floorStatement(accountId, id, floor));
+    }
+  }
+  await statements.run(
+    `INSERT OR REPLACE INTO room_summaries (accountId, roomId, updatedAt, payload)
+     SELECT ?, value ->> 0, value ->> 1, value ->> 2 FROM json_each(?)`,
+    [
+      accountId,
+      JSON.stringify(changed.map((room) => [room.id, room.updatedAt, JSON.stringify(room)])),
+    ],
+  );
+}

@@ -1,0 +1,89 @@
+import { readRoomSummary } from '@/model/read/readRoom';
+import type { RoomSummary } from '@/model/room/room';
+import type { Database } from '@/platform/database/types';
+import { withWriteTransaction } from '@/storage/database/database';
+import { createWriter, deleteRows, readPayloads } from '@/storage/database/payloadTables';
+import { readSummaries, writeSummaries } from '@/storage/rooms/roomRows';
+
+const ROOM_TABLES = ['room_summaries', 'room_messages', 'room_members', 'room_sync_state'];
+
+/** The rooms as the lists show them. A room that goes takes along all that is stored of it. */
+export function createRoomSummaryStore(opener: () => Promise<Database>) {
+  const { write, change } = createWriter(opener);
+
+  return {
+    async getRoomSummaries(accountId: string): Promise<RoomSummary[]> {
+      return readPayloads(
+        await (await opener()).all(
+          'SELECT payload FROM room_summaries WHERE accountId = ? ORDER BY updatedAt DESC',
+          [accountId],
+        ),
+        readRoomSummary,
+      );
+    },
+
+    /** Any other room goes with its conversation, unless it is spared or was never listed. */
+    async replaceRoomSummaries(
+      accountId: string,
+      rooms: readonly RoomSummary[],
+      spared: readonly string[] = [],
+    ): Promise<void> {
+      const kept = [...rooms.map((room) => room.id), ...spared];
+      await change(async (statements) => {
+        await deleteRows(
+          statements,
+          ROOM_TABLES,
+          `accountId = ? AND roomId NOT IN (SELECT value FROM json_each(?)) AND roomId NOT IN
+           (SELECT roomId FROM room_summaries WHERE accountId = ? AND payload ->> 'isVisited')`,
+          [accountId, JSON.stringify(kept), accountId],
+        );
+        await writeSummaries(statements, accountId, rooms);
+      });
+    },
+
+    /** Like `replaceRoomSummaries`, but the rooms that are not given stay as they are. */
+    async upsertRoomSummaries(accountId: string, rooms: readonly RoomSummary[]): Promise<void> {
+      await change((statements) => writeSummaries(statements, accountId, rooms));
+    },
+
+    /**
+     * Reads, changes and writes in one transaction, so that no write of somebody else is lost in
+     * between. Null leaves the room as it is. Gives whether the room is stored at all.
+     */
+    async changeRoomSummary(
+      accountId: string,
+      roomId: string,
+      changeRoom: (held: RoomSummary) => RoomSummary | null,
+    ): Promise<boolean> {
+      return withWriteTransaction(await opener(), async (statements) => {
+        const [held] = await readSummaries(statements, accountId, [roomId]);
+        const changed = held && changeRoom(held);
+        if (changed) await writeSummaries(statements, accountId, [changed]);
+        return held !== undefined;
+      });
+    },
+
+    /** Nothing of the former record survives: the caller passes a complete one. */
+    async upsertRoomSummary(accountId: string, room: RoomSummary): Promise<void> {
+      await write(
+        `INSERT OR REPLACE INTO room_summaries (accountId, roomId, updatedAt, payload)
+         VALUES (?, ?, ?, ?)`,
+        [accountId, room.id, room.updatedAt ?? null, JSON.stringify(room)],
+      );
+    },
+
+    async removeRoom(accountId: string, roomId: string): Promise<void> {
+      await change((statements) =>
+        deleteRows(statements, ROOM_TABLES, 'accountId = ? AND roomId = ?', [accountId, roomId]),
+      );
+    },
+
+    async clearRoomAccount(accountId: string): Promise<void> {
+      await change((statements) =>
+        deleteRows(statements, [...ROOM_TABLES, 'room_join_requests'], 'accountId = ?', [
+          accountId,
+        ]),
+      );
+    },
+  };
+}
