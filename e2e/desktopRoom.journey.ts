@@ -105,6 +105,8 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   const { page, control } = await openRoom(20, 'Builder');
   const input = at(page, 'desktop-room-message-input');
   const messages = () => sent(control, 'POST /rooms/team/messages');
+  // The members come after the messages, and with them the authors can be pressed.
+  await timeline(page).getByRole('button', { name: 'Mention Maya' }).last().waitFor();
   await at(page, 'desktop-room-more').focus();
   // Author and copy button of the newest message alone.
   await page.keyboard.press('Tab');

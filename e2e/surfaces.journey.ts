@@ -24,6 +24,8 @@ describe.each([
     const { page } = await openApp({ path, signedIn: true, arrange });
     await at(page, row).waitFor();
     await expect.poll(() => page.frames().length, { timeout: 10_000 }).toBe(2);
+    // A frame is there before its page.
+    await page.frames()[1]?.waitForFunction(() => document.scripts.length > 0);
     const pressedAt = Date.now();
     await at(page, row).click();
     await transcript(page).getByText('Answer 1').waitFor();
