@@ -2,7 +2,8 @@ import { inferAttachmentKind, inferMimeTypeFromName } from '@/model/message/medi
 import { getExt, lastSegment } from '@/model/text/fileName';
 
 // How a file is shown and saved, by its name. Which endings are pictures, and the media types that a
-// message knows, stand in `model/message/mediaTypes.ts`, and hold here too.
+// message knows, stand in `model/message/mediaTypes.ts`, and hold here too. A room's attachment opens by
+// the kind that its message names: `rooms/attachments/RoomMessageAttachment.tsx`.
 
 export type PreviewFileType =
   'image' | 'svg' | 'html' | 'markdown' | 'pdf' | 'audio' | 'video' | 'csv' | 'code' | 'unknown';

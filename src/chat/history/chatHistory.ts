@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { FIRST_TURNS, OLDER_TURNS } from '@/chat/history/historyAmounts';
 import type { ChatSession } from '@/chat/session/chatSession';
 import { currentOnly } from '@/model/async/currentOnly';
 import { type ChatMessage, envelopeToChatMessage } from '@/model/message/chatMessage';
@@ -32,9 +33,6 @@ export interface ChatHistoryPorts {
   syncVisibleBody(sessionId: string): Promise<void>;
   runtime: Pick<typeof accountRuntime, 'markSessionRead'>;
 }
-
-const FIRST_TURNS = 30;
-const OLDER_TURNS = 20;
 
 export type ChatHistory = ReturnType<typeof createChatHistory>;
 

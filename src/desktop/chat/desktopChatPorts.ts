@@ -1,4 +1,5 @@
 import type { ChatPorts } from '@/chat/chat';
+import { DESKTOP_MESSAGES_A_TURN } from '@/chat/history/historyAmounts';
 import { phoneChatPorts } from '@/chat/phoneChatPorts';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
@@ -8,7 +9,7 @@ import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { createSessionPromoter } from '@/sync/account/ensureLocalSession';
 import { desktopChatDataPort } from './desktopChatDataPort';
-import { MESSAGES_A_TURN, readDesktopChatHistory } from './readDesktopChatHistory';
+import { readDesktopChatHistory } from './readDesktopChatHistory';
 
 /** What the chat of a wide window takes from its host, and how it is read there. */
 export const desktopChatPorts: ChatPorts = {
@@ -22,7 +23,7 @@ export const desktopChatPorts: ChatPorts = {
   runtime: { ...phoneChatPorts.runtime, deleteSession: deleteDesktopSession },
   readLocalHistory: (accountId, sessionId, turnLimit) =>
     readDesktopChatHistory(personalSessionBodyStore, accountId, sessionId, turnLimit),
-  turnsIn: ({ length }) => Math.ceil(length / MESSAGES_A_TURN),
+  turnsIn: ({ length }) => Math.ceil(length / DESKTOP_MESSAGES_A_TURN),
   syncVisibleBody: desktopAccountActions.syncVisibleSessionBody,
   ensureLocalSession: createSessionPromoter((sessionId) =>
     useSessionsStore.getState().sessions.find(({ id }) => id === sessionId),

@@ -1,8 +1,7 @@
+import { DESKTOP_MESSAGES_A_TURN } from '@/chat/history/historyAmounts';
 import type { PersonalSessionMessage } from '@/storage/bodies/personalSessionBodyRows';
 import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 
-/** A wide window shows more at once than a turn, so each turn asked for stands for this many. */
-export const MESSAGES_A_TURN = 10;
 const LARGEST_PAGE = 1000;
 
 /** The newest messages, oldest first. */
@@ -13,7 +12,7 @@ export async function readDesktopChatHistory(
   turnLimit: number,
 ): Promise<PersonalSessionMessage[]> {
   const pages: PersonalSessionMessage[][] = [];
-  let remaining = Math.max(1, Math.floor(turnLimit)) * MESSAGES_A_TURN;
+  let remaining = Math.max(1, Math.floor(turnLimit)) * DESKTOP_MESSAGES_A_TURN;
   let beforeSequence: number | undefined;
   while (remaining > 0) {
     const limit = Math.min(remaining, LARGEST_PAGE);

@@ -19,7 +19,10 @@ function lastOfRoom({ state, room, membership, messages }: RoomConversationState
   return compareRoomSequence(newest, room.lastSequence) === 0 ? newest : null;
 }
 
-/** Up to where a person has read who sees the end of the list; null while nothing counts as read. */
+/**
+ * Up to where a person has read; null while nothing counts as read. Asked only while the room is on show,
+ * and on phone and desktop at the end of its list: the screens say so with `setActive`.
+ */
 export const readThrough = {
   /** Only the room's last message counts, and only once nothing is missing below it. */
   phone(seen: RoomConversationState, isMissingMessages: boolean): RoomSequence | null {
