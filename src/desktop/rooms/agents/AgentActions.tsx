@@ -5,8 +5,7 @@ import { useParticipationActionGuard } from '@/agents/participation/AgentPartici
 import { getSessionLiveActivity, type Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { nextSessionActivityExpiry } from '@/projects/session-row/sessionDisplay';
-import { agentQuestion } from '@/rooms/agents/participation/actionWords';
-import type { ParticipationAction } from '@/rooms/agents/participation/participationActions';
+import { agentQuestion, type ParticipationAction } from '@/rooms/agents/participation/actionWords';
 import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
 import { liveSession } from '@/rooms/agents/participation/runningTask';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';

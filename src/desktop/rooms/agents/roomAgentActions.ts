@@ -4,7 +4,7 @@ import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
 import { randomUUID } from '@/platform/crypto';
-import type { ParticipationAction } from '@/rooms/agents/participation/participationActions';
+import type { ParticipationAction } from '@/rooms/agents/participation/actionWords';
 import type { Panel } from '@/rooms/agents/participation/snapshotLoader';
 import {
   type DesktopRoomAgentTarget,

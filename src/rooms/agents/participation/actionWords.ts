@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next';
 import type { PlainMessageKey } from '@/i18n/keys';
-import type { ParticipationAction } from './participationActions';
+
+export type ParticipationAction = 'stop' | 'restart' | 'remove';
 
 interface Question {
   title: string;

@@ -7,13 +7,11 @@ import { ownValue } from '@/model/value/ownValue';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
-import { AGENT_ACTION_FAILURES } from './actionWords';
+import { AGENT_ACTION_FAILURES, type ParticipationAction } from './actionWords';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 import { isAgentRunning, reachableDaemon, stopRunningTask } from './runningTask';
 import type { Panel } from './snapshotLoader';
-
-export type ParticipationAction = 'stop' | 'restart' | 'remove';
 
 interface ActionsState {
   busy: ParticipationAction | null;

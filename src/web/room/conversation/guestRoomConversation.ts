@@ -9,7 +9,6 @@ import { endAll } from '@/model/screen/whenever';
 import { isRecord } from '@/model/value/isRecord';
 import { searchSent } from '@/rooms/conversation/findSent';
 import { createRoomReadReport } from '@/rooms/conversation/roomReadReport';
-import type { ShownMessages } from '@/rooms/conversation/roomTail';
 import { readThrough } from '@/rooms/conversation/surfaceRules';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import type {
@@ -18,19 +17,16 @@ import type {
   ScopedRoomBootstrap,
 } from '@/web/room/guestRoomClient';
 import { createGuestAccess, REOPEN_MS } from './guestAccess';
-import { createGuestRoomMessages } from './guestRoomMessages';
+import { createGuestRoomMessages, type GuestRoomMessages } from './guestRoomMessages';
 import { followRoomEvents, type RoomEventStreamPorts } from './roomEventStream';
 
-export interface GuestRoomState extends ShownMessages {
+export interface GuestRoomState extends GuestRoomMessages {
   /** "failed": nobody has said whether this browser has access. */
   phase: 'loading' | 'live' | 'unavailable' | 'failed';
   /** Set while the room is live. */
   access: GuestRoomAccess | null;
-  loadingOlder: boolean;
   /** The last attachment that was opened could not be fetched. */
   attachmentFailed: boolean;
-  /** A new one whenever the guest has sent something: they are led to it, wherever they read. */
-  sent: object;
 }
 
 export interface GuestRoomPorts

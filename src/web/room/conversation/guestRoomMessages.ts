@@ -16,12 +16,17 @@ import { GUEST_ROOM_PAGE_SIZE } from '@/rooms/conversation/surfaceRules';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import type { GuestRoomClient } from '@/web/room/guestRoomClient';
-import type { GuestRoomState } from './guestRoomConversation';
+
+export interface GuestRoomMessages extends ShownMessages {
+  loadingOlder: boolean;
+  /** A new one whenever the guest has sent something: they are led to it, wherever they read. */
+  sent: object;
+}
 
 interface Ports {
   client: Pick<GuestRoomClient, 'bootstrap' | 'newer' | 'older'>;
-  getShown(): GuestRoomState;
-  show(change: Partial<GuestRoomState>): void;
+  getShown(): GuestRoomMessages;
+  show(change: Partial<GuestRoomMessages>): void;
   /** Gives the test whether the room as it is open now is still open. */
   whileOpen(): () => boolean;
   isHidden(): boolean;
@@ -90,8 +95,8 @@ export function createGuestRoomMessages(ports: Ports) {
     },
 
     /** One message that was announced, or that the guest has sent. */
-    take(message: RoomMessage, change?: Partial<GuestRoomState>): void {
-      const shown: ShownMessages = getShown();
+    take(message: RoomMessage, change?: Partial<GuestRoomMessages>): void {
+      const shown = getShown();
       show({ ...withMessage(shown, message), ...change });
       if (!followsTail(shown, message.sequence)) void catchUps.request();
     },
