@@ -8,6 +8,7 @@ import { parseWorkerCard } from '@/chat-page/page/message/workerCard';
 import { agent, conversation, type Step, shell, tool, user } from '@/chat-page/recorded/messages';
 import { buildAttachmentMeta } from '@/model/message/attachment';
 import type { RunPhase } from '@/model/session/session';
+import { escapeHtml } from '@/model/text/escapeHtml';
 
 const ask = user('ask');
 const ls = shell('ls', 'a');
@@ -158,6 +159,16 @@ describe('a tool call', () => {
       'that only quotes it',
       { command: `${context} y` },
       ['命令', '&lt;environment_context&gt;x&lt;/environment_context&gt; y'],
+    ],
+    [
+      'whose command looks like system context',
+      { command: context, argsSummary: { env: context, steps: [{ cmd: ['sh', context] }] } },
+      [
+        '命令',
+        escapeHtml(context),
+        '参数',
+        escapeHtml(JSON.stringify({ env: REDACTED, steps: [{ cmd: ['sh', context] }] }, null, 2)),
+      ],
     ],
     [
       'that stayed on a machine now offline',

@@ -14,6 +14,8 @@ export const TOOL_RESULT_PREVIEW_CHARS = 1200;
 /** What agents tell themselves about their surroundings is not for the reader. */
 const SYSTEM_CONTEXT =
   /^(?:<(environment_context|turn_aborted)>[\s\S]*<\/\1>$|# AGENTS\.md instructions for .[\s\S]*?<INSTRUCTIONS>[\s\S]*<\/INSTRUCTIONS>)/i;
+/** The arguments that run. A command could look like such a text, and still all of it is shown. */
+const RUNS = ['command', 'cmd', 'script', 'code'];
 
 const DETAIL_HINTS: Record<ToolDetailStatus, PageTextKey> = {
   loading: 'toolDetailLoading',
@@ -96,8 +98,8 @@ function sectionsHtml(call: ChatWebViewToolCall): string {
   const input = args ?? argsSummary;
   const isInSummary = (argsSummary as { command?: unknown } | undefined)?.command === command;
   let html = '';
-  if (command && args == null && !isInSummary) html += sectionHtml('command', redacted(command));
-  if (input != null) html += sectionHtml('arguments', redactedJson(input));
+  if (command && args == null && !isInSummary) html += sectionHtml('command', command);
+  if (input != null) html += sectionHtml('arguments', redactedJson(input, RUNS));
   if (result != null) {
     const text = typeof result === 'string' ? redacted(result) : redactedJson(result);
     html += sectionHtml('result', text, TOOL_RESULT_PREVIEW_CHARS);
@@ -130,7 +132,13 @@ function redacted(text: string): string {
   return SYSTEM_CONTEXT.test(text.trim()) ? '[SYSTEM CONTEXT REDACTED]' : text;
 }
 
-function redactedJson(value: unknown): string {
+function redactedJson(value: unknown, wholeNames: readonly string[] = []): string {
   if (value === TOO_DEEP) return redacted(value);
-  return JSON.stringify(value, (_, part) => (typeof part === 'string' ? redacted(part) : part), 2);
+  const whole = new Set<unknown>();
+  function show(this: unknown, name: string, part: unknown): unknown {
+    if (whole.has(this) || wholeNames.includes(name)) whole.add(part);
+    else if (typeof part === 'string') return redacted(part);
+    return part;
+  }
+  return JSON.stringify(value, show, 2);
 }
