@@ -6,7 +6,8 @@ import { addTalk, CONSENTED, openLaunchPanel, say, transcript } from './support/
 
 const openApp = phoneApp();
 const soon = <Value>(read: () => Value) => expect.poll(read);
-const ASKS = [{ do: 'ask' as const, title: 'Run a command?', content: 'npm test' }];
+const COMMANDS = `npm test${'\n'.repeat(60)}npm publish`;
+const ASKS = [{ do: 'ask' as const, title: 'Run a command?', content: COMMANDS }];
 
 async function openTalk(turns: number, fields: SessionPatch = {}) {
   const app = await openApp({
@@ -88,7 +89,7 @@ test('while the agent works: stop, cards, a decision, and the reader stays in pl
   const { page, control } = await openTalk(60);
   control.scriptReply(HOME.machineId, ASKS);
   await say(page, 'Go');
-  await at(page, 'acp-permission-notice').waitFor();
+  await at(page, 'acp-permission-notice').getByText('[59 empty lines]').waitFor();
   await at(page, 'chat-stop').waitFor();
   await say(page, 'And then');
   await at(page, 'queue-card').getByText('And then').waitFor();
@@ -135,6 +136,11 @@ test('above a keyboard, a request for permission leaves the composer whole', asy
   const lowerEdge = () =>
     at(page, 'chat-send').evaluate((send) => send.getBoundingClientRect().bottom);
   await soon(lowerEdge).toBeLessThanOrEqual(320);
+
+  control.changeSession('talk', { canManage: false });
+  await at(page, 'acp-permission-allow_once').waitFor({ state: 'detached' });
+  await at(page, 'acp-permission-notice').waitFor();
+  control.changeSession('talk', { canManage: true });
   await at(page, 'acp-permission-allow_once').click();
   await at(page, 'acp-permission-notice').waitFor({ state: 'detached' });
 });

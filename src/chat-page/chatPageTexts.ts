@@ -33,6 +33,8 @@ export function chatPageTexts(t: TFunction): PageTexts {
     toolDetailError: t('tool_detail_error'),
     toolResultOmitted: t('tool_result_omitted'),
     toolTooDeep: t('tool_too_deep'),
+    gapLines: t('approval_gap_lines', { count }),
+    gapBlanks: t('approval_gap_blanks', { count }),
     processMessages: t('process_messages', { count }),
     processTools: t('process_tools', { count }),
     processMessagesWithTools: t('process_messages_with_tools', {

@@ -84,13 +84,26 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const agentStop = createAgentStop(session, (text) => view().showToast(ports.t(text), 'error'));
   const toolDetails = createToolDetails(session);
   const transcript = createChatTranscript(session, { history, queue, toolDetails }, ports);
+  const permission = createPermissionAnswer(session, transcript, ports.runtime, (text) =>
+    view().showToast(ports.t(text), 'error'),
+  );
   const actions = createChatScreenActions({ session, sender, queue, draft, voice }, ports.t, view);
   const scroll = createChatScroll(address, ports.reading, {
     nearTop: history.loadOlderMessages,
     moved: (position) => view().onScrollPositionChange?.(position),
   });
 
-  const running = [session, draft, voice, sender, queue, agentStop, transcript, actions];
+  const running = [
+    session,
+    draft,
+    voice,
+    sender,
+    queue,
+    agentStop,
+    transcript,
+    permission,
+    actions,
+  ];
   const facts = session.getState;
   let endOthers = () => {};
 
@@ -109,11 +122,11 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     actions,
     scroll,
     voice,
+    permission,
     sessionActions: createChatSessionActions(session, ports, () => {
       // The person may have gone elsewhere while the service was asked.
       if (history.getState().isPresented) view().onDeleted();
     }),
-    permission: createPermissionAnswer(session, ports.runtime),
 
     start(): void {
       for (const model of running) void model.start();

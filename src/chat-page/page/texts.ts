@@ -27,6 +27,8 @@ const defaults = {
   toolDetailError: '命令详情加载失败，请稍后重试。',
   toolResultOmitted: '执行结果未同步，结果保存在运行机器上。',
   toolTooDeep: '内容层级过深，无法显示。',
+  gapLines: '__COUNT__ 个空行',
+  gapBlanks: '__COUNT__ 个空白字符',
   processMessages: '__COUNT__ 条消息',
   processTools: '__COUNT__ 个工具',
   processMessagesWithTools: '__MESSAGES__ 条消息 · __TOOLS__ 个工具',

@@ -1,3 +1,5 @@
+import { pageText } from '@/chat-page/page/texts';
+import { commandParts, type Gap } from '@/model/text/commandParts';
 import { escapeHtml } from '@/model/text/escapeHtml';
 import { type DrawSign, signOf, visibleCode, visibleName } from '@/model/text/visibleText';
 
@@ -5,19 +7,30 @@ import { type DrawSign, signOf, visibleCode, visibleName } from '@/model/text/vi
 const signHtml: DrawSign = (character) =>
   `<span class="unseen" data-sign="${signOf(character)}"><em>${character}</em></span>`;
 
+const GAPS = { lines: 'gapLines', blanks: 'gapBlanks' } as const;
+
+const gapHtml = ({ kind, count, text }: Gap): string =>
+  `<span class="unseen gap" data-sign="[${escapeHtml(pageText(GAPS[kind], { count }))}]"><em>${text}</em></span>`;
+
 export const codeHtml = (code: unknown): string => visibleCode(escapeHtml(code), signHtml);
 
 export const nameHtml = (name: unknown): string => visibleName(escapeHtml(name), signHtml);
-
-/**
- * A command that runs, or would. It reads in its true order, also where it holds letters that run
- * leftwards.
- */
-export const commandHtml = (command: unknown): string =>
-  `<span class="in-order">${codeHtml(command)}</span>`;
 
 /** The same for a label that is HTML already. */
 export const labelHtml = (html: string): string =>
   html.replace(/<[^>]*>|[^<]+/g, (part) =>
     part.startsWith('<') ? part : visibleName(part, signHtml),
+  );
+
+/** What runs, or would, reads in its true order, also where it holds letters that run leftwards. */
+const inOrder = (html: string): string => `<span class="in-order">${html}</span>`;
+
+export const commandHtml = (command: unknown): string => inOrder(codeHtml(command));
+
+/** A command that waits for a permission. A gap in it is a mark, so that all of it stays in sight. */
+export const questionHtml = (command: string): string =>
+  inOrder(
+    commandParts(command)
+      .map((part) => (typeof part === 'string' ? codeHtml(part) : gapHtml(part)))
+      .join(''),
   );

@@ -2,24 +2,18 @@ import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { obstacleText } from '@/chat/session/obstacle';
-import type { TranscriptState } from '@/chat/transcript/chatTranscript';
 import type { ApprovalPermission } from '@/model/message/messagePayload';
-import { visibleCommand } from '@/model/text/visibleText';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
-import { Text } from '@/ui/Text';
+import { CommandText } from '@/ui/text/CommandText';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useSettled } from '@/ui/time/useSettled';
 import { useModelState } from '@/ui/useModel';
 import { chatWidth } from './chatWidth';
-
-const openApproval = ({ runPhase, messages }: TranscriptState) =>
-  runPhase === 'waiting_approval'
-    ? messages.findLast(({ approval }) => approval?.permission)?.approval
-    : undefined;
+import { openApproval } from './permissionAnswer';
 
 /** What the agent asks to be allowed, with its own choices. */
 export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: boolean }) {
@@ -28,6 +22,7 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
   const approval = useModelState(chat.transcript, openApproval);
   const { answeringOptionId, answeredPermissionId, ...failure } = useModelState(chat.permission);
   const obstacle = useModelState(chat.session, (facts) => facts.obstacle);
+  const readOnly = useModelState(chat.session, (facts) => facts.readOnly);
   const permission = approval?.permission;
   if (!permission || permission.id === answeredPermissionId) return null;
 
@@ -44,18 +39,24 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
       contentContainerStyle={[styles.parts, desktop && styles.card]}
       testID="acp-permission-notice"
     >
-      <Text step="compactAction">
-        {visibleCommand(approval.title || t('approval_pending_title'))}
-      </Text>
+      <CommandText step="compactAction">
+        {approval.title || t('approval_pending_title')}
+      </CommandText>
       {approval.content ? (
         <ScrollView nestedScrollEnabled persistentScrollbar style={styles.content}>
-          <Text step="secondary" tone="secondary">
-            {visibleCommand(approval.content)}
-          </Text>
+          <CommandText step="secondary" tone="secondary">
+            {approval.content}
+          </CommandText>
         </ScrollView>
       ) : null}
-      <Options chat={chat} permission={permission} answeringOptionId={answeringOptionId} />
-      <ErrorLine text={failure.failedPermissionId === permission.id && reason ? t(reason) : ''} />
+      {!readOnly && (
+        <>
+          <Options chat={chat} permission={permission} answeringOptionId={answeringOptionId} />
+          <ErrorLine
+            text={failure.failedPermissionId === permission.id && reason ? t(reason) : ''}
+          />
+        </>
+      )}
     </ScrollView>
   );
 }
@@ -90,9 +91,9 @@ function Options({ chat, permission, answeringOptionId }: OptionsProps) {
             ]}
             testID={`acp-permission-${id}`}
           >
-            <Text step="compactAction" tone={tone} centred style={busy && styles.unseen}>
-              {visibleCommand(name)}
-            </Text>
+            <CommandText step="compactAction" tone={tone} centred style={busy && styles.unseen}>
+              {name}
+            </CommandText>
             {busy && <Spinner aria-hidden tone={tone} style={StyleSheet.absoluteFill} />}
           </AccessibleButton>
         );

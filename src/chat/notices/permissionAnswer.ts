@@ -1,14 +1,25 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
-import { readable } from '@/model/screen/screenModel';
+import type { TranscriptState } from '@/chat/transcript/chatTranscript';
+import type { PlainMessageKey } from '@/i18n/keys';
+import { readable, type ScreenModel } from '@/model/screen/screenModel';
+import { whenever } from '@/model/screen/whenever';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 
 const WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
 
+/** What the agent waits for: its newest question that can be answered from here. */
+export const openApproval = ({ runPhase, messages }: TranscriptState) =>
+  runPhase === 'waiting_approval'
+    ? messages.findLast(({ approval }) => approval?.permission)?.approval
+    : undefined;
+
 /** Takes the person's decision on what an agent asks to its machine. Nothing is repeated unasked. */
 export function createPermissionAnswer(
   chat: ChatSession,
+  transcript: ScreenModel<TranscriptState>,
   runtime: Pick<typeof accountRuntime, 'requestMachine'>,
+  tell: (text: PlainMessageKey) => void,
 ) {
   const store = createStore(() => ({
     answeringOptionId: '',
@@ -17,10 +28,18 @@ export function createPermissionAnswer(
     /** It failed for want of a connection, which the chat then tells by itself. */
     isUnreached: false,
   }));
+  let end = () => {};
+
+  /** The question went away without this device's answer: another one may have decided otherwise. */
+  function isSettledElsewhere(): boolean {
+    const { failedPermissionId } = store.getState();
+    const open = openApproval(transcript.getState())?.permission;
+    return !!failedPermissionId && open?.id !== failedPermissionId;
+  }
 
   async function respond(permissionId: string, optionId: string): Promise<void> {
-    const { machineId, obstacle } = chat.getState();
-    if (!machineId || store.getState().answeringOptionId) return;
+    const { machineId, readOnly, obstacle } = chat.getState();
+    if (!machineId || readOnly || store.getState().answeringOptionId) return;
     if (obstacle) return store.setState({ failedPermissionId: permissionId, isUnreached: true });
     store.setState({ answeringOptionId: optionId, failedPermissionId: '', isUnreached: false });
     const params = { sessionId: chat.sessionId, permissionId, optionId };
@@ -35,5 +54,21 @@ export function createPermissionAnswer(
     });
   }
 
-  return { ...readable(store), respond };
+  return {
+    ...readable(store),
+    respond,
+
+    start(): void {
+      end = whenever(
+        [store, transcript],
+        () => [isSettledElsewhere()],
+        ([isSettled]) => {
+          if (!isSettled) return;
+          store.setState({ failedPermissionId: '' });
+          tell('acp_permission_unconfirmed');
+        },
+      );
+    },
+    stop: () => end(),
+  };
 }

@@ -67,7 +67,10 @@ export const chat = {
   arguments: 'Arguments',
   result: 'Result',
   approval_pending_title: 'Approval needed',
+  approval_gap_lines: '{{count}} empty lines',
+  approval_gap_blanks: '{{count}} blank characters',
   acp_permission_response_failed: 'Could not send the decision. Check the machine and try again.',
+  acp_permission_unconfirmed: 'Your decision may not have counted. Check the conversation.',
 
   // Long screenshot
   long_screenshot_failed_title: 'Screenshot Failed',

@@ -69,7 +69,10 @@ export const chat = {
   arguments: '参数',
   result: '结果',
   approval_pending_title: '等待你确认',
+  approval_gap_lines: '{{count}} 个空行',
+  approval_gap_blanks: '{{count}} 个空白字符',
   acp_permission_response_failed: '你的选择未能送达，请检查机器后重试。',
+  acp_permission_unconfirmed: '你的选择可能没有生效，请查看对话。',
 
   // Long screenshot
   long_screenshot: '生成长截图',

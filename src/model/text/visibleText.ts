@@ -7,7 +7,8 @@ export type DrawSign = (character: string) => string;
 export const signOf: DrawSign = (character) =>
   `[U+${character.codePointAt(0)?.toString(16).toUpperCase().padStart(4, '0')}]`;
 
-const UNSEEN = String.raw`[\p{Cc}\p{Cf}\p{Zl}\p{Zp}\p{Default_Ignorable_Code_Point}]`;
+/** Characters that show nothing, to stand in a class. */
+export const UNSEEN = String.raw`\p{Cc}\p{Cf}\p{Zl}\p{Zp}\p{Default_Ignorable_Code_Point}`;
 const PICTURE = String.raw`\p{Extended_Pictographic}`;
 const KEY_CAP = String.raw`[#*\d]\uFE0F\u20E3`;
 /** Some signs are pictures only with the mark behind them, and agents print many: "⚠️". */
@@ -16,14 +17,14 @@ const COLOURED = String.raw`${PICTURE}\uFE0F|${KEY_CAP}`;
 const JOINED = String.raw`${PICTURE}(?:[\uFE0E\uFE0F\u{1F3FB}-\u{1F3FF}]|\u200D${PICTURE})+|🏴[\u{E0020}-\u{E007F}]+`;
 /** From Arabic to Burmese, Khmer and Mongolian: joiners there choose the form of a letter. */
 const JOINING_SCRIPT = String.raw`[\u0600-\u109F\u1780-\u18AF]`;
-const FORMED = String.raw`(?!${UNSEEN})${JOINING_SCRIPT}[\u200B-\u200D\u180B-\u180F]`;
+const FORMED = String.raw`(?![${UNSEEN}])${JOINING_SCRIPT}[\u200B-\u200D\u180B-\u180F]`;
 /** Names of people and places in Chinese and Japanese choose the form of a character. */
 const HAN = String.raw`\p{Script=Han}[\uFE00-\uFE02\u{E0100}-\u{E01EF}]`;
 
-const inCommands = new RegExp(`([\\n\\t]|${COLOURED})|${UNSEEN}`, 'gu');
-const inCode = new RegExp(`(\\r\\n|[\\n\\t]|${COLOURED})|${UNSEEN}`, 'gu');
+const inCommands = new RegExp(`([\\n\\t]|${COLOURED})|[${UNSEEN}]`, 'gu');
+const inCode = new RegExp(`(\\r\\n|[\\n\\t]|${COLOURED})|[${UNSEEN}]`, 'gu');
 const inNames = new RegExp(
-  `(${JOINED}|${KEY_CAP}|${HAN}|${FORMED}(?=${JOINING_SCRIPT}))|${UNSEEN}`,
+  `(${JOINED}|${KEY_CAP}|${HAN}|${FORMED}(?=${JOINING_SCRIPT}))|[${UNSEEN}]`,
   'gu',
 );
 

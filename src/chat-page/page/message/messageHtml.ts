@@ -7,7 +7,7 @@ import { displayText, isToolMessage } from '@/chat-page/page/message/messageText
 import { singleToolHtml } from '@/chat-page/page/message/toolCalls';
 import { parseWorkerCard, workerCardHtml } from '@/chat-page/page/message/workerCard';
 import { pageText } from '@/chat-page/page/texts';
-import { commandHtml } from '@/chat-page/page/unseen';
+import { questionHtml } from '@/chat-page/page/unseen';
 import { escapeHtml } from '@/model/text/escapeHtml';
 
 /** The row of one message. */
@@ -63,7 +63,7 @@ function replyHtml(message: ChatWebViewMessage): string {
   const failed = message.status === 'error';
   // Markdown would take signs out of a command, and an approval must show all that runs.
   const body = message.isQuestion
-    ? `<p class="md-source">${commandHtml(text)}</p>`
+    ? `<p class="md-source">${questionHtml(text)}</p>`
     : renderMarkdown(text);
   const bubble =
     text || previews || failed

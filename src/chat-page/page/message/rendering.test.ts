@@ -278,5 +278,17 @@ describe('characters that show nothing', () => {
     expect(row(step)).toContain(shown);
   });
 
+  it('have one mark for a long run of them in an approval', () => {
+    const run = '\n'.repeat(60);
+    const [command, result] = [
+      tool({ name: 'sh', command: `a${run}b` }),
+      agent(`a${run}b`, { isQuestion: true }),
+    ].map(row);
+    expect(result).toContain(
+      `a\n<span class="unseen gap" data-sign="[59 个空行]"><em>${run.slice(2)}</em></span>\nb`,
+    );
+    expect(command).toContain(`a${run}b`);
+  });
+
   it('stay as they are in prose', () => expect(row(agent(trick))).not.toContain('data-sign'));
 });

@@ -1,11 +1,10 @@
 import { useTranslation } from 'react-i18next';
-import { visibleCommand } from '@/model/text/visibleText';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
 import { InvitationBody } from '@/ui/status/InvitationBody';
-import { Text } from '@/ui/Text';
+import { CommandText } from '@/ui/text/CommandText';
 import type { VoiceChiefStartParams } from '@/voice/call/callLine';
 
 interface Props {
@@ -28,7 +27,7 @@ export function CallOffer({ params, onCall, onBack }: Props) {
         {words.length > 0 && (
           <Card>
             {words.map((text, index) => (
-              <Text key={index}>{visibleCommand(text)}</Text>
+              <CommandText key={index}>{text}</CommandText>
             ))}
           </Card>
         )}
