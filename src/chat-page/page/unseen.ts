@@ -16,7 +16,7 @@ export const codeHtml = (code: unknown): string => visibleCode(escapeHtml(code),
 
 export const nameHtml = (name: unknown): string => visibleName(escapeHtml(name), signHtml);
 
-/** The same for a label that is HTML already. */
+/** A name that is HTML already. */
 export const labelHtml = (html: string): string =>
   html.replace(/<[^>]*>|[^<]+/g, (part) =>
     part.startsWith('<') ? part : visibleName(part, signHtml),
@@ -27,7 +27,7 @@ const inOrder = (html: string): string => `<span class="in-order">${html}</span>
 
 export const commandHtml = (command: unknown): string => inOrder(codeHtml(command));
 
-/** A command that waits for a permission. A gap in it is a mark, so that all of it stays in sight. */
+/** A command that waits for a permission: each gap is one mark, and what follows stays in sight. */
 export const questionHtml = (command: string): string =>
   inOrder(
     commandParts(command)

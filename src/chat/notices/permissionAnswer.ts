@@ -30,8 +30,8 @@ export function createPermissionAnswer(
   }));
   let end = () => {};
 
-  /** The question went away without this device's answer: another one may have decided otherwise. */
-  function isSettledElsewhere(): boolean {
+  /** The question has gone, though no decision of this device reached the agent for certain. */
+  function hasGoneUnanswered(): boolean {
     const { failedPermissionId } = store.getState();
     const open = openApproval(transcript.getState())?.permission;
     return !!failedPermissionId && open?.id !== failedPermissionId;
@@ -61,9 +61,9 @@ export function createPermissionAnswer(
     start(): void {
       end = whenever(
         [store, transcript],
-        () => [isSettledElsewhere()],
-        ([isSettled]) => {
-          if (!isSettled) return;
+        () => [hasGoneUnanswered()],
+        ([hasGone]) => {
+          if (!hasGone) return;
           store.setState({ failedPermissionId: '' });
           tell('acp_permission_unconfirmed');
         },

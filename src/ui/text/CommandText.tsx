@@ -5,7 +5,7 @@ import { Text, type TextProps } from '@/ui/Text';
 
 const GAPS = { lines: 'approval_gap_lines', blanks: 'approval_gap_blanks' } as const;
 
-/** What a person is asked to allow. A gap in it is drawn as a mark, so that all of it stays in sight. */
+/** What a person is asked to allow: each gap is one mark, and what follows stays in sight. */
 export function CommandText({ children, ...text }: TextProps & { children: string }) {
   const { t } = useTranslation();
   return (
