@@ -1,14 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { runStartUp } from '@/shell/startUp';
-import { hydrateChatDraftStorage } from '@/storage/documents/chatDrafts';
-import { hydrateChatOutboundStorage } from '@/storage/documents/chatOutbound';
+
+const writing = vi.hoisted(() => [{ hydrate: vi.fn() }, { hydrate: vi.fn() }]);
 
 vi.mock('@/service/sign-in/installation', () => ({
   hydrateInstallationId: () => Promise.reject('disk'),
 }));
-vi.mock('@/storage/documents/chatDrafts', () => ({ hydrateChatDraftStorage: vi.fn() }));
-vi.mock('@/storage/documents/chatOutbound', () => ({ hydrateChatOutboundStorage: vi.fn() }));
+vi.mock('@/storage/documents/unsentWriting', () => ({ UNSENT_WRITING: writing }));
 
 test.each(['the unsent messages', 'the sign-in'])(
   'after a failed step the app still waits for %s',
@@ -17,8 +16,8 @@ test.each(['the unsent messages', 'the sign-in'])(
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     const loading = (step: string) => () =>
       new Promise<void>((resolve) => setTimeout(resolve, step === slowStep ? 5000 : 0));
-    vi.mocked(hydrateChatDraftStorage).mockRejectedValue('unreadable');
-    vi.mocked(hydrateChatOutboundStorage).mockImplementation(loading('the unsent messages'));
+    writing[0]?.hydrate.mockRejectedValue('unreadable');
+    writing[1]?.hydrate.mockImplementation(loading('the unsent messages'));
     useAuthStore.setState({ loadFromStorage: loading('the sign-in') });
 
     const ended = vi.fn();

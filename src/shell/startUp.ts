@@ -4,12 +4,8 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { hydrateInstallationId } from '@/service/sign-in/installation';
 import { validateStoredSession } from '@/service/sign-in/storedSession';
 import { hydrateMobileRootTabPreference } from '@/shell/tabs/rootTabPreference';
-import { hydrateAgentDraftStorage } from '@/storage/documents/agentDrafts';
-import { hydrateChatDraftStorage } from '@/storage/documents/chatDrafts';
-import { hydrateChatOutboundStorage } from '@/storage/documents/chatOutbound';
-import { hydrateFileDraftStorage } from '@/storage/documents/fileDrafts';
 import { hydrateProfileDevices } from '@/storage/documents/profileDevices';
-import { hydrateRoomDraftStorage } from '@/storage/documents/roomDrafts';
+import { UNSENT_WRITING } from '@/storage/documents/unsentWriting';
 import { finishWipe } from '@/sync/lifecycle/localData';
 
 async function restoreSignIn(): Promise<void> {
@@ -31,11 +27,7 @@ export async function runStartUp(): Promise<void> {
   const results = await Promise.allSettled([
     restoreSignIn(),
     hydrateLaunchStorage(),
-    hydrateChatDraftStorage(),
-    hydrateChatOutboundStorage(),
-    hydrateRoomDraftStorage(),
-    hydrateFileDraftStorage(),
-    hydrateAgentDraftStorage(),
+    ...UNSENT_WRITING.map(({ hydrate }) => hydrate()),
     hydrateProjectPrefs(),
     hydrateMobileRootTabPreference(),
   ]);

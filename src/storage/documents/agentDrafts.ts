@@ -1,12 +1,5 @@
 import { needed, record, text } from '@/model/read/fields';
-import {
-  type AccountDocument,
-  parseAccountDocument,
-  withEntry,
-  withoutAccount,
-  withoutEntry,
-} from '@/storage/documents/accountDocument';
-import { persistentMap } from '@/storage/documents/persistentMap';
+import { accountDocument, withEntry, withoutEntry } from '@/storage/documents/accountDocument';
 
 /** What somebody has written into the form of an agent and not saved. */
 export interface AgentWords {
@@ -21,15 +14,11 @@ const readWords = record<AgentWords>({
   systemPrompt: needed(text),
 });
 
-const drafts = persistentMap<AccountDocument<AgentWords>>({
-  key: 'vantorel:agentDrafts:v1',
-  parse: (stored) => parseAccountDocument(stored, (value) => readWords(value) ?? null),
-});
+const drafts = accountDocument('vantorel:agentDrafts:v1', (value) => readWords(value) ?? null);
 
 export const hydrateAgentDraftStorage = drafts.hydrate;
 export const clearAllAgentDrafts = drafts.clear;
-export const clearAgentDraftAccount = (accountId: string): void =>
-  drafts.update((document) => withoutAccount(document, accountId));
+export const clearAgentDraftAccount = drafts.clearAccount;
 
 /** The draft of one agent; without an id, of the one that is being made. */
 export function agentDraftOf(accountId: string, agentId = 'new') {

@@ -47,6 +47,7 @@ export {
   getRoomListSnapshot,
   subscribeRoomListSnapshots,
 } from '@/storage/documents/roomListSnapshot';
+export { UNSENT_WRITING } from '@/storage/documents/unsentWriting';
 export { accountRuntime } from '@/sync/account/accountRuntime';
 export { agentAccountClient } from '@/sync/account/clients/agentAccountClient';
 export { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
