@@ -1,13 +1,37 @@
 import { expect, test, vi } from 'vitest';
+import { subscribeAppActivity } from '@/platform/appState';
+import { keyValue } from '@/platform/keyValue';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { runStartUp } from '@/shell/startUp';
 
 const writing = vi.hoisted(() => [{ hydrate: vi.fn() }, { hydrate: vi.fn() }]);
 
+vi.mock('@/platform/appState', { spy: true });
 vi.mock('@/service/sign-in/installation', () => ({
   hydrateInstallationId: () => Promise.reject('disk'),
 }));
 vi.mock('@/storage/documents/unsentWriting', () => ({ UNSENT_WRITING: writing }));
+
+test('a start on a locked phone signs in when the app comes to the front after the unlocking', async () => {
+  const { getState } = useAuthStore;
+  await getState().login('a1', 'r1', { id: 'ada', name: 'Ada' });
+  useAuthStore.setState({ token: null, refreshToken: null, user: null, isAuthenticated: false });
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const read = vi.spyOn(keyValue, 'getItem').mockRejectedValue(new Error('locked'));
+  await runStartUp();
+  warn.mockRestore();
+  const comeToFront = async () => vi.mocked(subscribeAppActivity).mock.lastCall?.[0]('active');
+  await comeToFront();
+  expect(getState().user).toBeNull();
+  read.mockRestore();
+  await comeToFront();
+  expect(getState()).toMatchObject({ token: 'a1', user: { id: 'ada' } });
+
+  await getState().logout();
+  await keyValue.setItem('vantorel_auth', '{"token":"old","user":{"id":"ada"}}');
+  await comeToFront();
+  expect(getState().user).toBeNull();
+});
 
 test.each(['the unsent messages', 'the sign-in'])(
   'after a failed step the app still waits for %s',

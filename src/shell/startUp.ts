@@ -1,5 +1,7 @@
+import { subscribeAppActivity } from '@/platform/appState';
 import { hydrateLaunchStorage } from '@/projects/launch/launchMemory';
 import { hydrateProjectPrefs } from '@/projects/projectPrefs';
+import { useAuthRecovery } from '@/service/sign-in/authRecovery';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { hydrateInstallationId } from '@/service/sign-in/installation';
 import { validateStoredSession } from '@/service/sign-in/storedSession';
@@ -20,12 +22,27 @@ async function restoreSignIn(): Promise<void> {
 }
 
 /**
+ * A push can start the app on a phone that nobody has unlocked since it was switched on. Its keychain
+ * cannot be read then, and is asked again each time the app comes to the front, until it answers or
+ * somebody signs in.
+ */
+function askLockedKeychainAgain(firstRead: Promise<void>): void {
+  subscribeAppActivity(async (activity) => {
+    await firstRead.catch(() => {});
+    const isLocked = useAuthRecovery.getState().issue === 'credential-store-unavailable';
+    if (activity === 'active' && isLocked) await restoreSignIn().catch(() => {});
+  });
+}
+
+/**
  * Loads what the first screens need. A step that fails costs only its own data; the others are
  * awaited all the same, because a cache that is written before it was read loses what it held.
  */
 export async function runStartUp(): Promise<void> {
+  const signIn = restoreSignIn();
+  askLockedKeychainAgain(signIn);
   const results = await Promise.allSettled([
-    restoreSignIn(),
+    signIn,
     hydrateLaunchStorage(),
     ...UNSENT_WRITING.map(({ hydrate }) => hydrate()),
     hydrateProjectPrefs(),
