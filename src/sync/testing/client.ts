@@ -5,6 +5,8 @@ import { engineRuntime } from '@/sync/account/engineRuntime';
 
 serveAccountBy(engineRuntime);
 
+export { accountAgentPorts } from '@/agents/agentPorts';
+export { createAgentList } from '@/agents/list/agentList';
 export { openChat, sendWaitingMessages } from '@/chat/testing/openChat';
 export { subscribeHostEvents } from '@/desktop/host/events';
 export { sessionFilesFacet } from '@/desktop/host/files/sessionFilesFacet';
