@@ -68,6 +68,11 @@ it('learns within a look what another device has done to the agents', async () =
   list.focus();
   await phone.idle();
   expect(list.getState().agents).toHaveLength(2);
+  const rowsWritten = async () => (await phone.app.getDb()).get('SELECT total_changes()');
+  const before = await rowsWritten();
+  await phone.pass(LOOK_MS);
+  expect(await rowsWritten()).toEqual(before);
+
   control.changeAgent(userId, 'a', { displayName: 'Ada 2' });
   control.deleteAgent(userId, 'b');
   await phone.pass(LOOK_MS);
