@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { i18n } from '@/i18n/setup';
 import { subscribeAppActivity } from '@/platform/appState';
 import { keyValue } from '@/platform/keyValue';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -12,7 +13,7 @@ vi.mock('@/service/sign-in/installation', () => ({
 }));
 vi.mock('@/storage/documents/unsentWriting', () => ({ UNSENT_WRITING: writing }));
 
-test('a start on a locked phone signs in when the app comes to the front after the unlocking', async () => {
+test('a start on a locked phone is made good when the app comes to the front after the unlocking', async () => {
   const { getState } = useAuthStore;
   await getState().login('a1', 'r1', { id: 'ada', name: 'Ada' });
   useAuthStore.setState({ token: null, refreshToken: null, user: null, isAuthenticated: false });
@@ -24,8 +25,10 @@ test('a start on a locked phone signs in when the app comes to the front after t
   await comeToFront();
   expect(getState().user).toBeNull();
   read.mockRestore();
+  await keyValue.setItem('lang', 'en');
   await comeToFront();
   expect(getState()).toMatchObject({ token: 'a1', user: { id: 'ada' } });
+  expect(i18n.language).toBe('en');
 
   await getState().logout();
   await keyValue.setItem('vantorel_auth', '{"token":"old","user":{"id":"ada"}}');

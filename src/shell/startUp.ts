@@ -1,3 +1,4 @@
+import { restoreLanguage } from '@/i18n/catalogs';
 import { subscribeAppActivity } from '@/platform/appState';
 import { hydrateLaunchStorage } from '@/projects/launch/launchMemory';
 import { hydrateProjectPrefs } from '@/projects/projectPrefs';
@@ -9,6 +10,7 @@ import { hydrateMobileRootTabPreference } from '@/shell/tabs/rootTabPreference';
 import { hydrateProfileDevices } from '@/storage/documents/profileDevices';
 import { UNSENT_WRITING } from '@/storage/documents/unsentWriting';
 import { finishWipe } from '@/sync/lifecycle/localData';
+import { restoreTheme } from '@/ui/theme/theme';
 
 async function restoreSignIn(): Promise<void> {
   const [installation] = await Promise.allSettled([
@@ -22,15 +24,16 @@ async function restoreSignIn(): Promise<void> {
 }
 
 /**
- * A push can start the app on a phone that nobody has unlocked since it was switched on. Its keychain
- * cannot be read then, and is asked again each time the app comes to the front, until it answers or
- * somebody signs in.
+ * A push can start the app on a phone that nobody has unlocked since it was switched on. What is stored
+ * cannot be read then. It is asked for again each time the app comes to the front, until the keychain
+ * answers or somebody signs in.
  */
-function askLockedKeychainAgain(firstRead: Promise<void>): void {
+function restoreOnceUnlocked(firstRead: Promise<void>): void {
   subscribeAppActivity(async (activity) => {
     await firstRead.catch(() => {});
     const isLocked = useAuthRecovery.getState().issue === 'credential-store-unavailable';
-    if (activity === 'active' && isLocked) await restoreSignIn().catch(() => {});
+    if (activity !== 'active' || !isLocked) return;
+    await Promise.allSettled([restoreLanguage(), restoreTheme(), restoreSignIn()]);
   });
 }
 
@@ -40,7 +43,7 @@ function askLockedKeychainAgain(firstRead: Promise<void>): void {
  */
 export async function runStartUp(): Promise<void> {
   const signIn = restoreSignIn();
-  askLockedKeychainAgain(signIn);
+  restoreOnceUnlocked(signIn);
   const results = await Promise.allSettled([
     signIn,
     hydrateLaunchStorage(),

@@ -24,7 +24,7 @@ export function keepWords(
 ): () => void {
   const kept = draft.get();
   if (kept) {
-    // Another device may have changed the agent since: the texts that the person left alone are its.
+    // Another device may have changed the agent since, and what the person left alone follows that.
     const newer = wordsOf(form.getState().unedited);
     form.choose({ type: 'fields', fields: keepEdits(newer, kept.words, kept.unedited) });
   }
