@@ -10,6 +10,12 @@ async function signIn(page: Page, phone = '13800138000') {
   await at(page, 'login-btn').click();
 }
 
+async function signOut(page: Page) {
+  await at(page, 'settings-account').click();
+  await at(page, 'logout').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Logout' }).click();
+}
+
 const path = (page: Page) => new URL(page.url()).pathname;
 
 test('a person signs in with a code, and the phone keeps its identity', async () => {
@@ -29,9 +35,7 @@ test('a person signs in with a code, and the phone keeps its identity', async ()
 
   await page.reload();
   await page.goto(new URL('/profile', page.url()).href);
-  await at(page, 'settings-account').click();
-  await at(page, 'logout').click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Logout' }).click();
+  await signOut(page);
   await signIn(page);
   await page.waitForURL(/\/profile$/);
   const [, second] = control.requests('POST /auth/verify-code');
@@ -39,6 +43,11 @@ test('a person signs in with a code, and the phone keeps its identity', async ()
     (request?.body as { installationId?: string } | undefined)?.installationId;
   expect(installationId(first)).toMatch(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/);
   expect(installationId(second)).toBe(installationId(first));
+
+  // The page was theirs alone: somebody else begins at the start.
+  await signOut(page);
+  await signIn(page, '13900139000');
+  await page.waitForURL(/\/spaces$/);
 });
 
 test.each([

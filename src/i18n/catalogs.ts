@@ -9,12 +9,13 @@ const storageKey = 'lang';
 addTexts('zh', chinese);
 addTexts('en', english);
 
+export async function restoreLanguage(): Promise<void> {
+  const stored = await getItem(storageKey).catch(() => null);
+  if (stored && stored !== i18n.language) await i18n.changeLanguage(stored);
+}
+
 /** Settles when the stored language is shown; until then texts are Chinese. */
-export const languageRestored: Promise<void> = getItem(storageKey)
-  .then(async (stored) => {
-    if (stored && stored !== i18n.language) await i18n.changeLanguage(stored);
-  })
-  .catch(() => {});
+export const languageRestored = restoreLanguage();
 
 export async function persistLang(language: string): Promise<void> {
   await setItem(storageKey, language).catch(() => {});

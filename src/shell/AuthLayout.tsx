@@ -7,8 +7,8 @@ import { useStackOptions } from '@/shell/useStackOptions';
 
 /** Shows sign-in, and leads on whoever is signed in. */
 export function AuthLayout({ defaultRedirect }: { defaultRedirect?: string }) {
-  const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
-  const { redirect } = useGlobalSearchParams<{ redirect?: string }>();
+  const { isAuthenticated, user } = useAuthStore();
+  const { redirect, leftBy } = useGlobalSearchParams<{ redirect?: string; leftBy?: string }>();
   const preferredTab = usePreferredTabHref();
   const stackOptions = useStackOptions();
   const cameSignedOut = useRef(!isAuthenticated).current;
@@ -21,6 +21,7 @@ export function AuthLayout({ defaultRedirect }: { defaultRedirect?: string }) {
   }
   // Somebody who has just signed in starts where every start does.
   const fallback = defaultRedirect ?? (cameSignedOut ? preferredTab : undefined);
-  wayOn.current ??= sanitizeAuthRedirect(redirect, fallback);
+  const isOthersPage = !!leftBy && leftBy !== user?.id;
+  wayOn.current ??= sanitizeAuthRedirect(isOthersPage ? undefined : redirect, fallback);
   return <Redirect href={wayOn.current} />;
 }

@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { phoneChatPorts } from '@/chat/phoneChatPorts';
@@ -25,8 +25,10 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** The frame of everything that a signed-in person sees. */
 export function MainLayout() {
-  const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
-  return isAuthenticated ? <SignedInFrame /> : <SignInRedirect />;
+  const accountId = useAuthStore((state) => (state.isAuthenticated ? state.user?.id : undefined));
+  const lastAccountId = useRef(accountId);
+  if (accountId) lastAccountId.current = accountId;
+  return accountId ? <SignedInFrame /> : <SignInRedirect leftBy={lastAccountId.current} />;
 }
 
 function SignedInFrame() {

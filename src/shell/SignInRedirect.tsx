@@ -4,14 +4,20 @@ import * as read from '@/model/read/fields';
 import { roomAuthRedirectPathname } from '@/model/room/roomPaths';
 import { roomPath } from '@/rooms/roomNavigation';
 
+interface Props {
+  leadsBack?: boolean;
+  /** The account whose sign-in has ended on this page: it alone is led back. */
+  leftBy?: string;
+}
+
 /** Turns a signed-out visitor of the signed-in group away, as a rule with the way back. */
-export function SignInRedirect({ leadsBack = true }: { leadsBack?: boolean }) {
+export function SignInRedirect({ leadsBack = true, leftBy }: Props) {
   const [group] = useSegments();
   const pathname = usePathname();
   const query = useGlobalSearchParams();
   // Taken once: a moment later the router's path is that of the sign-in screen.
   const [params] = useState(() =>
-    leadsBack && group === '(main)' ? { redirect: wayBack(pathname, query) } : {},
+    leadsBack && group === '(main)' ? { redirect: wayBack(pathname, query), leftBy } : {},
   );
   return <Redirect href={{ pathname: '/(auth)/login', params }} />;
 }

@@ -1,14 +1,40 @@
 import { expect, test, vi } from 'vitest';
+import { i18n } from '@/i18n/setup';
+import { subscribeAppActivity } from '@/platform/appState';
+import { keyValue } from '@/platform/keyValue';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { runStartUp } from '@/shell/startUp';
-import { hydrateChatDraftStorage } from '@/storage/documents/chatDrafts';
-import { hydrateChatOutboundStorage } from '@/storage/documents/chatOutbound';
 
+const writing = vi.hoisted(() => [{ hydrate: vi.fn() }, { hydrate: vi.fn() }]);
+
+vi.mock('@/platform/appState', { spy: true });
 vi.mock('@/service/sign-in/installation', () => ({
   hydrateInstallationId: () => Promise.reject('disk'),
 }));
-vi.mock('@/storage/documents/chatDrafts', () => ({ hydrateChatDraftStorage: vi.fn() }));
-vi.mock('@/storage/documents/chatOutbound', () => ({ hydrateChatOutboundStorage: vi.fn() }));
+vi.mock('@/storage/documents/unsentWriting', () => ({ UNSENT_WRITING: writing }));
+
+test('a start on a locked phone is made good when the app comes to the front after the unlocking', async () => {
+  const { getState } = useAuthStore;
+  await getState().login('a1', 'r1', { id: 'ada', name: 'Ada' });
+  useAuthStore.setState({ token: null, refreshToken: null, user: null, isAuthenticated: false });
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const read = vi.spyOn(keyValue, 'getItem').mockRejectedValue(new Error('locked'));
+  await runStartUp();
+  warn.mockRestore();
+  const comeToFront = async () => vi.mocked(subscribeAppActivity).mock.lastCall?.[0]('active');
+  await comeToFront();
+  expect(getState().user).toBeNull();
+  read.mockRestore();
+  await keyValue.setItem('lang', 'en');
+  await comeToFront();
+  expect(getState()).toMatchObject({ token: 'a1', user: { id: 'ada' } });
+  expect(i18n.language).toBe('en');
+
+  await getState().logout();
+  await keyValue.setItem('vantorel_auth', '{"token":"old","user":{"id":"ada"}}');
+  await comeToFront();
+  expect(getState().user).toBeNull();
+});
 
 test.each(['the unsent messages', 'the sign-in'])(
   'after a failed step the app still waits for %s',
@@ -17,8 +43,8 @@ test.each(['the unsent messages', 'the sign-in'])(
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     const loading = (step: string) => () =>
       new Promise<void>((resolve) => setTimeout(resolve, step === slowStep ? 5000 : 0));
-    vi.mocked(hydrateChatDraftStorage).mockRejectedValue('unreadable');
-    vi.mocked(hydrateChatOutboundStorage).mockImplementation(loading('the unsent messages'));
+    writing[0]?.hydrate.mockRejectedValue('unreadable');
+    writing[1]?.hydrate.mockImplementation(loading('the unsent messages'));
     useAuthStore.setState({ loadFromStorage: loading('the sign-in') });
 
     const ended = vi.fn();

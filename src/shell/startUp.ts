@@ -1,16 +1,16 @@
+import { restoreLanguage } from '@/i18n/catalogs';
+import { subscribeAppActivity } from '@/platform/appState';
 import { hydrateLaunchStorage } from '@/projects/launch/launchMemory';
 import { hydrateProjectPrefs } from '@/projects/projectPrefs';
+import { useAuthRecovery } from '@/service/sign-in/authRecovery';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { hydrateInstallationId } from '@/service/sign-in/installation';
 import { validateStoredSession } from '@/service/sign-in/storedSession';
 import { hydrateMobileRootTabPreference } from '@/shell/tabs/rootTabPreference';
-import { hydrateAgentDraftStorage } from '@/storage/documents/agentDrafts';
-import { hydrateChatDraftStorage } from '@/storage/documents/chatDrafts';
-import { hydrateChatOutboundStorage } from '@/storage/documents/chatOutbound';
-import { hydrateFileDraftStorage } from '@/storage/documents/fileDrafts';
 import { hydrateProfileDevices } from '@/storage/documents/profileDevices';
-import { hydrateRoomDraftStorage } from '@/storage/documents/roomDrafts';
+import { UNSENT_WRITING } from '@/storage/documents/unsentWriting';
 import { finishWipe } from '@/sync/lifecycle/localData';
+import { restoreTheme } from '@/ui/theme/theme';
 
 async function restoreSignIn(): Promise<void> {
   const [installation] = await Promise.allSettled([
@@ -24,18 +24,30 @@ async function restoreSignIn(): Promise<void> {
 }
 
 /**
+ * A push can start the app on a phone that nobody has unlocked since it was switched on. What is stored
+ * cannot be read then. It is asked for again each time the app comes to the front, until the keychain
+ * answers or somebody signs in.
+ */
+function restoreOnceUnlocked(firstRead: Promise<void>): void {
+  subscribeAppActivity(async (activity) => {
+    await firstRead.catch(() => {});
+    const isLocked = useAuthRecovery.getState().issue === 'credential-store-unavailable';
+    if (activity !== 'active' || !isLocked) return;
+    await Promise.allSettled([restoreLanguage(), restoreTheme(), restoreSignIn()]);
+  });
+}
+
+/**
  * Loads what the first screens need. A step that fails costs only its own data; the others are
  * awaited all the same, because a cache that is written before it was read loses what it held.
  */
 export async function runStartUp(): Promise<void> {
+  const signIn = restoreSignIn();
+  restoreOnceUnlocked(signIn);
   const results = await Promise.allSettled([
-    restoreSignIn(),
+    signIn,
     hydrateLaunchStorage(),
-    hydrateChatDraftStorage(),
-    hydrateChatOutboundStorage(),
-    hydrateRoomDraftStorage(),
-    hydrateFileDraftStorage(),
-    hydrateAgentDraftStorage(),
+    ...UNSENT_WRITING.map(({ hydrate }) => hydrate()),
     hydrateProjectPrefs(),
     hydrateMobileRootTabPreference(),
   ]);

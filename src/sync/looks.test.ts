@@ -58,6 +58,27 @@ it.each([
   expect([phone.listed.length, rooms()?.length]).toEqual([left, left]);
 });
 
+it('learns within a look what another device has done to the agents', async () => {
+  const { phone, control } = await start();
+  const place = { machineId: HOME.machineId, runtimeAdapter: 'codex', workDir: '/work' };
+  control.addAgent(userId, { displayName: 'Ada', ...place }, 'a');
+  control.addAgent(userId, { displayName: 'Ben', ...place }, 'b');
+  const list = phone.app.createAgentList(phone.app.accountAgentPorts(userId), () => {});
+  list.start();
+  list.focus();
+  await phone.idle();
+  expect(list.getState().agents).toHaveLength(2);
+  const rowsWritten = async () => (await phone.app.getDb()).get('SELECT total_changes()');
+  const before = await rowsWritten();
+  await phone.pass(LOOK_MS);
+  expect(await rowsWritten()).toEqual(before);
+
+  control.changeAgent(userId, 'a', { displayName: 'Ada 2' });
+  control.deleteAgent(userId, 'b');
+  await phone.pass(LOOK_MS);
+  expect(list.getState().agents.map(({ displayName }) => displayName)).toEqual(['Ada 2']);
+});
+
 it('leaves a failed list of rooms to the next look', async () => {
   const { phone, control, asked } = await start();
   control.next('GET /rooms', { type: 'refuse', status: 502 }, Infinity);

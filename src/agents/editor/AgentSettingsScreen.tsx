@@ -49,9 +49,7 @@ export function AgentSettingsScreen() {
     [accountId, agentId, afterSave, afterDeletion],
   );
   useFormSurroundings(editor.form);
-  useKeptWords(editor.form, { accountId, agentId, isReady: !!agent }, (fields) =>
-    editor.form.choose({ type: 'fields', fields }),
-  );
+  useKeptWords(editor.form, { accountId, agentId, isReady: !!agent });
   const isChanged = useModelState(editor.form, hasUnsavedChanges);
   const leave = useDiscardQuestion(isChanged);
   const { busy } = useModelState(editor.submission);

@@ -32,9 +32,7 @@ export function NewAgentScreen() {
     useModelState(creation.form, (form) => hasUnsavedChanges({ ...form, avatar: picture })),
   );
   useFormSurroundings(creation.form);
-  useKeptWords(creation.form, { accountId }, (fields) =>
-    creation.form.choose({ type: 'fields', fields }),
-  );
+  useKeptWords(creation.form, { accountId });
   const name = useModelState(creation.form, ({ values }) => values.displayName);
   const { busy } = useModelState(creation.submission);
 

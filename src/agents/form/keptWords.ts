@@ -1,13 +1,10 @@
 import { useEffect } from 'react';
+import { deepEqual } from '@/model/value/deepEqual';
+import { keepEdits } from '@/model/value/keepEdits';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { type AgentWords, agentDraftOf } from '@/storage/documents/agentDrafts';
-import { useLatest } from '@/ui/useLatest';
 import type { AgentFormValues } from './agentDraft';
-
-interface AgentEditing {
-  getState(): { values: AgentFormValues; unedited: AgentFormValues };
-  subscribe(listener: () => void): () => void;
-}
+import type { AgentForm } from './agentForm';
 
 const wordsOf = ({ displayName, description, systemPrompt }: AgentFormValues): AgentWords => ({
   displayName,
@@ -16,25 +13,28 @@ const wordsOf = ({ displayName, description, systemPrompt }: AgentFormValues): A
 });
 
 /**
- * Keeps on this device what is written into a form, for as long as it is unsaved, and gives the end of
- * that. Whoever leaves the form has saved it or given it up, unless the sign-in has ended under it.
+ * Puts back into a form what was written there and not saved, and keeps on this device what is written
+ * from now on, until the returned function is called. Whoever leaves the form has saved the words or
+ * given them up, unless the sign-in has ended under it.
  */
 export function keepWords(
-  editing: AgentEditing,
+  form: AgentForm,
   draft: ReturnType<typeof agentDraftOf>,
   isSignedIn: () => boolean,
 ): () => void {
-  const end = editing.subscribe(() => {
+  const kept = draft.get();
+  if (kept) {
+    // Another device may have changed the agent since, and what the person left alone follows that.
+    const newer = wordsOf(form.getState().unedited);
+    form.choose({ type: 'fields', fields: keepEdits(newer, kept.words, kept.unedited) });
+  }
+  const end = form.subscribe(() => {
     // A sign-out empties what the form is made of, and may have taken the draft away.
     if (!isSignedIn()) return;
-    const { values, unedited } = editing.getState();
-    const words = wordsOf(values);
-    const before = wordsOf(unedited);
-    const isChanged = (Object.keys(words) as (keyof AgentWords)[]).some(
-      (name) => words[name] !== before[name],
-    );
-    if (isChanged) draft.save(words);
-    else draft.remove();
+    const state = form.getState();
+    const [words, unedited] = [wordsOf(state.values), wordsOf(state.unedited)];
+    if (deepEqual(words, unedited)) draft.remove();
+    else draft.save({ words, unedited });
   });
   return () => {
     end();
@@ -42,22 +42,17 @@ export function keepWords(
   };
 }
 
-/** `write` puts what was kept back into the form, once that is ready for it. */
+/** A form is ready once it has the texts of its agent. */
 export function useKeptWords(
-  editing: AgentEditing,
+  form: AgentForm,
   {
     accountId,
     agentId,
     isReady = true,
   }: { accountId: string; agentId?: string; isReady?: boolean },
-  write: (words: AgentWords) => void,
 ): void {
-  const latest = useLatest(write);
   useEffect(() => {
     if (!isReady || !accountId) return;
-    const draft = agentDraftOf(accountId, agentId);
-    const held = draft.get();
-    if (held) latest()(held);
-    return keepWords(editing, draft, whileSameAccount());
-  }, [editing, accountId, agentId, isReady, latest]);
+    return keepWords(form, agentDraftOf(accountId, agentId), whileSameAccount());
+  }, [form, accountId, agentId, isReady]);
 }

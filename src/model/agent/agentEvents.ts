@@ -1,7 +1,7 @@
 import type { RelayEventFrame } from '@/model/relay/relayFrame';
 import { createEventBus } from '@/model/screen/eventBus';
 
-/** A relay frame after which agent lists and details are out of date, or the notice of a local change. */
+/** Something after which agent lists and details may be out of date, most often a relay frame. */
 export type AgentRefreshEvent = RelayEventFrame;
 
 const REFRESHING_EVENTS = new Set([
@@ -25,4 +25,9 @@ export function publishAgentRefreshEvent(frame: RelayEventFrame): boolean {
 /** Tells the screens that the agents stored on the phone changed. */
 export function publishAgentReplicaRevision(): void {
   bus.publish({ type: 'event', event: 'agent.replica.updated', payload: { agentId: null } });
+}
+
+/** Has the screens ask for their agents anew: nobody tells what another device has done to them. */
+export function requestAgentLook(): void {
+  bus.publish({ type: 'event', event: 'agent.look', payload: {} });
 }

@@ -2,6 +2,7 @@ import type { AuthUser } from '@/model/account/authUser';
 import { keyValue } from '@/platform/keyValue';
 import type { KeyValueStore } from '@/platform/keyValue/types';
 import * as secrets from '@/platform/secrets';
+import { retryStorage } from '@/service/http/retryStorage';
 
 interface AuthRecord {
   token: string | null;
@@ -48,3 +49,16 @@ export function createKeychainAuthStorage(
 export const authStorage: KeyValueStore = secrets.isKeychain
   ? createKeychainAuthStorage(secrets, keyValue)
   : keyValue;
+
+const TRIAL_KEY = 'vantorel_auth_trial';
+const TRIAL_SIZE = 8192;
+const RETRY_PAUSES_MS = [10, 30];
+
+/**
+ * Fails on a device that can save nothing more. It comes before each request that uses up a code, since
+ * a sign-in that cannot be written is taken back.
+ */
+export async function tryToSave(): Promise<void> {
+  await retryStorage(() => keyValue.setItem(TRIAL_KEY, ' '.repeat(TRIAL_SIZE)), RETRY_PAUSES_MS);
+  await keyValue.removeItem(TRIAL_KEY);
+}

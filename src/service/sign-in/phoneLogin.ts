@@ -1,9 +1,11 @@
 import type { AuthUser } from '@/model/account/authUser';
 import { readSignIn } from '@/model/read/readAuthUser';
+import { isDiskFailure } from '@/platform/database/failures';
 import { ApiError } from '@/service/http/apiError';
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { api } from '@/service/http/httpClient';
 import { requestTimeoutError } from '@/service/http/requestDeadline';
+import { tryToSave } from '@/service/sign-in/authStorage';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import {
   getDesktopCredentialBridge,
@@ -99,6 +101,7 @@ export async function requestPhoneCode(phone: string, proof?: CaptchaProof): Pro
 /** Settles when the sign-in is on disk. */
 export async function signInWithPhone(phone: string, code: string): Promise<AuthUser> {
   const device = await getAuthDeviceMetadata();
+  await tryToSave();
   const request = { phone: internationalPhone(phone), code, ...device };
   const answer = getDesktopCredentialBridge()
     ? await loginWithDesktopPhone(request)
@@ -194,6 +197,7 @@ export function getVerifyCodeErrorTranslationKey(error: unknown) {
   return (
     lookUp(DESKTOP_FAILURES, textField(error, 'code')) ??
     lookUp(VERIFY_FAILURES, serviceErrorCode(error)) ??
+    (isDiskFailure(error) ? 'device_cannot_save' : undefined) ??
     outageKey(error) ??
     'error_verify_code'
   );

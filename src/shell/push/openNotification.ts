@@ -21,9 +21,15 @@ const accountId = () => useAuthStore.getState().user?.id;
 const openings = currentOnly(accountId);
 const unknown = () => undefined;
 
+interface Opened {
+  target: NotificationTarget;
+  /** Who was signed in then. Without one, it leads whoever signs in next. */
+  accountId: string | undefined;
+}
+
 /** The notification opened last, for as long as no account has been led to it. */
-let waiting: NotificationTarget | null = null;
-let shown: { target: NotificationTarget; at: number } | null = null;
+let waiting: Opened | null = null;
+let shown: (Opened & { at: number }) | null = null;
 
 /** A stored sign-in may have expired: the service's word on it takes a request and a renewal. */
 const SIGN_IN_IN_DOUBT_MS = 30_000;
@@ -43,24 +49,29 @@ export async function openNotification(
 ): Promise<void> {
   const { roomId, sessionId } = target;
   if (!roomId && !sessionId) return;
-  waiting = target;
-  if (!accountId()) return;
+  const opened = { target, accountId: accountId() };
+  waiting = opened;
+  if (!opened.accountId) return;
   const isLatest = openings.begin();
   const session = !roomId && sessionId ? await findSession(sessionId) : undefined;
   if (!isLatest()) return;
   waiting = null;
   if (!isWanted()) return;
-  shown = { target, at: Date.now() };
-  rememberMobileRootTab(accountId(), roomId ? 'rooms' : 'projects');
+  shown = { ...opened, at: Date.now() };
+  rememberMobileRootTab(opened.accountId, roomId ? 'rooms' : 'projects');
   usePendingNavigation.setState({ state: buildNotificationNavigationState(target, session) });
 }
 
 export function openWaitingNotification(): void {
-  if (waiting) void openNotification(waiting);
+  const opened = waiting;
+  waiting = null;
+  if (opened && (opened.accountId ?? accountId()) === accountId()) {
+    void openNotification(opened.target);
+  }
 }
 
 /** For the end of a sign-in: a notification that has only just been shown waits for the next. */
 export function takeBackNotification(): void {
-  if (shown && Date.now() - shown.at < SIGN_IN_IN_DOUBT_MS) waiting ??= shown.target;
+  if (shown && Date.now() - shown.at < SIGN_IN_IN_DOUBT_MS) waiting ??= shown;
   shown = null;
 }

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { keyValue } from '@/platform/keyValue';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useNicknamePrompt } from '@/service/sign-in/nicknameSetup';
 import { scriptedService } from '@/service/testing/scriptedService';
@@ -109,6 +110,23 @@ test.each([
   expect(form.getState()).toMatchObject({ error, loading: false, code: '1234' });
   expect(useAuthStore.getState().isAuthenticated).toBe(false);
   expect(replaceRoute).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['already', /./, []],
+  ['only when the sign-in comes', /^vantorel_auth$/, [VERIFY]],
+])('a disk that is full %s is told as such, and costs no code before', async (_, keys, sent) => {
+  const write = vi.spyOn(keyValue, 'setItem').mockImplementation(async (key) => {
+    if (keys.test(key)) throw new Error('Error code 13: database or disk is full');
+  });
+  service.answer(VERIFY, { token: 'a1', refreshToken: 'r1', user });
+  const form = filledForm();
+  void form.handleLogin();
+  await vi.advanceTimersByTimeAsync(200);
+  write.mockRestore();
+  expect(form.getState()).toMatchObject({ error: 'device_cannot_save', loading: false });
+  expect(service.names()).toEqual(sent);
+  expect(useAuthStore.getState().isAuthenticated).toBe(false);
 });
 
 test.each(['123', '1234567', '12a4'])('the code %s is not sent', async (code) => {

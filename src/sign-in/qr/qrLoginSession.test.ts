@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { keyValue } from '@/platform/keyValue';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useNicknamePrompt } from '@/service/sign-in/nicknameSetup';
 import { scriptedService } from '@/service/testing/scriptedService';
@@ -72,6 +73,16 @@ test('a code that cannot be made says so and is not watched', async () => {
   await vi.advanceTimersByTimeAsync(30_000);
   expect(session.getState().failure).toBe('error_create_qr');
   expect(service.names()).toEqual([CREATE]);
+});
+
+test('on a full disk no code is made that a confirmation would be lost to', async () => {
+  const write = vi.spyOn(keyValue, 'setItem').mockRejectedValue(new Error('QuotaExceededError'));
+  const session = createQrLoginSession(() => {});
+  void session.createQr();
+  await vi.advanceTimersByTimeAsync(200);
+  write.mockRestore();
+  expect(session.getState().failure).toBe('device_cannot_save');
+  expect(service.names()).toEqual([]);
 });
 
 test.each([

@@ -3,6 +3,7 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { singleFlight } from '@/model/async/singleFlight';
 import { readSignIn } from '@/model/read/readAuthUser';
 import { readable } from '@/model/screen/screenModel';
+import { isDiskFailure } from '@/platform/database/failures';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { offerAccountNicknameSetup } from '@/service/sign-in/nicknameSetup';
 import { createQrLogin, pollQrLogin, type QrLoginStatus } from '@/service/sign-in/qrLogin';
@@ -16,7 +17,7 @@ export interface QrLoginState {
   /** Empty while the code is being made. */
   qrId: string;
   qrStatus: QrLoginStatus;
-  failure: 'error_create_qr' | 'qr_login_failed' | null;
+  failure: 'error_create_qr' | 'qr_login_failed' | 'device_cannot_save' | null;
 }
 
 const POLL_EVERY_MS = 3000;
@@ -34,6 +35,11 @@ export function createQrLoginSession(onSignedIn: () => void) {
     clearInterval(ticking);
   }
 
+  function fail(error: unknown, failure: 'error_create_qr' | 'qr_login_failed'): void {
+    clearInterval(ticking);
+    store.setState({ failure: isDiskFailure(error) ? 'device_cannot_save' : failure });
+  }
+
   async function poll(qrId: string, isCurrent: () => boolean): Promise<void> {
     try {
       const answer = await pollQrLogin(qrId);
@@ -48,10 +54,8 @@ export function createQrLoginSession(onSignedIn: () => void) {
       await useAuthStore.getState().login(signIn.token, signIn.refreshToken, signIn.user);
       offerAccountNicknameSetup(signIn.user);
       if (isCurrent()) onSignedIn();
-    } catch {
-      if (!isCurrent()) return;
-      clearInterval(ticking);
-      store.setState({ failure: 'qr_login_failed' });
+    } catch (error) {
+      if (isCurrent()) fail(error, 'qr_login_failed');
     }
   }
 
@@ -59,15 +63,17 @@ export function createQrLoginSession(onSignedIn: () => void) {
     stop();
     const isCurrent = runs.begin();
     store.setState(MAKING);
-    const qrId = await createQrLogin().catch(() => null);
-    if (!isCurrent()) return;
-    if (!qrId) return store.setState({ failure: 'error_create_qr' });
-
-    store.setState({ qrId });
-    ticking = setInterval(
-      singleFlight(() => poll(qrId, isCurrent)),
-      POLL_EVERY_MS,
-    );
+    try {
+      const qrId = await createQrLogin();
+      if (!isCurrent()) return;
+      store.setState({ qrId });
+      ticking = setInterval(
+        singleFlight(() => poll(qrId, isCurrent)),
+        POLL_EVERY_MS,
+      );
+    } catch (error) {
+      if (isCurrent()) fail(error, 'error_create_qr');
+    }
   }
 
   return { ...readable(store), createQr, stop };

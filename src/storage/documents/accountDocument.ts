@@ -1,10 +1,34 @@
 import { isRecord } from '@/model/value/isRecord';
+import { persistentMap } from '@/storage/documents/persistentMap';
+
+/** The kinds of writing that nobody else has yet. `unsentWriting.ts` loads and clears each of them. */
+export type UnsentKey =
+  | 'vantorel:agentDrafts:v1'
+  | 'vantorel:chatDrafts:v2'
+  | 'vantorel:chatOutboundMessages:v2'
+  | 'vantorel:fileDrafts:v1'
+  | 'vantorel:roomDrafts:v1';
 
 /** Account id to conversation id to value. Never changed in place; empty accounts are left out. */
 export type AccountDocument<Value> = Readonly<Record<string, Readonly<Record<string, Value>>>>;
 
 /** `parseValue` gives null for what cannot be used. */
-export function parseAccountDocument<Value>(
+export function accountDocument<Value>(
+  key: UnsentKey,
+  parseValue: (value: unknown) => Value | null,
+) {
+  const accounts = persistentMap<AccountDocument<Value>>({
+    key,
+    parse: (stored) => parseDocument(stored, parseValue),
+  });
+  return {
+    ...accounts,
+    clearAccount: (accountId: string): void =>
+      accounts.update((document) => withoutAccount(document, accountId)),
+  };
+}
+
+function parseDocument<Value>(
   stored: Record<string, unknown>,
   parseValue: (value: unknown) => Value | null,
 ): AccountDocument<Value> {
@@ -44,7 +68,7 @@ export function withoutEntry<Value>(
 }
 
 /** The same document when it has nothing of the account. */
-export function withoutAccount<Value>(
+function withoutAccount<Value>(
   document: AccountDocument<Value>,
   accountId: string,
 ): AccountDocument<Value> {

@@ -1,18 +1,17 @@
 import { needed, record, text } from '@/model/read/fields';
-import {
-  type AccountDocument,
-  parseAccountDocument,
-  withEntry,
-  withoutAccount,
-  withoutEntry,
-} from '@/storage/documents/accountDocument';
-import { persistentMap } from '@/storage/documents/persistentMap';
+import { accountDocument, withEntry, withoutEntry } from '@/storage/documents/accountDocument';
 
-/** What somebody has written into the form of an agent and not saved. */
 export interface AgentWords {
   displayName: string;
   description: string;
   systemPrompt: string;
+}
+
+/** What somebody has written into the form of an agent and not saved. */
+export interface AgentDraft {
+  words: AgentWords;
+  /** The words that the form would have without it. */
+  unedited: AgentWords;
 }
 
 const readWords = record<AgentWords>({
@@ -20,23 +19,20 @@ const readWords = record<AgentWords>({
   description: needed(text),
   systemPrompt: needed(text),
 });
+const readDraft = record<AgentDraft>({ words: needed(readWords), unedited: needed(readWords) });
 
-const drafts = persistentMap<AccountDocument<AgentWords>>({
-  key: 'vantorel:agentDrafts:v1',
-  parse: (stored) => parseAccountDocument(stored, (value) => readWords(value) ?? null),
-});
+const drafts = accountDocument('vantorel:agentDrafts:v1', (value) => readDraft(value) ?? null);
 
 export const hydrateAgentDraftStorage = drafts.hydrate;
 export const clearAllAgentDrafts = drafts.clear;
-export const clearAgentDraftAccount = (accountId: string): void =>
-  drafts.update((document) => withoutAccount(document, accountId));
+export const clearAgentDraftAccount = drafts.clearAccount;
 
 /** The draft of one agent; without an id, of the one that is being made. */
 export function agentDraftOf(accountId: string, agentId = 'new') {
   return {
-    get: (): AgentWords | undefined => drafts.get()[accountId]?.[agentId],
-    save: (words: AgentWords) =>
-      drafts.update((document) => withEntry(document, accountId, agentId, words)),
+    get: (): AgentDraft | undefined => drafts.get()[accountId]?.[agentId],
+    save: (draft: AgentDraft) =>
+      drafts.update((document) => withEntry(document, accountId, agentId, draft)),
     remove: () => drafts.update((document) => withoutEntry(document, accountId, agentId)),
   };
 }

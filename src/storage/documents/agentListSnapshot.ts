@@ -1,4 +1,5 @@
 import type { Agent } from '@/model/agent/agent';
+import { deepEqual } from '@/model/value/deepEqual';
 
 /** The state of a list of agents, and the account that it belongs to. */
 export interface AgentListSnapshot {
@@ -17,7 +18,7 @@ export const getAgentListSnapshot = (accountId: string | null | undefined): Agen
   (accountId && snapshots.get(accountId)) || null;
 
 export function setAgentListSnapshot(accountId: string | null | undefined, agents: Agent[]): void {
-  if (!accountId) return;
+  if (!accountId || deepEqual(snapshots.get(accountId), agents)) return;
   snapshots.set(accountId, agents);
   notify();
 }

@@ -5,13 +5,11 @@ import { toMs } from '@/model/text/time';
 import { DELIVERY_STATES } from '@/storage/bodies/bodyRevision';
 import {
   type AccountDocument,
-  parseAccountDocument,
+  accountDocument,
   withEntry,
-  withoutAccount,
   withoutEntry,
 } from '@/storage/documents/accountDocument';
 import { type ChatPlace, parseChatPlace } from '@/storage/documents/chatPlace';
-import { persistentMap } from '@/storage/documents/persistentMap';
 import {
   parseList,
   parseStoredAttachment,
@@ -117,14 +115,13 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
 
 type OutboundDocument = AccountDocument<readonly OutboundChatMessage[]>;
 
-const outbound = persistentMap<OutboundDocument>({
-  key: 'vantorel:chatOutboundMessages:v2',
-  parse: (stored) =>
-    parseAccountDocument(stored, (value) => {
-      const messages = parseList(value, parseMessage);
-      return messages.length > 0 ? messages : null;
-    }),
-});
+const outbound = accountDocument<readonly OutboundChatMessage[]>(
+  'vantorel:chatOutboundMessages:v2',
+  (value) => {
+    const messages = parseList(value, parseMessage);
+    return messages.length > 0 ? messages : null;
+  },
+);
 
 /** Late answers for these sessions bring nothing back. */
 const deletedSessions = new Set<string>();
@@ -235,9 +232,7 @@ export function markChatOutboundSessionDeleted(sessionId: string): void {
 
 export const isChatSessionDeleted = (sessionId: string): boolean => deletedSessions.has(sessionId);
 
-export function clearChatOutboundAccount(accountId: string): void {
-  outbound.update((document) => withoutAccount(document, accountId));
-}
+export const clearChatOutboundAccount = outbound.clearAccount;
 
 export async function clearAllChatOutboundMessages(): Promise<void> {
   deletedSessions.clear();

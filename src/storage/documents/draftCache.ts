@@ -1,25 +1,20 @@
 import { deepEqual } from '@/model/value/deepEqual';
 import { isRecord } from '@/model/value/isRecord';
 import {
-  type AccountDocument,
-  parseAccountDocument,
+  accountDocument,
+  type UnsentKey,
   withEntry,
-  withoutAccount,
   withoutEntry,
 } from '@/storage/documents/accountDocument';
-import { persistentMap } from '@/storage/documents/persistentMap';
 
 /** What each account has typed into its conversations of one kind, under one key. */
 export function draftCache<Draft extends { text: string; attachments: readonly unknown[] }>(
-  key: string,
+  key: UnsentKey,
   parseFields: (fields: Record<string, unknown>) => Draft,
   isEmpty = ({ text, attachments }: Draft): boolean => !text && attachments.length === 0,
 ) {
   const parseDraft = (value: unknown) => (isRecord(value) ? parseFields(value) : null);
-  const drafts = persistentMap<AccountDocument<Draft>>({
-    key,
-    parse: (stored) => parseAccountDocument(stored, parseDraft),
-  });
+  const drafts = accountDocument(key, parseDraft);
 
   const remove = (accountId: string, id: string): void =>
     drafts.update((document) => withoutEntry(document, accountId, id));
@@ -28,6 +23,7 @@ export function draftCache<Draft extends { text: string; attachments: readonly u
     hydrate: drafts.hydrate,
     subscribe: drafts.subscribe,
     clear: drafts.clear,
+    clearAccount: drafts.clearAccount,
     flush: drafts.flush,
     remove,
 
@@ -51,8 +47,5 @@ export function draftCache<Draft extends { text: string; attachments: readonly u
           : withEntry(document, accountId, id, next),
       );
     },
-
-    clearAccount: (accountId: string): void =>
-      drafts.update((document) => withoutAccount(document, accountId)),
   };
 }

@@ -1,12 +1,5 @@
 import { id, listOf, needed, record, text } from '@/model/read/fields';
-import {
-  type AccountDocument,
-  parseAccountDocument,
-  withEntry,
-  withoutAccount,
-  withoutEntry,
-} from '@/storage/documents/accountDocument';
-import { persistentMap } from '@/storage/documents/persistentMap';
+import { accountDocument, withEntry, withoutEntry } from '@/storage/documents/accountDocument';
 
 /** A file of a machine that the user has changed and not saved. */
 export interface FileDraft {
@@ -29,15 +22,14 @@ const readDrafts = listOf(
   record<FileDraft>({ path: id, name: id, text: needed(text), origin: id }),
 );
 
-const drafts = persistentMap<AccountDocument<readonly FileDraft[]>>({
-  key: 'vantorel:fileDrafts:v1',
-  parse: (stored) => parseAccountDocument(stored, (value) => readDrafts(value) ?? null),
-});
+const drafts = accountDocument<readonly FileDraft[]>(
+  'vantorel:fileDrafts:v1',
+  (value) => readDrafts(value) ?? null,
+);
 
 export const hydrateFileDraftStorage = drafts.hydrate;
 export const clearAllFileDrafts = drafts.clear;
-export const clearFileDraftAccount = (accountId: string): void =>
-  drafts.update((document) => withoutAccount(document, accountId));
+export const clearFileDraftAccount = drafts.clearAccount;
 
 export function fileDraftsOf(accountId: string, machineId: string): FileDrafts {
   const all = () => drafts.get()[accountId]?.[machineId] ?? [];

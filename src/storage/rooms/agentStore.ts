@@ -5,6 +5,7 @@ import {
   normalizeAgentWorkspacePermissionPolicy,
   projectAgentWorkspaceRuntimeUnavailable,
 } from '@/model/room/roomAgents';
+import { deepEqual } from '@/model/value/deepEqual';
 import type { Database, Statements } from '@/platform/database/types';
 import { fromJson } from '@/storage/database/fromJson';
 import { createWriter, deleteRows, readPayloads } from '@/storage/database/payloadTables';
@@ -115,15 +116,27 @@ const agentFromRow = (row: AgentRow): Agent | undefined =>
 export function createAgentStore(opener: () => Promise<Database>) {
   const { change } = createWriter(opener);
 
+  async function getAgents(accountId: string): Promise<Agent[]> {
+    const rows = await (await opener()).all<AgentRow>(
+      `${SELECT_AGENTS} ORDER BY agent.pinnedAt DESC, agent.updatedAt DESC`,
+      [accountId],
+    );
+    return rows.flatMap((row) => agentFromRow(row) ?? []);
+  }
+
+  async function areStored(accountId: string, agents: readonly Agent[]): Promise<boolean> {
+    const stored = new Map((await getAgents(accountId)).map((agent) => [agent.id, agent]));
+    return (
+      stored.size === agents.length &&
+      agents.every((agent) =>
+        deepEqual(stored.get(agent.id), normalizeAgentWorkspacePermissionPolicy(agent)),
+      )
+    );
+  }
+
   return {
     /** Pinned agents first, the newest pin leading; then by last change. */
-    async getAgents(accountId: string): Promise<Agent[]> {
-      const rows = await (await opener()).all<AgentRow>(
-        `${SELECT_AGENTS} ORDER BY agent.pinnedAt DESC, agent.updatedAt DESC`,
-        [accountId],
-      );
-      return rows.flatMap((row) => agentFromRow(row) ?? []);
-    },
+    getAgents,
 
     async getAgent(accountId: string, agentId: string): Promise<Agent | null> {
       const row = await (await opener()).get<AgentRow>(`${SELECT_AGENTS} AND agent.agentId = ?`, [
@@ -135,6 +148,7 @@ export function createAgentStore(opener: () => Promise<Database>) {
 
     /** A list from which a record was dropped removes no agent. */
     async replaceAgents(accountId: string, agents: Readonly<ReadList<Agent>>): Promise<void> {
+      if (await areStored(accountId, agents)) return;
       await change(async (statements) => {
         if (!agents.dropped)
           await deleteRows(statements, AGENT_TABLES, 'accountId = ?', [accountId]);

@@ -8,19 +8,12 @@ import { cacheFolder } from '@/platform/files';
 import { eraseOldValues, getItem, removeItem, setItem } from '@/platform/keyValue';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
-import { clearAgentDraftAccount, clearAllAgentDrafts } from '@/storage/documents/agentDrafts';
 import { clearAgentListSnapshots } from '@/storage/documents/agentListSnapshot';
-import { clearAllChatDrafts, clearChatDraftAccount } from '@/storage/documents/chatDrafts';
-import {
-  clearAllChatOutboundMessages,
-  clearChatOutboundAccount,
-} from '@/storage/documents/chatOutbound';
-import { clearAllFileDrafts, clearFileDraftAccount } from '@/storage/documents/fileDrafts';
 import { clearProfileDevices } from '@/storage/documents/profileDevices';
 import { clearAllReasoningEffortPreferences } from '@/storage/documents/reasoningEfforts';
-import { clearAllRoomDrafts, clearRoomDraftAccount } from '@/storage/documents/roomDrafts';
 import { clearRoomListSnapshots } from '@/storage/documents/roomListSnapshot';
 import { clearAllChatScrollPositions } from '@/storage/documents/scrollPositions';
+import { UNSENT_WRITING } from '@/storage/documents/unsentWriting';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import { clearAllAttachmentPreviewCaches } from '@/sync/previews/attachmentPreviews';
 import { getRelayManager } from '@/sync/relay/relayRegistry';
@@ -91,21 +84,13 @@ export async function clearAccountLocalData(accountId?: string | null): Promise<
 
 /** Drafts and unsent messages, which are kept for each account apart. */
 export function clearAccountWritings(accountId: string): void {
-  clearChatDraftAccount(accountId);
-  clearChatOutboundAccount(accountId);
-  clearRoomDraftAccount(accountId);
-  clearFileDraftAccount(accountId);
-  clearAgentDraftAccount(accountId);
+  for (const { clearAccount } of UNSENT_WRITING) clearAccount(accountId);
 }
 
 /** The service has begun a new epoch: nothing written for the old one fits, of any account. */
 export async function resetPersonalCaches(): Promise<void> {
   await Promise.all([
-    clearAllChatDrafts(),
-    clearAllRoomDrafts(),
-    clearAllFileDrafts(),
-    clearAllAgentDrafts(),
-    clearAllChatOutboundMessages(),
+    ...UNSENT_WRITING.map(({ clearAll }) => clearAll()),
     clearAllChatScrollPositions(),
     clearAllReasoningEffortPreferences(),
   ]);

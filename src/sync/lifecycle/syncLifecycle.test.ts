@@ -202,7 +202,7 @@ it('renews a token that the relay refuses, and the open chat follows to the new 
   expect(states.at(-1)).toBe('connected');
 });
 
-it('keeps what the user wrote through a forced sign-out, and not through a chosen one', async () => {
+it('keeps what the user wrote until the user signs out, whoever signs in meanwhile', async () => {
   const world = await start();
   const { phone, control } = world;
   const draft = () => phone.app.getChatDraft(HOME.userId, 'a')?.text;
@@ -213,6 +213,8 @@ it('keeps what the user wrote through a forced sign-out, and not through a chose
   await phone.pass(5000);
   expect([phone.app.getSyncEngine(), phone.openSockets, shown(world)]).toEqual([null, 0, []]);
 
+  await phone.signIn('+8613900139000');
+  await phone.idle();
   await phone.signIn();
   await phone.idle();
   expect([shown(world), draft()]).toEqual([EVERYTHING, 'unsent']);

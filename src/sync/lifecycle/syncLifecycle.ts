@@ -1,4 +1,4 @@
-import { publishAgentRefreshEvent } from '@/model/agent/agentEvents';
+import { publishAgentRefreshEvent, requestAgentLook } from '@/model/agent/agentEvents';
 import { backoff } from '@/model/async/backoff';
 import { boundTo } from '@/model/async/boundTo';
 import { singleFlight } from '@/model/async/singleFlight';
@@ -146,6 +146,7 @@ export class SyncLifecycle {
   private look(): void {
     this.relay.renewSubscriptions();
     this.engine.look();
+    requestAgentLook();
   }
 
   private createEngine(): SyncEngine {

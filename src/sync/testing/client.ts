@@ -5,6 +5,8 @@ import { engineRuntime } from '@/sync/account/engineRuntime';
 
 serveAccountBy(engineRuntime);
 
+export { accountAgentPorts } from '@/agents/agentPorts';
+export { createAgentList } from '@/agents/list/agentList';
 export { openChat, sendWaitingMessages } from '@/chat/testing/openChat';
 export { subscribeHostEvents } from '@/desktop/host/events';
 export { sessionFilesFacet } from '@/desktop/host/files/sessionFilesFacet';
@@ -47,6 +49,7 @@ export {
   getRoomListSnapshot,
   subscribeRoomListSnapshots,
 } from '@/storage/documents/roomListSnapshot';
+export { UNSENT_WRITING } from '@/storage/documents/unsentWriting';
 export { accountRuntime } from '@/sync/account/accountRuntime';
 export { agentAccountClient } from '@/sync/account/clients/agentAccountClient';
 export { machineAccountClient } from '@/sync/account/clients/machineAccountClient';

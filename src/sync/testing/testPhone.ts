@@ -127,9 +127,7 @@ export class TestPhone {
       app.loadServerConfig(),
       app.useAuthStore.getState().loadFromStorage(),
       app.hydrateInstallationId(),
-      app.hydrateChatDraftStorage(),
-      app.hydrateChatOutboundStorage(),
-      app.hydrateRoomDraftStorage(),
+      ...app.UNSENT_WRITING.map(({ hydrate }) => hydrate()),
     ]);
     this.showMainScreens();
     if (this.options.replicas !== false) app.sendWaitingMessages();

@@ -117,13 +117,13 @@ const isThemeMode = (text: string | null): text is ThemeMode =>
 /** Null until the stored choice is read or the user makes one; that counts as "system". */
 const useChosenMode = create<{ mode: ThemeMode | null }>(() => ({ mode: null }));
 
-getItem(storageKey)
-  .then((stored) => {
-    if (isThemeMode(stored) && useChosenMode.getState().mode === null) {
-      useChosenMode.setState({ mode: stored });
-    }
-  })
-  .catch(() => {});
+export async function restoreTheme(): Promise<void> {
+  const stored = await getItem(storageKey).catch(() => null);
+  if (isThemeMode(stored) && useChosenMode.getState().mode === null) {
+    useChosenMode.setState({ mode: stored });
+  }
+}
+void restoreTheme();
 
 function setTheme(mode: ThemeMode): void {
   useChosenMode.setState({ mode });

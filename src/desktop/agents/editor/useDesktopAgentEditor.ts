@@ -49,8 +49,6 @@ export function useDesktopAgentEditor(agent: DesktopAgent | null, ends: Ends) {
   const sessions = useSessionsStore((store) => store.sessions);
   const projects = useMemo(() => desktopAgentProjects(sessions), [sessions]);
   useLayoutEffect(() => editor.form.surround({ machines, projects }), [editor, machines, projects]);
-  useKeptWords(editor.form, { accountId, agentId: agent?.id }, (fields) =>
-    editor.choose({ type: 'fields', fields }),
-  );
+  useKeptWords(editor.form, { accountId, agentId: agent?.id });
   return [state, editor] as const;
 }

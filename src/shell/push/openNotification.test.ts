@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import {
+  openNotification,
+  openWaitingNotification,
+  takeBackNotification,
+  usePendingNavigation,
+} from './openNotification';
+
+const signIn = (id: string) => useAuthStore.getState().login('t', 'r', { id, name: id });
+
+test.each([
+  ['ada', 'ada', true],
+  ['ada', 'ben', false],
+  [null, 'ben', true],
+])(
+  'opened while %s was signed in, it leads %s on after the next sign-in: %s',
+  async (before, next, leads) => {
+    await useAuthStore.getState().logout();
+    if (before) await signIn(before);
+    await openNotification({ roomId: 'r1' });
+    usePendingNavigation.setState({ state: null });
+    await useAuthStore.getState().logout();
+    takeBackNotification();
+    await signIn(next);
+    openWaitingNotification();
+    expect(!!usePendingNavigation.getState().state).toBe(leads);
+  },
+);

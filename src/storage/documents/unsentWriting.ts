@@ -1,0 +1,66 @@
+import type { UnsentKey } from '@/storage/documents/accountDocument';
+import {
+  clearAgentDraftAccount,
+  clearAllAgentDrafts,
+  hydrateAgentDraftStorage,
+} from '@/storage/documents/agentDrafts';
+import {
+  clearAllChatDrafts,
+  clearChatDraftAccount,
+  hydrateChatDraftStorage,
+} from '@/storage/documents/chatDrafts';
+import {
+  clearAllChatOutboundMessages,
+  clearChatOutboundAccount,
+  hydrateChatOutboundStorage,
+} from '@/storage/documents/chatOutbound';
+import {
+  clearAllFileDrafts,
+  clearFileDraftAccount,
+  hydrateFileDraftStorage,
+} from '@/storage/documents/fileDrafts';
+import {
+  clearAllRoomDrafts,
+  clearRoomDraftAccount,
+  hydrateRoomDraftStorage,
+} from '@/storage/documents/roomDrafts';
+
+interface UnsentKind {
+  hydrate(): Promise<void>;
+  clearAccount(accountId: string): void;
+  clearAll(): Promise<void>;
+}
+
+const KINDS: Record<UnsentKey, UnsentKind> = {
+  'vantorel:chatDrafts:v2': {
+    hydrate: hydrateChatDraftStorage,
+    clearAccount: clearChatDraftAccount,
+    clearAll: clearAllChatDrafts,
+  },
+  'vantorel:chatOutboundMessages:v2': {
+    hydrate: hydrateChatOutboundStorage,
+    clearAccount: clearChatOutboundAccount,
+    clearAll: clearAllChatOutboundMessages,
+  },
+  'vantorel:roomDrafts:v1': {
+    hydrate: hydrateRoomDraftStorage,
+    clearAccount: clearRoomDraftAccount,
+    clearAll: clearAllRoomDrafts,
+  },
+  'vantorel:fileDrafts:v1': {
+    hydrate: hydrateFileDraftStorage,
+    clearAccount: clearFileDraftAccount,
+    clearAll: clearAllFileDrafts,
+  },
+  'vantorel:agentDrafts:v1': {
+    hydrate: hydrateAgentDraftStorage,
+    clearAccount: clearAgentDraftAccount,
+    clearAll: clearAllAgentDrafts,
+  },
+};
+
+/**
+ * What people have written and nobody else has. It is loaded before the first screen, stays when a
+ * sign-in expires or somebody else signs in, and goes when its writer signs out.
+ */
+export const UNSENT_WRITING: readonly UnsentKind[] = Object.values(KINDS);
