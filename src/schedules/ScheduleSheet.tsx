@@ -120,14 +120,18 @@ function ScheduleInput({ field, testID, ...input }: FieldProps & { field: Schedu
     <View style={styles.input}>
       <Field {...input} value={field.text} style={styles.field} testID={testID} />
       {replaced !== null && (
-        <View role="alert" accessibilityLiveRegion="polite" testID={`${testID}-replaced`}>
-          <Text step="secondary" tone="error">
-            {t('schedules_replaces')}
-          </Text>
-          <Text selectable step="secondary" tone="secondary">
-            {replaced}
-          </Text>
-        </View>
+        <>
+          <ErrorLine text={t('schedules_replaces')} />
+          <Field
+            hidesLabel
+            label={t('schedules_replaces')}
+            value={replaced}
+            editable={false}
+            multiline={input.multiline}
+            inputStyle={styles.replaced}
+            testID={`${testID}-replaced`}
+          />
+        </>
       )}
     </View>
   );
@@ -140,4 +144,5 @@ const useStyles = themedStyles((colors) => ({
   input: { gap: 8 },
   field: { backgroundColor: colors.groupedSurface },
   prompt: { minHeight: 140 },
+  replaced: { color: colors.textSecondary },
 }));

@@ -26,7 +26,8 @@ export type ScheduleChanges = Partial<Pick<Schedule, 'prompt' | 'timeDescription
 export const isAliveSchedule = ({ state }: Schedule): boolean =>
   state === 'active' || state === 'paused';
 
-export const hasActiveSchedule = (tasks: readonly Schedule[]): boolean => tasks.some(isAliveSchedule);
+export const hasActiveSchedule = (tasks: readonly Schedule[]): boolean =>
+  tasks.some(isAliveSchedule);
 
 /** What pauses the task or ends its pause. A task for one time knows no pause. */
 export function pauseActionOf(task: Schedule): 'pause' | 'resume' | undefined {
