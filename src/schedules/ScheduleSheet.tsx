@@ -63,11 +63,13 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
   const { task } = open;
   const pause = pauseActionOf(task);
   const disabled = state.busy || state.loading;
-  const isOver = !isAliveSchedule(task);
-  const trouble = isOver ? (`schedules_state_${task.state}` as const) : 'schedules_failed';
+  const failure = state.failed ? t('schedules_failed') : null;
   return (
     <View style={styles.form}>
-      <ErrorLine text={isOver || state.failed ? t(trouble) : null} testID="schedule-failed" />
+      <ErrorLine
+        text={isAliveSchedule(task) ? failure : t(`schedules_state_${task.state}`)}
+        testID="schedule-failed"
+      />
       <ScheduleInput
         label={t('schedules_work')}
         field={open.prompt}
