@@ -33,6 +33,8 @@ interface ScheduleFields {
 /** The task whose sheet is open, as it was last read, and what has been typed since. */
 export interface OpenSchedule extends ScheduleFields {
   task: Schedule;
+  /** The last "Save", which may have arrived although its answer was lost. */
+  sent?: ScheduleChanges;
 }
 
 export interface ScheduleListState {
@@ -54,18 +56,20 @@ function openedTask(task: Schedule): OpenSchedule {
 const isChanged = ({ text, saved }: ScheduleField) => text !== saved;
 
 /** What the person has changed stays, beside what another device has made of the field meanwhile. */
-function renewedField(field: ScheduleField, saved: string): ScheduleField {
-  const { text, isContested } = field;
-  if (!isChanged(field) || text === saved) return { text: saved, saved };
-  return { text, saved, isContested: isContested || saved !== field.saved };
+function renewedField(field: ScheduleField, saved: string, isOwnSave: boolean): ScheduleField {
+  if (!isChanged(field)) return { text: saved, saved };
+  const isContested = !isOwnSave && (field.isContested || saved !== field.saved);
+  return { text: field.text, saved, isContested };
 }
 
-function renewed({ prompt, time }: OpenSchedule, newer: Schedule): OpenSchedule {
+function renewed({ prompt, time, sent }: OpenSchedule, newer: Schedule): OpenSchedule {
   const saved = savedIn(newer);
+  const isOwnSave = !!sent && isAsAsked(newer, 'update', sent);
   return {
     task: newer,
-    prompt: renewedField(prompt, saved.prompt),
-    time: renewedField(time, saved.time),
+    sent,
+    prompt: renewedField(prompt, saved.prompt, isOwnSave),
+    time: renewedField(time, saved.time, isOwnSave),
   };
 }
 
@@ -204,7 +208,9 @@ export function createScheduleList(
       if (!open || !canSaveSchedule(getState())) return;
       const { task, prompt, time } = open;
       const newTime = isChanged(time) && { timeDescription: toTimeDescription(time.text) };
-      await mutate(task, 'update', { prompt: prompt.text, ...newTime });
+      const sent = { prompt: prompt.text, ...newTime };
+      update({ open: { ...open, sent } });
+      await mutate(task, 'update', sent);
     },
 
     async closeTask(): Promise<void> {

@@ -133,8 +133,8 @@ test('the own change is not taken for that of another device when its answer com
   control.next('POST /schedules', { type: 'loseAnswer' });
   read.mockRejectedValueOnce(new Error('Offline'));
   await list.save();
-  await list.reload();
   list.edit('prompt', 'Mine, longer');
+  await list.reload();
   expect(replacedText((state().open as OpenSchedule).prompt)).toBeNull();
 });
 

@@ -21,8 +21,8 @@ export async function makeChange<Answer>(
   }
 }
 
-/** Whether the record, where there is one, has every value that the change would give it. */
-export function hasValues(record: object | null | undefined, change: object): boolean {
-  const held = { ...record } as Record<string, unknown>;
+/** Whether the record has every value that the change would give it. */
+export function hasValues(record: object, change: object): boolean {
+  const held = record as Record<string, unknown>;
   return Object.entries(change).every(([name, value]) => held[name] === value);
 }

@@ -5,7 +5,7 @@ import type { Machine } from '@/model/machine/machine';
 import type { MachineStatus } from '@/model/machine/machineStatus';
 import { nonEmptyText } from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
-import { hasValues, makeChange } from '@/service/makeChange';
+import { makeChange } from '@/service/makeChange';
 
 /** The failure's own `text`, where it has one, says it better than the key. */
 export interface MachineCommandFailure {
@@ -107,9 +107,8 @@ export function createMachineCommands(machineId: string, calls: MachineCommandCa
         const renaming = makeChange(
           () => calls.rename(machineId, name),
           async () =>
-            hasValues(
-              (await calls.listMachines()).find(({ id }) => id === machineId),
-              { name },
+            (await calls.listMachines()).some(
+              (machine) => machine.id === machineId && machine.name === name,
             ),
         );
         return attempt(renaming, 'rename_failed');

@@ -4,7 +4,6 @@ import type {
   Room,
   RoomInvitation,
   RoomJoinApplication,
-  RoomMember,
   RoomNotificationPreferences,
 } from '@/model/room/room';
 import { hasLeftRoom } from '@/model/room/roomMembership';
@@ -74,17 +73,18 @@ export const reviewJoinRequest = (
   makeChange(
     () => client.reviewJoinRequest(roomId, id, decision),
     async () => {
-      const members: ReadList<RoomMember> = await client.listMembers(roomId);
+      const members = await client.listMembers(roomId);
       const isMember = members.some(
         ({ principalType, ownerUserId }) =>
           principalType === 'human' && ownerUserId === applicant.id,
       );
-      if (isMember || decision === 'approve') return isMember && decision === 'approve';
-      return !members.dropped && lacks(await client.listPendingJoinRequests(roomId), id);
+      if (decision === 'approve') return isMember;
+      if (isMember || members.dropped) return false;
+      return lacks(await client.listPendingJoinRequests(roomId), id);
     },
   );
 
-/** Gives the new link. Where the link is no longer the one on show, that one is dead as asked. */
+/** Gives the new link. The one on show is dead as soon as the room has another. */
 export async function resetInvitation(
   client: Client<'resetInviteLink' | 'getInviteLink'>,
   roomId: string,

@@ -71,9 +71,9 @@ export function createProfileEditor(userId: string, { pickAvatar, tell }: Device
     async saveNickname(): Promise<void> {
       const { saving, shown, draft } = getState();
       if (saving) return;
-      // Left as it was, the name may be out of date by now. A provisional one is confirmed by this.
-      const isConfirmation = signedInUser()?.nameSetupRequired;
-      if (draft && draft === shown && !isConfirmation) return setState({ editing: false });
+      // Left as it was, the name may be out of date by now. A provisional name is confirmed by saving it.
+      const isProvisional = signedInUser()?.nameSetupRequired;
+      if (draft && draft === shown && !isProvisional) return setState({ editing: false });
       setState({ saving: true });
       try {
         const { name, nameSetupRequired } = await profileAccountClient.updateProfile(draft);
