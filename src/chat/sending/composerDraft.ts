@@ -1,3 +1,4 @@
+import type { ChatSession } from '@/chat/session/chatSession';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
 import { isUnfinished } from '@/chat/uploads/uploadTask';
@@ -17,7 +18,7 @@ import {
   getChatOutboundMessages,
   isChatSessionDeleted,
 } from '@/storage/documents/chatOutbound';
-import type { ChatPlace } from '@/storage/documents/chatPlace';
+import { draftOriginOf } from '@/sync/account/localSessionDraft';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import {
   type ComposerContents,
@@ -41,7 +42,7 @@ export function createComposerDraft(
   address: ChatAddress,
   uploads: Pick<ChatUploads, 'getState' | 'subscribe' | 'replacePendingAttachments' | 'bringFiles'>,
   newMessageId: () => string,
-  findPlace: () => ChatPlace | undefined = () => undefined,
+  session?: Pick<ChatSession, 'getState' | 'place'>,
 ) {
   const { accountId, sessionId } = address;
   const field = createComposerField({
@@ -69,11 +70,20 @@ export function createComposerDraft(
   let typedEarly = '';
   let end: (() => void) | undefined;
 
-  const place = () => findPlace() ?? getChatDraft(accountId, sessionId)?.place;
-  const whereabouts = (): Pick<ChatDraft, 'place' | 'isOrphan'> => ({
-    place: place(),
-    ...(isChatSessionDeleted(sessionId) && { isOrphan: true }),
-  });
+  /** Nobody asks for the place of a chat that is closed, but what was written there tells it. */
+  function place() {
+    const messages = getChatOutboundMessages(accountId, sessionId);
+    const written = [getChatDraft(accountId, sessionId), ...messages];
+    return session?.place() ?? written.find((text) => text?.place)?.place;
+  }
+
+  /** By what the draft finds a session again when its own is gone. */
+  function whereabouts(): Pick<ChatDraft, 'place' | 'origin' | 'isOrphan'> {
+    if (isChatSessionDeleted(sessionId)) return { place: place(), isOrphan: true };
+    const record = session?.getState().session;
+    const origin = record ? draftOriginOf(record) : getChatDraft(accountId, sessionId)?.origin;
+    return { place: place(), origin };
+  }
 
   function write(draft: ComposerContents): void {
     const moving = { becomes, leaving, returned: [...returned] };
@@ -159,7 +169,7 @@ export function createComposerDraft(
 
   /** What was written for the same agent here, in a session that it no longer has. */
   function inherit(): void {
-    const own = findPlace();
+    const own = session?.place();
     if (!own || !end) return;
     const left = getChatDrafts(accountId).flatMap(([id, draft]) => {
       const { roomId, agentIdentityId, machineId } = draft.place ?? {};
@@ -198,11 +208,17 @@ export function createComposerDraft(
     contents,
     settleStored,
     place,
-    inherit,
     bringFiles: uploads.bringFiles,
 
     /** The id of the message that it will be. */
     becomes: () => becomes,
+
+    /** The session's place has become known, or its conversation has begun. */
+    tellWhereabouts(): void {
+      const stored = getChatDraft(accountId, sessionId);
+      if (stored) saveChatDraft(accountId, sessionId, { ...stored, ...whereabouts() });
+      inherit();
+    },
 
     /** Empties the composer: its contents have become that message. */
     take(): void {

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 import { HOME } from '../../../local-service/server';
 
@@ -44,3 +44,24 @@ it.each(['here', 'elsewhere', 'elsewhere, with the app closed'])(
     expect(phone.app.getChatDrafts(HOME.userId).map(([id]) => id)).toEqual([next]);
   },
 );
+
+it('so does a text that its machine refused when the chat was closed', async () => {
+  const { control, phone, sessionsOf, bindingOf } = await roomWorld({ inRoom: ['a'] });
+  const [before = ''] = sessionsOf('a');
+  onTestFinished(phone.app.sendWaitingMessages());
+  const chat = phone.app.openChat(before, { workspace });
+  await phone.idle();
+  control.setMachineOnline(HOME.machineId, false);
+  await phone.idle();
+  await chat.say('waits');
+  chat.close();
+  control.next('chat.enqueue', { type: 'refuse' }, 2);
+  control.setMachineOnline(HOME.machineId, true);
+  await phone.pass(10_000);
+  control.restartRoomAgent(ROOM, 'a');
+  await phone.pass(10_000);
+
+  const now = phone.app.openChat(bindingOf('a')?.kivoSessionId ?? '', { workspace });
+  await phone.pass(5000);
+  expect(now.text()).toBe('waits');
+});
