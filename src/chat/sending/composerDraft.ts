@@ -74,12 +74,16 @@ export function createComposerDraft(
   function place() {
     const messages = getChatOutboundMessages(accountId, sessionId);
     const written = [getChatDraft(accountId, sessionId), ...messages];
-    return session?.place() ?? written.find((text) => text?.place)?.place;
+    const own = session?.place();
+    return own?.machineId ? own : (written.find((text) => text?.place)?.place ?? own);
   }
+
+  const isOver = () =>
+    isChatSessionDeleted(sessionId) || !!getChatDraft(accountId, sessionId)?.isOrphan;
 
   /** By what the draft finds a session again when its own is gone. */
   function whereabouts(): Pick<ChatDraft, 'place' | 'origin' | 'isOrphan'> {
-    if (isChatSessionDeleted(sessionId)) return { place: place(), isOrphan: true };
+    if (isOver()) return { place: place(), isOrphan: true };
     const record = session?.getState().session;
     const origin = record ? draftOriginOf(record) : getChatDraft(accountId, sessionId)?.origin;
     return { place: place(), origin };
@@ -158,32 +162,46 @@ export function createComposerDraft(
     const restart = draftAfterRestart(address, becomes);
     if (!restart) return;
     leaving = restart.draft.leaving;
-    saveChatDraft(accountId, sessionId, {
-      ...restart.draft,
-      ...whereabouts(),
-      ...(stored?.isOrphan && { isOrphan: true }),
-    });
+    saveChatDraft(accountId, sessionId, { ...restart.draft, ...whereabouts() });
     for (const message of restart.returning) advance(message, 'refused');
     if (leaving.length > 0) settled().catch(() => {});
   }
 
-  /** What was written for the same agent here, in a session that it no longer has. */
-  function inherit(): void {
+  /**
+   * Takes what was written for the same agent here out of the sessions that it no longer has. Files
+   * are of use on their own machine only, so a draft with files waits until this one is known.
+   */
+  function takeLeftBehind(): ComposerContents | null {
     const own = session?.place();
-    if (!own || !end) return;
-    const left = getChatDrafts(accountId).flatMap(([id, draft]) => {
+    if (!own || isOver()) return null;
+    const left = getChatDrafts(accountId).flatMap(([id, { text, ...draft }]) => {
       const { roomId, agentIdentityId, machineId } = draft.place ?? {};
       const isOwn = roomId === own.roomId && agentIdentityId === own.agentIdentityId;
-      if (!draft.isOrphan || !isOwn || id === sessionId) return [];
+      const hasFiles = draft.attachments.length > 0;
+      if (!draft.isOrphan || !isOwn || id === sessionId || (hasFiles && !own.machineId)) return [];
       const attachments = machineId === own.machineId ? draft.attachments : [];
-      return { id, contents: contentsOfDraft({ text: draft.text, attachments }) };
+      return { id, contents: contentsOfDraft({ text, attachments }) };
     });
-    if (left.length === 0) return;
-    returning = joinContents([...left.map(({ contents }) => contents), returning ?? NO_CONTENTS]);
-    // Both changes are in one write of the document.
+    // The caller stores them in the same write of the document.
     for (const { id } of left) removeChatDraft(accountId, id);
+    return left.length > 0 ? joinContents(left.map(({ contents }) => contents)) : null;
+  }
+
+  function inherit(): void {
+    const left = end && takeLeftBehind();
+    if (!left) return;
+    returning = joinContents([left, returning ?? NO_CONTENTS]);
     write(whole());
     bringBackSoon();
+  }
+
+  /** Nobody has typed here yet, so the text is simply this composer's own: a sentence goes on in it. */
+  function inheritFirst(): void {
+    const left = takeLeftBehind();
+    if (!left) return;
+    const stored = getChatDraft(accountId, sessionId);
+    const draft = toPersistedDraft(joinContents([left, readStoredContents(address)]));
+    saveChatDraft(accountId, sessionId, { ...stored, ...draft, ...whereabouts() });
   }
 
   /**
@@ -269,13 +287,13 @@ export function createComposerDraft(
 
     start(): void {
       settleStored();
+      inheritFirst();
       end = endAll(
         subscribeChatDrafts(followStored),
         subscribeChatDrafts(inherit),
         uploads.subscribe(save),
       );
       followStored();
-      inherit();
       const early = typedEarly;
       typedEarly = '';
       if (early) field.input.setText((text) => (text === early ? text : `${text}\n\n${early}`));

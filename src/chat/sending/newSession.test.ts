@@ -65,3 +65,30 @@ it('so does a text that its machine refused when the chat was closed', async () 
   await phone.pass(5000);
   expect(now.text()).toBe('waits');
 });
+
+it('a sentence goes on in the next chat, whose room hears of it before the last one is deleted', async () => {
+  const { control, phone, sessionsOf } = await roomWorld({ inRoom: ['a'] });
+  const { app } = phone;
+  const room = app.createRoomWorkspaceData(app.accountRoomPorts(HOME.userId, ROOM));
+  const pages = app.createRoomWorkspace(HOME.userId, room, {});
+  pages.start();
+  pages.focus();
+  await phone.idle();
+  const [before = ''] = sessionsOf('a');
+  const chat = app.openChat(before, { workspace });
+  await phone.idle();
+  chat.draft.type('Half a sen');
+  const release = phone.hold('received', 'session.delete');
+  const next = control.restartRoomAgent(ROOM, 'a');
+  await phone.idle();
+  expect(pages.getState().agents).toMatchObject([{ sessionId: next }]);
+
+  chat.close();
+  const now = app.openChat(next, { workspace });
+  expect(now.text()).toBe('Half a sen');
+  now.draft.type('Half a sentence');
+  release();
+  await phone.pass(10_000);
+  expect(now.text()).toBe('Half a sentence');
+  expect(app.getChatDrafts(HOME.userId).map(([id]) => id)).toEqual([next]);
+});

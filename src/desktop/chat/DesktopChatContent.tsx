@@ -123,7 +123,9 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   );
   const links = useChatLinks(chat, showToast, targets);
 
-  if (!session && !deleting) {
+  // A room shows the chat of an agent that has just begun anew, and the person may be in mid-sentence.
+  const isAwaited = !!props.workspaceRoomId && sessionState === 'loading';
+  if (!session && !deleting && !isAwaited) {
     return (
       <Screen edges={embedded ? [] : ['top']} testID="desktop-chat-unavailable">
         {sessionState === 'loading' ? (
