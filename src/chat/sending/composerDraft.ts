@@ -89,7 +89,11 @@ export function createComposerDraft(
     return { place: place(), origin };
   }
 
+  /** Its session is deleted and no other takes the words. They last as long as this composer. */
+  const isAlone = () => isChatSessionDeleted(sessionId) && !place();
+
   function write(draft: ComposerContents): void {
+    if (isAlone()) return;
     const moving = { becomes, leaving, returned: [...returned] };
     known = { ...toPersistedDraft(draft), ...moving, ...whereabouts() };
     saveChatDraft(accountId, sessionId, known);
@@ -133,7 +137,7 @@ export function createComposerDraft(
   /** The chat that was here before may give a refused message back after it has closed. */
   function followStored(): void {
     const stored = getChatDraft(accountId, sessionId) ?? EMPTY;
-    if (deepEqual(textOf(stored), textOf(known))) return;
+    if (deepEqual(textOf(stored), textOf(known)) || (stored === EMPTY && isAlone())) return;
     known = stored;
     if (stored.becomes) becomes = stored.becomes;
     const { text, attachments } = readStoredContents(address);

@@ -95,7 +95,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
     desktopChatPorts,
   );
   const facts = useModelState(chat);
-  const { session, sessionState, title, hasTitle, readOnly, ownerName, obstacle } = facts;
+  const { session, sessionState, title, hasTitle, readOnly, obstacle } = facts;
   const goBack = useGoBack();
   const deleting = useModelState(chat.sessionActions, (actions) => actions.deleting);
   useInstallPrompt(chat, !embedded);
@@ -138,7 +138,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   }
   const agent = props.workspaceAgentName || title;
   const composer = readOnly ? (
-    <ReadOnlyBar desktop ownerName={ownerName} />
+    <ReadOnlyBar desktop chat={chat} />
   ) : (
     <>
       <WaitingMessages desktop chat={chat} />
