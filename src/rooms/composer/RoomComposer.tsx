@@ -54,7 +54,7 @@ export function RoomComposer({ room, membership, ...props }: RoomComposerProps) 
     <View style={[composerArea, { paddingBottom }]}>
       {readOnly ? (
         <>
-          <UnsentInRoom accountId={accountId} roomId={room.id} />
+          <UnsentInRoom accountId={accountId} roomId={room.id} members={props.members} />
           <Text
             step="secondary"
             tone="secondary"

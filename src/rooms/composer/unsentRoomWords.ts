@@ -1,5 +1,7 @@
 import { readStoredContents } from '@/chat/sending/storedContents';
+import type { RoomMember } from '@/model/room/room';
 import { endAll } from '@/model/screen/whenever';
+import { linkedAgentSessionId } from '@/rooms/roomMemberRules';
 import { getChatDrafts, subscribeChatDrafts } from '@/storage/documents/chatDrafts';
 import {
   getChatOutboundMessages,
@@ -18,10 +20,19 @@ function sessionsBeside(accountId: string, roomId: string): Set<string> {
   return new Set([...drafts.map(([sessionId]) => sessionId), ...waiting]);
 }
 
-/** What this device alone has of a person's writing in a room: to everybody, then to their agents. */
-export const unsentRoomWords = (accountId: string, roomId: string) => ({
+/**
+ * What this device alone has of a person's writing in a room: to everybody, then to those of their
+ * agents that have left with them. Any other has its own page still, with its composer.
+ */
+export const unsentRoomWords = (
+  accountId: string,
+  roomId: string,
+  members: readonly RoomMember[],
+) => ({
   getState(): string {
-    const toAgents = [...sessionsBeside(accountId, roomId)].flatMap((sessionId) => [
+    const sessions = sessionsBeside(accountId, roomId);
+    for (const member of members) sessions.delete(linkedAgentSessionId(member, accountId) ?? '');
+    const toAgents = [...sessions].flatMap((sessionId) => [
       ...unsentMessages(accountId, sessionId).map(typedText),
       readStoredContents({ accountId, sessionId }).text,
     ]);

@@ -59,7 +59,7 @@ export function DesktopRoomPublicComposer({ membership, ...props }: Props) {
   if (!readOnly) return <WritableComposer {...props} />;
   return (
     <View style={desktopChatFoot}>
-      <UnsentInRoom accountId={props.accountId} roomId={props.room.id} />
+      <UnsentInRoom accountId={props.accountId} roomId={props.room.id} members={props.members} />
       <Text
         step="desktop.control"
         tone="secondary"
