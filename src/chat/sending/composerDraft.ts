@@ -1,3 +1,4 @@
+import type { ChatSession } from '@/chat/session/chatSession';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
 import { isUnfinished } from '@/chat/uploads/uploadTask';
@@ -17,7 +18,7 @@ import {
   getChatOutboundMessages,
   isChatSessionDeleted,
 } from '@/storage/documents/chatOutbound';
-import type { ChatPlace } from '@/storage/documents/chatPlace';
+import { draftOriginOf } from '@/sync/account/localSessionDraft';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import {
   type ComposerContents,
@@ -41,7 +42,7 @@ export function createComposerDraft(
   address: ChatAddress,
   uploads: Pick<ChatUploads, 'getState' | 'subscribe' | 'replacePendingAttachments' | 'bringFiles'>,
   newMessageId: () => string,
-  findPlace: () => ChatPlace | undefined = () => undefined,
+  session?: Pick<ChatSession, 'getState' | 'place'>,
 ) {
   const { accountId, sessionId } = address;
   const field = createComposerField({
@@ -69,13 +70,30 @@ export function createComposerDraft(
   let typedEarly = '';
   let end: (() => void) | undefined;
 
-  const place = () => findPlace() ?? getChatDraft(accountId, sessionId)?.place;
-  const whereabouts = (): Pick<ChatDraft, 'place' | 'isOrphan'> => ({
-    place: place(),
-    ...(isChatSessionDeleted(sessionId) && { isOrphan: true }),
-  });
+  /** Nobody asks for the place of a chat that is closed, but what was written there tells it. */
+  function place() {
+    const messages = getChatOutboundMessages(accountId, sessionId);
+    const written = [getChatDraft(accountId, sessionId), ...messages];
+    const own = session?.place();
+    return own?.machineId ? own : (written.find((text) => text?.place)?.place ?? own);
+  }
+
+  const isOver = () =>
+    isChatSessionDeleted(sessionId) || !!getChatDraft(accountId, sessionId)?.isOrphan;
+
+  /** By what the draft finds a session again when its own is gone. */
+  function whereabouts(): Pick<ChatDraft, 'place' | 'origin' | 'isOrphan'> {
+    if (isOver()) return { place: place(), isOrphan: true };
+    const record = session?.getState().session;
+    const origin = record ? draftOriginOf(record) : getChatDraft(accountId, sessionId)?.origin;
+    return { place: place(), origin };
+  }
+
+  /** Its session is deleted and no other takes the words. They last as long as this composer. */
+  const isAlone = () => isChatSessionDeleted(sessionId) && !place();
 
   function write(draft: ComposerContents): void {
+    if (isAlone()) return;
     const moving = { becomes, leaving, returned: [...returned] };
     known = { ...toPersistedDraft(draft), ...moving, ...whereabouts() };
     saveChatDraft(accountId, sessionId, known);
@@ -119,7 +137,7 @@ export function createComposerDraft(
   /** The chat that was here before may give a refused message back after it has closed. */
   function followStored(): void {
     const stored = getChatDraft(accountId, sessionId) ?? EMPTY;
-    if (deepEqual(textOf(stored), textOf(known))) return;
+    if (deepEqual(textOf(stored), textOf(known)) || (stored === EMPTY && isAlone())) return;
     known = stored;
     if (stored.becomes) becomes = stored.becomes;
     const { text, attachments } = readStoredContents(address);
@@ -148,32 +166,46 @@ export function createComposerDraft(
     const restart = draftAfterRestart(address, becomes);
     if (!restart) return;
     leaving = restart.draft.leaving;
-    saveChatDraft(accountId, sessionId, {
-      ...restart.draft,
-      ...whereabouts(),
-      ...(stored?.isOrphan && { isOrphan: true }),
-    });
+    saveChatDraft(accountId, sessionId, { ...restart.draft, ...whereabouts() });
     for (const message of restart.returning) advance(message, 'refused');
     if (leaving.length > 0) settled().catch(() => {});
   }
 
-  /** What was written for the same agent here, in a session that it no longer has. */
-  function inherit(): void {
-    const own = findPlace();
-    if (!own || !end) return;
-    const left = getChatDrafts(accountId).flatMap(([id, draft]) => {
+  /**
+   * Takes what was written for the same agent here out of the sessions that it no longer has. Files
+   * are of use on their own machine only, so a draft with files waits until this one is known.
+   */
+  function takeLeftBehind(): ComposerContents | null {
+    const own = session?.place();
+    if (!own || isOver()) return null;
+    const left = getChatDrafts(accountId).flatMap(([id, { text, ...draft }]) => {
       const { roomId, agentIdentityId, machineId } = draft.place ?? {};
       const isOwn = roomId === own.roomId && agentIdentityId === own.agentIdentityId;
-      if (!draft.isOrphan || !isOwn || id === sessionId) return [];
+      const hasFiles = draft.attachments.length > 0;
+      if (!draft.isOrphan || !isOwn || id === sessionId || (hasFiles && !own.machineId)) return [];
       const attachments = machineId === own.machineId ? draft.attachments : [];
-      return { id, contents: contentsOfDraft({ text: draft.text, attachments }) };
+      return { id, contents: contentsOfDraft({ text, attachments }) };
     });
-    if (left.length === 0) return;
-    returning = joinContents([...left.map(({ contents }) => contents), returning ?? NO_CONTENTS]);
-    // Both changes are in one write of the document.
+    // The caller stores them in the same write of the document.
     for (const { id } of left) removeChatDraft(accountId, id);
+    return left.length > 0 ? joinContents(left.map(({ contents }) => contents)) : null;
+  }
+
+  function inherit(): void {
+    const left = end && takeLeftBehind();
+    if (!left) return;
+    returning = joinContents([left, returning ?? NO_CONTENTS]);
     write(whole());
     bringBackSoon();
+  }
+
+  /** Nobody has typed here yet, so the text is simply this composer's own: a sentence goes on in it. */
+  function inheritFirst(): void {
+    const left = takeLeftBehind();
+    if (!left) return;
+    const stored = getChatDraft(accountId, sessionId);
+    const draft = toPersistedDraft(joinContents([left, readStoredContents(address)]));
+    saveChatDraft(accountId, sessionId, { ...stored, ...draft, ...whereabouts() });
   }
 
   /**
@@ -198,11 +230,17 @@ export function createComposerDraft(
     contents,
     settleStored,
     place,
-    inherit,
     bringFiles: uploads.bringFiles,
 
     /** The id of the message that it will be. */
     becomes: () => becomes,
+
+    /** The session's place has become known, or its conversation has begun. */
+    tellWhereabouts(): void {
+      const stored = getChatDraft(accountId, sessionId);
+      if (stored) saveChatDraft(accountId, sessionId, { ...stored, ...whereabouts() });
+      inherit();
+    },
 
     /** Empties the composer: its contents have become that message. */
     take(): void {
@@ -253,13 +291,13 @@ export function createComposerDraft(
 
     start(): void {
       settleStored();
+      inheritFirst();
       end = endAll(
         subscribeChatDrafts(followStored),
         subscribeChatDrafts(inherit),
         uploads.subscribe(save),
       );
       followStored();
-      inherit();
       const early = typedEarly;
       typedEarly = '';
       if (early) field.input.setText((text) => (text === early ? text : `${text}\n\n${early}`));

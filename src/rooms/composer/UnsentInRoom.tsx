@@ -1,0 +1,20 @@
+import { useMemo } from 'react';
+import { UnsentWords } from '@/chat/notices/UnsentWords';
+import type { RoomMember } from '@/model/room/room';
+import { useModelState } from '@/ui/useModel';
+import { unsentRoomWords } from './unsentRoomWords';
+
+interface Props {
+  accountId?: string;
+  roomId: string;
+  members: readonly RoomMember[];
+}
+
+/** For somebody who may no longer write in a room. */
+export function UnsentInRoom({ accountId = '', roomId, members }: Props) {
+  const words = useMemo(
+    () => unsentRoomWords(accountId, roomId, members),
+    [accountId, roomId, members],
+  );
+  return <UnsentWords text={useModelState(words)} />;
+}
