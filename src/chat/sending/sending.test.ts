@@ -594,6 +594,22 @@ describe('a message whose file is still going up', () => {
     expect([chat.cards(), received()]).toEqual([[], []]);
     expect(alert).toHaveBeenCalledTimes(what.endsWith('dies') ? 0 : 1);
   });
+
+  it('comes back in front of what was sent and typed after a look at another chat', async () => {
+    const { phone, control, chat: before, release, alert, ...world } = await start();
+    const { open, storedDraft, until } = world;
+    before.draft.setText('please');
+    before.close();
+    const chat = await open();
+    void chat.actions.handleComposerSend();
+    chat.draft.setText('thanks');
+    control.next('fs.transfer.finish', { type: 'refuse', error: 'disk_full' });
+    release();
+    await until(() => alert.mock.calls.length);
+    await phone.idle();
+    const texts = ['look at this', 'and do it', 'please', 'thanks'].join('\n\n');
+    expect([chat.text(), storedDraft(), chat.cards()]).toEqual([texts, texts, []]);
+  });
 });
 
 it('what is entered while the consent is asked for follows, or returns with the rest', async () => {
