@@ -209,7 +209,7 @@ export function createComposerDraft(
       const leaving = [...(stored().leaving ?? []), { id, ...toPersistedDraft(sent) }];
       show(NO_CONTENTS);
       field.sent(sent.text);
-      write(whole(), { becomes: newMessageId(), leaving, returned: [] });
+      write(whole(), { becomes: newMessageId(), leaving });
       // Whoever sends it may be another, as when the person has gone to another chat.
       settled().catch(() => {});
     },
@@ -218,12 +218,13 @@ export function createComposerDraft(
 
     /** Takes back messages that were not sent, in front of what has been typed since. */
     async restore(messages: readonly { id: string; typed: ComposerContents }[]): Promise<void> {
-      const failed = joinContents(messages.map(({ typed }) => typed));
-      const ids = messages.map(({ id }) => id);
       const { leaving, returned = [] } = stored();
+      // Files of two messages may fail at once, and the later message comes back with each.
+      const back = messages.filter(({ id }) => !returned.includes(id));
+      const failed = joinContents(back.map(({ typed }) => typed));
       const moved = {
-        leaving: leaving?.filter(({ id }) => !ids.includes(id)),
-        returned: [...returned, ...ids],
+        leaving: leaving?.filter(({ id }) => !back.some((message) => message.id === id)),
+        returned: [...returned, ...back.map(({ id }) => id)],
       };
       if (end) {
         returning = joinContents([returning ?? NO_CONTENTS, failed]);
