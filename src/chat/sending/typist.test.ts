@@ -11,6 +11,8 @@ const numRuns = Number(process.env.RUNS ?? 8);
 const timeout = 60_000 + numRuns * 10_000;
 const ENQUEUE = 'chat.enqueue';
 const FINISH_UPLOAD = 'fs.transfer.finish';
+/** With every answer lost. It is less than the clock is put back. */
+const LONGEST_WAIT_MS = 15 * 60_000;
 
 /** What becomes of a request: a number delays its answer. */
 const fates = fc.array(
@@ -54,8 +56,10 @@ const keyboard = fc.constantFrom(...Object.keys(KEYBOARDS));
 async function rest({ phone, control }: World): Promise<void> {
   const isUnsent = () =>
     phone.app.getChatOutboundMessages(HOME.userId, 'a').some(({ messageId }) => !messageId);
-  do await phone.pass(5000);
-  while (isUnsent());
+  for (let waited = 0; waited === 0 || isUnsent(); waited += 5000) {
+    expect(waited, 'how long a message waits').toBeLessThan(LONGEST_WAIT_MS);
+    await phone.pass(5000);
+  }
   await vi.waitUntil(() => !control.stopAgent('a'), { interval: 2, timeout: 10_000 });
   await phone.pass(60_000);
 }

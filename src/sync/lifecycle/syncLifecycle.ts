@@ -132,7 +132,7 @@ export class SyncLifecycle {
   private async takeRefusal(refused: string): Promise<void> {
     if (accessToken() === refused) await getProfile().catch(() => {});
     if (!this.isCurrent) return;
-    const now = Date.now();
+    const now = performance.now();
     if (accessToken() !== refused || now - this.lastRefusedAt > REFUSALS_FORGOTTEN_MS) {
       this.refusals = 0;
     }
