@@ -166,7 +166,9 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       if (isMachineAway(error)) return 'offline';
       ports.alert(describeFailed(i18n.t('upload_failed'), error));
     } finally {
-      running.delete(id);
+      const last = list.latest(id);
+      // The sign-in has ended meanwhile. Whoever comes back finds that the file has failed.
+      if (running.delete(id) && last && isUnfinished(last)) list.change(id, { aborted: true });
       hasEnded();
     }
     return undefined;
