@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { expect, it, vi } from 'vitest';
 import type { OpenChat } from '@/chat/testing/openChat';
+import { isStuck } from '@/chat/uploads/uploadTask';
 import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { seed } from '@/sync/testing/seed';
 import { openWorld, type World } from '@/sync/testing/startWorld';
@@ -117,7 +118,10 @@ it('an agent receives what was entered, line by line, however late or lost the a
 
 /** The file that goes with a line, if it has one: it takes so long, and may be refused in the end. */
 const files = fc.array(
-  fc.option(fc.record({ takesMs: fc.nat(20_000), isRefused: fc.boolean() }), { freq: 2 }),
+  fc.option(
+    fc.record({ isFirst: fc.boolean(), takesMs: fc.nat(20_000), isRefused: fc.boolean() }),
+    { freq: 2 },
+  ),
   { maxLength: 6 },
 );
 
@@ -155,18 +159,24 @@ it('all that was typed arrives once or stands in its chat, whatever comes betwee
 
       let typed = '';
       let line = 0;
+      function attach(): void {
+        const readBytes = async () => new Uint8Array([line]);
+        const file = { name: 'a.txt', mimeType: 'text/plain', size: 1, readBytes };
+        void chat.uploads.addFiles([file]);
+      }
       await typeLines(
         {
           text: () => chat.text(),
           change(text) {
+            if (files[line]?.isFirst && !chat.text()) attach();
             typed += text.at(-1);
             KEYBOARDS[keyboard]?.(chat, text);
           },
           enter() {
-            const name = 'a.txt';
-            const readBytes = async () => new Uint8Array([line]);
-            if (files[line++])
-              void chat.uploads.addFiles([{ name, mimeType: 'text/plain', size: 1, readBytes }]);
+            for (const task of chat.uploads.getState().uploadTasks)
+              if (isStuck(task)) chat.uploads.cancelUpload(task.id);
+            if (files[line]?.isFirst === false) attach();
+            line += 1;
             return chat.actions.handleComposerSend();
           },
           pass: phone.pass.bind(phone),
