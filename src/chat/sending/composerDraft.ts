@@ -1,6 +1,6 @@
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
-import { isUnfinished } from '@/chat/uploads/uploadTask';
+import { isStuck, isUnfinished } from '@/chat/uploads/uploadTask';
 import { endAll } from '@/model/screen/whenever';
 import { deepEqual } from '@/model/value/deepEqual';
 import {
@@ -230,7 +230,12 @@ export function createComposerDraft(
         returning = joinContents([returning ?? NO_CONTENTS, failed]);
         write(whole(), moved);
         bringBackSoon();
-      } else write(mergeFailedSend(failed, readStoredContents(address)), moved);
+      } else {
+        write(mergeFailedSend(failed, readStoredContents(address)), moved);
+        // A file that has failed is in no stored draft.
+        const standing = uploads.getState().uploadTasks;
+        uploads.replacePendingAttachments([...standing, ...failed.attachments.filter(isStuck)]);
+      }
       await flushChatDraftStorage().catch(() => {});
     },
 
