@@ -139,10 +139,15 @@ test('above a keyboard, a request for permission leaves the composer whole', asy
   await at(page, 'acp-permission-notice').waitFor({ state: 'detached' });
 });
 
-test("somebody else's conversation can only be read, and a deleted one says so", async () => {
-  const { page, control } = await openTalk(1, { canManage: false, ownerName: 'Maya' });
+test("somebody else's conversation can only be read, and a deleted one says so; one's words stay", async () => {
+  const { page, control } = await openTalk(1);
+  const words = at(page, 'unsent-words').getByText('Half a thought');
+  await at(page, 'chat-input').fill('Half a thought');
+  control.changeSession('talk', { canManage: false, ownerName: 'Maya' });
   await at(page, 'chat-readonly-bar').getByText("This is Maya's conversation").waitFor();
-  expect(await at(page, 'chat-input').count()).toBe(0);
+  expect([await at(page, 'chat-input').count(), await words.count()]).toEqual([0, 1]);
   control.deleteSession('talk');
   await at(page, 'chat-not-found').waitFor();
+  await words.click({ clickCount: 3 });
+  expect(await page.evaluate(() => String(getSelection()).trim())).toBe('Half a thought');
 });

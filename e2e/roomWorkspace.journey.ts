@@ -106,9 +106,12 @@ test('the open agent is restarted and removed elsewhere, and then the room is lo
   const { page, control } = await openRoom();
   await tab(page, 'Tester').click();
   await showsAgent(page, 'Tester');
+  await at(page, 'chat-input').fill('Half a sen');
   const sessionId = control.restartRoomAgent('team', 'Tester');
   await at(page, `room-tab-${sessionId}`).waitFor();
   await showsAgent(page, 'Tester');
+  await page.keyboard.type('tence');
+  await expect.poll(() => at(page, 'chat-input').inputValue()).toBe('Half a sentence');
   await tell(page, control, 'Tester', 'Afresh');
 
   // The page has followed before it is uncovered, and so never shows a deleted chat.

@@ -61,7 +61,7 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
     onDeleted: () => router.dismissTo('/(main)'),
   });
   const facts = useModelState(chat);
-  const { title, hasTitle, readOnly, ownerName, sessionState, obstacle } = facts;
+  const { title, hasTitle, readOnly, sessionState, obstacle } = facts;
   const deleting = useModelState(chat.sessionActions, (actions) => actions.deleting);
   const previews = useChatPreviewActions(chat, { chatWebViewRef, showToast });
   const links = useChatLinks(chat, showToast);
@@ -80,7 +80,7 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
   );
   const agent = props.workspaceAgentName || facts.linkedRoomBinding?.agentDisplayName || title;
   const composer = readOnly ? (
-    <ReadOnlyBar ownerName={ownerName} />
+    <ReadOnlyBar chat={chat} />
   ) : (
     <ChatComposerBlock
       chat={chat}

@@ -49,7 +49,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const { sessionId } = address;
   const session = createChatSession(address, ports);
   const uploads = uploadsOfChat(address, ports.uploads, session.isSignedIn);
-  const draft = createComposerDraft(address, uploads, ports.newMessageId, session.place);
+  const draft = createComposerDraft(address, uploads, ports.newMessageId, session);
   const history = createChatHistory(session, ports, (message) => {
     void draft.restore([{ id: message.id, typed: contentsOfMessage(message) }]);
   });
@@ -117,7 +117,11 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
 
     start(): void {
       for (const model of running) void model.start();
-      const endInheriting = whenever([session], () => [session.place()?.machineId], draft.inherit);
+      const endSituating = whenever(
+        [session],
+        () => [session.place()?.machineId, facts().session?.localReady],
+        draft.tellWhereabouts,
+      );
       const endAiming = whenever(
         [session],
         () => [facts().machineId, facts().daemonInstallationId, facts().workDir],
@@ -125,7 +129,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
         ([machineId, daemonInstallationId, workDir]) =>
           uploads.aimAt({ machineId, daemonInstallationId, workDir, enabled: true }),
       );
-      endOthers = endAll(endInheriting, endAiming);
+      endOthers = endAll(endSituating, endAiming);
     },
     stop(): void {
       for (const model of [...running].reverse()) model.stop();

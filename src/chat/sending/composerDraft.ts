@@ -1,3 +1,4 @@
+import type { ChatSession } from '@/chat/session/chatSession';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
 import { isStuck, isUnfinished } from '@/chat/uploads/uploadTask';
@@ -17,7 +18,7 @@ import {
   getChatOutboundMessages,
   isChatSessionDeleted,
 } from '@/storage/documents/chatOutbound';
-import type { ChatPlace } from '@/storage/documents/chatPlace';
+import { draftOriginOf } from '@/sync/account/localSessionDraft';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import {
   type ComposerContents,
@@ -43,7 +44,7 @@ export function createComposerDraft(
   address: ChatAddress,
   uploads: Pick<ChatUploads, 'getState' | 'subscribe' | 'replacePendingAttachments' | 'bringFiles'>,
   newMessageId: () => string,
-  findPlace: () => ChatPlace | undefined = () => undefined,
+  session?: Pick<ChatSession, 'getState' | 'place'>,
 ) {
   const { accountId, sessionId } = address;
   const field = createComposerField({
@@ -69,17 +70,32 @@ export function createComposerDraft(
   let end: (() => void) | undefined;
 
   const stored = () => getChatDraft(accountId, sessionId) ?? EMPTY;
-  const place = () => findPlace() ?? stored().place;
-  const whereabouts = (): Pick<ChatDraft, 'place' | 'isOrphan'> => ({
-    place: place(),
-    ...(isChatSessionDeleted(sessionId) && { isOrphan: true }),
-  });
+
+  /** Nobody asks for the place of a chat that is closed, but what was written there tells it. */
+  function place() {
+    const written = [stored(), ...getChatOutboundMessages(accountId, sessionId)];
+    const own = session?.place();
+    return own?.machineId ? own : (written.find((text) => text.place)?.place ?? own);
+  }
+
+  const isOver = () => isChatSessionDeleted(sessionId) || !!stored().isOrphan;
+
+  /** By what the draft finds a session again when its own is gone. */
+  function whereabouts(): Pick<ChatDraft, 'place' | 'origin' | 'isOrphan'> {
+    if (isOver()) return { place: place(), isOrphan: true };
+    const record = session?.getState().session;
+    return { place: place(), origin: record ? draftOriginOf(record) : stored().origin };
+  }
+
+  /** Its session is deleted and no other takes the words. They last as long as this composer. */
+  const isAlone = () => isChatSessionDeleted(sessionId) && !place();
 
   /**
    * What moves between the draft and the outbound cache is read from the stored draft each time: the
    * chat may have been closed and opened again, and each of its composers writes there.
    */
   function write(draft: ComposerContents, moved: Moving = {}): void {
+    if (isAlone()) return;
     const { becomes = newMessageId(), leaving, returned } = stored();
     const moving = { becomes, leaving, returned, ...moved };
     known = { ...toPersistedDraft(draft), ...moving, ...whereabouts() };
@@ -123,9 +139,9 @@ export function createComposerDraft(
 
   /** The chat that was here before may give a refused message back after it has closed. */
   function followStored(): void {
-    const before = known;
-    known = stored();
-    if (deepEqual(textOf(known), textOf(before))) return;
+    const draft = stored();
+    if (deepEqual(textOf(draft), textOf(known)) || (draft === EMPTY && isAlone())) return;
+    known = draft;
     const { text, attachments } = readStoredContents(address);
     const shown = aside ?? contents();
     if (shown.text && text.endsWith(`\n\n${shown.text}`)) {
@@ -143,7 +159,7 @@ export function createComposerDraft(
 
   /** The app may have died while texts moved between the draft and the outbound cache. */
   function settleStored(): void {
-    const { returned, isOrphan } = stored();
+    const { returned } = stored();
     const advance = ({ id }: { id: string }, type: 'withdrawn' | 'refused') =>
       advanceOutgoingMessage({ accountId, sessionId, id }, { type });
     for (const message of getChatOutboundMessages(accountId, sessionId))
@@ -151,32 +167,45 @@ export function createComposerDraft(
 
     const restart = draftAfterRestart(address, newMessageId());
     if (!restart) return;
-    saveChatDraft(accountId, sessionId, {
-      ...restart.draft,
-      ...whereabouts(),
-      ...(isOrphan && { isOrphan }),
-    });
+    saveChatDraft(accountId, sessionId, { ...restart.draft, ...whereabouts() });
     for (const message of restart.returning) advance(message, 'refused');
     if (restart.draft.leaving.length > 0) settled().catch(() => {});
   }
 
-  /** What was written for the same agent here, in a session that it no longer has. */
-  function inherit(): void {
-    const own = findPlace();
-    if (!own || !end) return;
-    const left = getChatDrafts(accountId).flatMap(([id, draft]) => {
+  /**
+   * Takes what was written for the same agent here out of the sessions that it no longer has. Files
+   * are of use on their own machine only, so a draft with files waits until this one is known.
+   */
+  function takeLeftBehind(): ComposerContents | null {
+    const own = session?.place();
+    if (!own || isOver()) return null;
+    const left = getChatDrafts(accountId).flatMap(([id, { text, ...draft }]) => {
       const { roomId, agentIdentityId, machineId } = draft.place ?? {};
       const isOwn = roomId === own.roomId && agentIdentityId === own.agentIdentityId;
-      if (!draft.isOrphan || !isOwn || id === sessionId) return [];
+      const hasFiles = draft.attachments.length > 0;
+      if (!draft.isOrphan || !isOwn || id === sessionId || (hasFiles && !own.machineId)) return [];
       const attachments = machineId === own.machineId ? draft.attachments : [];
-      return { id, contents: contentsOfDraft({ text: draft.text, attachments }) };
+      return { id, contents: contentsOfDraft({ text, attachments }) };
     });
-    if (left.length === 0) return;
-    returning = joinContents([...left.map(({ contents }) => contents), returning ?? NO_CONTENTS]);
-    // Both changes are in one write of the document.
+    // The caller stores them in the same write of the document.
     for (const { id } of left) removeChatDraft(accountId, id);
+    return left.length > 0 ? joinContents(left.map(({ contents }) => contents)) : null;
+  }
+
+  function inherit(): void {
+    const left = end && takeLeftBehind();
+    if (!left) return;
+    returning = joinContents([left, returning ?? NO_CONTENTS]);
     write(whole());
     bringBackSoon();
+  }
+
+  /** Nobody has typed here yet, so the text is simply this composer's own: a sentence goes on in it. */
+  function inheritFirst(): void {
+    const left = takeLeftBehind();
+    if (!left) return;
+    const draft = toPersistedDraft(joinContents([left, readStoredContents(address)]));
+    saveChatDraft(accountId, sessionId, { ...stored(), ...draft, ...whereabouts() });
   }
 
   /**
@@ -197,11 +226,16 @@ export function createComposerDraft(
     contents,
     settleStored,
     place,
-    inherit,
     bringFiles: uploads.bringFiles,
 
     /** The id of the message that it will be. */
     becomes: () => stored().becomes ?? newMessageId(),
+
+    /** The session's place has become known, or its conversation has begun. */
+    tellWhereabouts(): void {
+      saveChatDraft(accountId, sessionId, { ...stored(), ...whereabouts() });
+      inherit();
+    },
 
     /** Empties the composer: its contents have become that message. */
     take(id: string): void {
@@ -259,13 +293,13 @@ export function createComposerDraft(
 
     start(): void {
       settleStored();
+      inheritFirst();
       end = endAll(
         subscribeChatDrafts(followStored),
         subscribeChatDrafts(inherit),
         uploads.subscribe(save),
       );
       followStored();
-      inherit();
       const early = typedEarly;
       typedEarly = '';
       if (early) field.input.setText((text) => (text === early ? text : `${text}\n\n${early}`));

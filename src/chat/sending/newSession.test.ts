@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 import { HOME } from '../../../local-service/server';
 
@@ -44,3 +44,51 @@ it.each(['here', 'elsewhere', 'elsewhere, with the app closed'])(
     expect(phone.app.getChatDrafts(HOME.userId).map(([id]) => id)).toEqual([next]);
   },
 );
+
+it('so does a text that its machine refused when the chat was closed', async () => {
+  const { control, phone, sessionsOf, bindingOf } = await roomWorld({ inRoom: ['a'] });
+  const [before = ''] = sessionsOf('a');
+  onTestFinished(phone.app.sendWaitingMessages());
+  const chat = phone.app.openChat(before, { workspace });
+  await phone.idle();
+  control.setMachineOnline(HOME.machineId, false);
+  await phone.idle();
+  await chat.say('waits');
+  chat.close();
+  control.next('chat.enqueue', { type: 'refuse' }, 2);
+  control.setMachineOnline(HOME.machineId, true);
+  await phone.pass(10_000);
+  control.restartRoomAgent(ROOM, 'a');
+  await phone.pass(10_000);
+
+  const now = phone.app.openChat(bindingOf('a')?.kivoSessionId ?? '', { workspace });
+  await phone.pass(5000);
+  expect(now.text()).toBe('waits');
+});
+
+it('a sentence goes on in the next chat, whose room hears of it before the last one is deleted', async () => {
+  const { control, phone, sessionsOf } = await roomWorld({ inRoom: ['a'] });
+  const { app } = phone;
+  const room = app.createRoomWorkspaceData(app.accountRoomPorts(HOME.userId, ROOM));
+  const pages = app.createRoomWorkspace(HOME.userId, room, {});
+  pages.start();
+  pages.focus();
+  await phone.idle();
+  const [before = ''] = sessionsOf('a');
+  const chat = app.openChat(before, { workspace });
+  await phone.idle();
+  chat.draft.type('Half a sen');
+  const release = phone.hold('received', 'session.delete');
+  const next = control.restartRoomAgent(ROOM, 'a');
+  await phone.idle();
+  expect(pages.getState().agents).toMatchObject([{ sessionId: next }]);
+
+  chat.close();
+  const now = app.openChat(next, { workspace });
+  expect(now.text()).toBe('Half a sen');
+  now.draft.type('Half a sentence');
+  release();
+  await phone.pass(10_000);
+  expect(now.text()).toBe('Half a sentence');
+  expect(app.getChatDrafts(HOME.userId).map(([id]) => id)).toEqual([next]);
+});

@@ -671,13 +671,16 @@ it('lends the composer to the edit of a waiting message, and keeps the draft', a
 });
 
 describe('the first message of a new session', () => {
-  async function launch() {
+  async function launch(origin: 'launch' | 'shortcut' = 'launch') {
     const world = await startChatWorld();
-    const input = { machineId, agentType: 'codex', workDir: 'project' };
-    const { id } = await world.phone.app.machineAccountClient.createSession({
-      ...input,
-      sessionMode: 'standard',
-    });
+    const { accountRuntime, machineAccountClient, sessionAccountClient } = world.phone.app;
+    const input = { machineId, agentType: 'codex', workDir: 'project', modelId: 'large' };
+    const session =
+      origin === 'launch'
+        ? await machineAccountClient.createSession({ ...input, sessionMode: 'standard' })
+        : await sessionAccountClient.createSession(input);
+    await accountRuntime.persistSession(session);
+    const { id } = session;
     return { ...world, id, chat: await world.open(id) };
   }
 
@@ -688,6 +691,33 @@ describe('the first message of a new session', () => {
     await chat.say('Go');
     expect([chat.text(), outbound(id), control.requests(ENQUEUE)]).toEqual(['Go', [], []]);
   });
+
+  it.each(['launch', 'shortcut'] as const)(
+    'stands in the field again after a forced sign-out, when a %s began its session',
+    async (began) => {
+      const { phone, chat, id, open, received, until } = await launch(began);
+      chat.draft.change('Dear');
+      await phone.signOut();
+      chat.close();
+      await phone.pass(5000);
+      expect(await phone.app.db.getSessionSyncTarget(id)).toBeUndefined();
+
+      await phone.signIn();
+      await phone.idle();
+      expect(phone.listed.find((session) => session.id === id)).toMatchObject({ userId });
+      const again = await open(id);
+      expect(again.text()).toBe('Dear');
+      const sending = again.actions.handleComposerSend();
+      again.draft.change('P.S.');
+      const origin = () => phone.app.getChatDraft(userId, id)?.origin;
+      expect(origin()).toMatchObject({ workDir: 'project' });
+      await sending;
+      await until(() => received(id).length);
+      expect(received(id)).toEqual(['Dear']);
+      // The service has the conversation from now on: nobody needs to make it again.
+      await until(() => !origin());
+    },
+  );
 
   it.each(['before the session is made', 'after it is made', 'after a refusal'])(
     'outlives a forced sign-out %s',

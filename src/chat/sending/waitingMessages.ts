@@ -66,7 +66,7 @@ function startSender(address: { accountId: string; sessionId: string }, ports: P
     ...ports,
     context: { ...ports.context, ...unasked },
   });
-  const draft = createComposerDraft(address, noUploads, ports.newMessageId);
+  const draft = createComposerDraft(address, noUploads, ports.newMessageId, session);
   // Once the machine has a message, nobody can tell that the draft holds it too.
   draft.settleStored();
   const sender = createChatSender(session, draft, ports, {

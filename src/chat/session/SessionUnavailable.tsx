@@ -1,6 +1,11 @@
 import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { Chat } from '@/chat/chat';
+import { chatWidth } from '@/chat/notices/chatWidth';
+import { UnsentWords } from '@/chat/notices/UnsentWords';
 import { WaitingMessages } from '@/chat/queue/WaitingMessages';
+import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { GonePlace } from '@/ui/frame/GonePlace';
 import { Button } from '@/ui/input/Button';
@@ -20,6 +25,8 @@ interface Props {
 export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
   const { t } = useTranslation();
   const { sessionState, absenceText } = useModelState(chat);
+  const draft = useModelState(chat.draft, ({ text }) => text);
+  const { bottom } = useSafeAreaInsets();
   // Whoever embeds it is there still.
   const isAddressed = !!(onBack || onLeave);
   return (
@@ -50,6 +57,15 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
       )}
       {/* What has not left this device is nowhere else. */}
       <WaitingMessages chat={chat} desktop={desktop} />
+      {!!draft.trim() && (
+        <View style={[styles.words, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
+          <UnsentWords text={draft} />
+        </View>
+      )}
     </>
   );
 }
+
+const styles = StyleSheet.create({
+  words: { ...chatWidth, flexShrink: 1, paddingHorizontal: 12, paddingTop: 8 },
+});

@@ -165,7 +165,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     place(): ChatPlace | undefined {
       const { agentIdentityId, linkedRoomBinding, machineId } = facts();
       const roomId = address.workspaceRoomId ?? linkedRoomBinding?.room.id;
-      if (!roomId || !agentIdentityId || !machineId) return undefined;
+      if (!roomId || !agentIdentityId) return undefined;
       return { roomId, agentIdentityId, machineId };
     },
 

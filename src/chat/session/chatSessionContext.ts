@@ -54,6 +54,9 @@ export interface ChatSessionContext {
   linkedRoomBinding: RoomSessionBinding | null | undefined;
 }
 
+/** A room's agent that begins anew has its next session in a moment, and the room leads there. */
+const SUCCESSOR_WAIT_MS = 5000;
+
 /** No store tells the changes of a session that is in no list, so its record is read again. */
 const UNLISTED_LOOK_MS = 2000;
 
@@ -124,6 +127,10 @@ export function createChatSessionContext(
       if (!isCurrent()) return;
       const session = stored === undefined ? await fetchAndStore(isCurrent) : stored;
       if (!isCurrent()) return;
+      if (!session && workspaceRoomId && store.getState().session && failures === 0) {
+        nextLookup = setTimeout(() => lookUp(1), SUCCESSOR_WAIT_MS);
+        return;
+      }
       if (!session) store.setState({ absenceText: 'chat_not_found_hint' });
       show(session ?? undefined, 'missing');
       if (session) nextLookup = setTimeout(lookUp, UNLISTED_LOOK_MS);

@@ -111,13 +111,21 @@ describe('a session that is in no list', () => {
   });
 
   it('is missing when it is unknown, or deleted while it is open', async () => {
-    const { control, phone, open } = await startChatWorld();
+    const { control, phone, open, outbound } = await startChatWorld();
     const [unknown, deleted] = [await open('unknown'), await open()];
+    control.setMachineOnline(HOME.machineId, false);
+    await phone.idle();
+    await deleted.say('Wait');
+    deleted.draft.type('Half a');
     control.deleteSession('a');
     await phone.idle();
     for (const chat of [unknown, deleted]) {
       expect(chat.getState()).toMatchObject({ sessionState: 'missing', canManage: false });
     }
+    // The page that tells it still shows them. Nothing else has them.
+    expect(deleted.text()).toBe('Wait\n\nHalf a');
+    deleted.close();
+    expect([phone.app.getChatDrafts(HOME.userId), outbound()]).toEqual([[], []]);
   });
 });
 

@@ -95,7 +95,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
     desktopChatPorts,
   );
   const facts = useModelState(chat);
-  const { session, sessionState, title, hasTitle, readOnly, ownerName, obstacle } = facts;
+  const { session, sessionState, title, hasTitle, readOnly, obstacle } = facts;
   const goBack = useGoBack();
   const deleting = useModelState(chat.sessionActions, (actions) => actions.deleting);
   useInstallPrompt(chat, !embedded);
@@ -123,7 +123,9 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   );
   const links = useChatLinks(chat, showToast, targets);
 
-  if (!session && !deleting) {
+  // A room shows the chat of an agent that has just begun anew, and the person may be in mid-sentence.
+  const isAwaited = !!props.workspaceRoomId && sessionState === 'loading';
+  if (!session && !deleting && !isAwaited) {
     return (
       <Screen edges={embedded ? [] : ['top']} testID="desktop-chat-unavailable">
         {sessionState === 'loading' ? (
@@ -136,7 +138,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   }
   const agent = props.workspaceAgentName || title;
   const composer = readOnly ? (
-    <ReadOnlyBar desktop ownerName={ownerName} />
+    <ReadOnlyBar desktop chat={chat} />
   ) : (
     <>
       <WaitingMessages desktop chat={chat} />

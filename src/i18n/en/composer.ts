@@ -4,6 +4,7 @@ export const composer = {
   input_placeholder: 'Type a message…',
   composer_full: '{{max}} characters at most. Anything beyond is left out.',
   composer_files_full: '{{max}} files at most. The others were left out.',
+  composer_unsent_words: 'Your unsent text',
   composer_more_actions: 'More context actions',
   attach_file: 'Attach File',
   pick_image: 'Photos & Videos',

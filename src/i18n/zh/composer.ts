@@ -4,6 +4,7 @@ export const composer = {
   input_placeholder: '输入消息…',
   composer_full: '最多 {{max}} 个字符，多出的部分不会保留。',
   composer_files_full: '最多 {{max}} 个文件，多出的没有添加。',
+  composer_unsent_words: '你还没发出的内容',
   composer_more_actions: '更多操作',
   attach_file: '附加文件',
   attach_selected: '添加所选文件',

@@ -30,6 +30,7 @@ import {
   roomSendBlockReason,
   SEND_NOTICES,
 } from './roomComposerRules';
+import { UnsentInRoom } from './UnsentInRoom';
 import { useMentionCursor } from './useMentionCursor';
 import { type RoomComposerHandle, useRoomComposer } from './useRoomComposer';
 
@@ -52,9 +53,18 @@ export function RoomComposer({ room, membership, ...props }: RoomComposerProps) 
   return (
     <View style={[composerArea, { paddingBottom }]}>
       {readOnly ? (
-        <Text step="secondary" tone="secondary" centred style={styles.line} testID="room-read-only">
-          {t(readOnly)}
-        </Text>
+        <>
+          <UnsentInRoom accountId={accountId} roomId={room.id} />
+          <Text
+            step="secondary"
+            tone="secondary"
+            centred
+            style={styles.line}
+            testID="room-read-only"
+          >
+            {t(readOnly)}
+          </Text>
+        </>
       ) : (
         accountId && <WritableComposer {...props} accountId={accountId} roomId={room.id} />
       )}

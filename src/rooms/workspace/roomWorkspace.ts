@@ -1,6 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
 import { orHeld } from '@/model/value/deepEqual';
+import { isChatSessionDeleted } from '@/storage/documents/chatOutbound';
+import { keepWords } from '@/sync/outbound/keepWords';
 import { resolveScopedAgentIdentity } from './roomAgentScope';
 import type { RoomWorkspaceData, RoomWorkspaceLoader } from './roomWorkspaceLoader';
 import {
@@ -51,10 +53,20 @@ export function createRoomWorkspace(
     );
   }
 
+  /** The former session of an agent is deleted next, and its chat is about to give way. */
+  function passWordsOn(from: RoomWorkspaceAgent[], to: RoomWorkspaceAgent[]): void {
+    for (const { membershipId, sessionId } of from) {
+      const next = to.find((agent) => agent.membershipId === membershipId)?.sessionId;
+      if (next && next !== sessionId && !isChatSessionDeleted(next))
+        keepWords(accountId, sessionId);
+    }
+  }
+
   function select(wanted: string | null): void {
     const held = shown.getState();
     const loaded = data.getState();
     const agents = orHeld(held.agents, agentsWithPage(loaded));
+    passWordsOn(held.agents, agents);
     const lastIdentity = wanted && held.activeAgent?.agentIdentityId;
     const activeAgent =
       agents.find(({ sessionId }) => sessionId === wanted) ??

@@ -1,5 +1,7 @@
 import type { Attachment } from '@/model/message/attachment';
 import { trimPreviewText } from '@/model/message/messagePreview';
+import { readSessionLaunch } from '@/model/read/readSessionLaunch';
+import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { isRecord } from '@/model/value/isRecord';
 import { type ChatPlace, parseChatPlace } from '@/storage/documents/chatPlace';
 import { draftCache } from '@/storage/documents/draftCache';
@@ -28,6 +30,8 @@ export interface ChatDraft extends ComposedDraft {
   /** Messages that came back, and may still be in the stored outbound cache. */
   returned?: string[];
   place?: ChatPlace;
+  /** What its session was made from, while that has no conversation yet. */
+  origin?: SessionLaunchPayload;
   /** Its session has been deleted. It goes to the next session of its place. */
   isOrphan?: true;
 }
@@ -49,6 +53,7 @@ const drafts = draftCache<ChatDraft>(
   (fields) => {
     const becomes = parseId(fields.becomes);
     const place = parseChatPlace(fields.place);
+    const origin = readSessionLaunch(fields.origin);
     const returned = parseList(fields.returned, parseId);
     const leaving = parseList(fields.leaving, (value) => {
       const id = isRecord(value) && parseId(value.id);
@@ -60,6 +65,7 @@ const drafts = draftCache<ChatDraft>(
       ...(leaving.length > 0 && { leaving }),
       ...(returned.length > 0 && { returned }),
       ...(place && { place }),
+      ...(origin && { origin }),
       ...(fields.isOrphan === true && { isOrphan: true }),
     };
   },

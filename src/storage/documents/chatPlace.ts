@@ -5,7 +5,8 @@ import { isRecord } from '@/model/value/isRecord';
 export interface ChatPlace {
   roomId: string;
   agentIdentityId: string;
-  machineId: string;
+  /** Known as soon as the session is. */
+  machineId?: string;
 }
 
 export function parseChatPlace(value: unknown): ChatPlace | undefined {
@@ -13,6 +14,6 @@ export function parseChatPlace(value: unknown): ChatPlace | undefined {
   const roomId = read.nonEmptyText(value.roomId);
   const agentIdentityId = read.nonEmptyText(value.agentIdentityId);
   const machineId = read.nonEmptyText(value.machineId);
-  if (!roomId || !agentIdentityId || !machineId) return undefined;
-  return { roomId, agentIdentityId, machineId };
+  if (!roomId || !agentIdentityId) return undefined;
+  return { roomId, agentIdentityId, ...(machineId && { machineId }) };
 }

@@ -1,10 +1,6 @@
-import { stripAttachmentRefs } from '@/model/message/attachment';
 import { getChatDraft, removeChatDraft, saveChatDraft } from '@/storage/documents/chatDrafts';
-import {
-  getChatOutboundMessages,
-  removeChatOutboundSession,
-} from '@/storage/documents/chatOutbound';
-import { isOwed } from './outgoingMessage';
+import { removeChatOutboundSession } from '@/storage/documents/chatOutbound';
+import { typedText, unsentMessages } from './unsentMessages';
 
 /**
  * For a session that is deleted. An agent that starts anew in its room gets another one, and what the
@@ -13,21 +9,16 @@ import { isOwed } from './outgoingMessage';
  */
 export function keepWords(accountId: string, sessionId: string): void {
   const draft = getChatDraft(accountId, sessionId);
-  const unsent = getChatOutboundMessages(accountId, sessionId).filter(
-    (message) => isOwed(message) && !message.withdrawn,
-  );
+  const unsent = unsentMessages(accountId, sessionId);
   const place = draft?.place ?? unsent.find((message) => message.place)?.place;
-  if (place) {
-    const texts = unsent.map(({ content, attachments = [] }) =>
-      stripAttachmentRefs(content, attachments),
-    );
-    const files = unsent.flatMap(({ attachments = [] }) => attachments);
-    saveChatDraft(accountId, sessionId, {
-      text: [...texts, draft?.text].filter(Boolean).join('\n\n'),
-      attachments: [...files, ...(draft?.attachments ?? [])],
-      place,
-      isOrphan: true,
-    });
-  } else removeChatDraft(accountId, sessionId);
+  const files = unsent.flatMap(({ attachments = [] }) => attachments);
+  saveChatDraft(accountId, sessionId, {
+    text: [...unsent.map(typedText), draft?.text].filter(Boolean).join('\n\n'),
+    attachments: [...files, ...(draft?.attachments ?? [])],
+    place,
+    isOrphan: true,
+  });
+  // Elsewhere nobody will look for them. A chat that is open has read them, and shows them to the end.
+  if (!place) removeChatDraft(accountId, sessionId);
   removeChatOutboundSession(accountId, sessionId);
 }

@@ -1,5 +1,6 @@
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { db } from '@/storage/database/db';
+import { getChatDraft, getChatDrafts } from '@/storage/documents/chatDrafts';
 import {
   getChatOutboundMessages,
   getChatOutboundSessionIds,
@@ -8,24 +9,27 @@ import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 import type { SyncEngine } from '@/sync/engine/syncEngine';
 
 /**
- * A forced sign-out wipes the database and keeps the unsent messages. Where one was the first of a
- * session, nobody else can bring that session back into the lists: it is made again from the message.
+ * A forced sign-out wipes the database and keeps what was written and not sent. Where that was the
+ * first of a session, nobody else can bring the session back into the lists: it is made again from
+ * the message, or from the text that still stands in its composer.
  */
 export async function restoreStrandedDrafts(
   accountId: string,
   engine: Pick<SyncEngine, 'persistSession'>,
 ): Promise<void> {
-  for (const sessionId of getChatOutboundSessionIds(accountId)) {
-    const first = getChatOutboundMessages(accountId, sessionId).find(({ origin }) => origin);
-    if (!first?.origin || (await db.getSessionDeletion(sessionId))) continue;
+  const withDraft = getChatDrafts(accountId).map(([sessionId]) => sessionId);
+  for (const sessionId of new Set([...getChatOutboundSessionIds(accountId), ...withDraft])) {
+    const message = getChatOutboundMessages(accountId, sessionId).find(({ origin }) => origin);
+    const origin = message?.origin ?? getChatDraft(accountId, sessionId)?.origin;
+    if (!origin || (await db.getSessionDeletion(sessionId))) continue;
     const held = await db.getSessionSyncTarget(sessionId);
     if (held?.localCreationState) continue;
-    const createdAt = new Date(first.ts).toISOString();
+    const createdAt = message && new Date(message.ts).toISOString();
     // The service's own record is listed only once it has a conversation.
     await engine.persistSession(
       held
         ? { ...held, localCreationState: 'created' }
-        : buildLocalSessionDraft(first.origin, accountId, sessionId, createdAt),
+        : buildLocalSessionDraft(origin, accountId, sessionId, createdAt),
     );
     useSessionsStore.getState().upsertSessions(await db.getSessions([sessionId]));
   }

@@ -53,6 +53,7 @@ export { machineAccountClient } from '@/sync/account/clients/machineAccountClien
 export { projectAccountClient } from '@/sync/account/clients/projectAccountClient';
 export { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 export { roomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
+export { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 export { ensureLocalSession } from '@/sync/account/ensureLocalSession';
 export { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 export { refreshMachineAgents } from '@/sync/account/refreshMachineAgents';

@@ -25,10 +25,11 @@ import {
   roomSendBlockReason,
   SEND_NOTICES,
 } from '@/rooms/composer/roomComposerRules';
+import { UnsentInRoom } from '@/rooms/composer/UnsentInRoom';
 import { usePlacedCursor } from '@/rooms/composer/usePlacedCursor';
 import { type RoomComposerHandle, useRoomComposer } from '@/rooms/composer/useRoomComposer';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
-import { desktopComposerArea } from '@/ui/desktop/workspaceMetrics';
+import { desktopChatFoot, desktopComposerArea } from '@/ui/desktop/workspaceMetrics';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
@@ -57,15 +58,18 @@ export function DesktopRoomPublicComposer({ membership, ...props }: Props) {
   const readOnly = isGone ? 'spaces_unavailable_body' : key;
   if (!readOnly) return <WritableComposer {...props} />;
   return (
-    <Text
-      step="desktop.control"
-      tone="secondary"
-      centred
-      style={styles.readOnly}
-      testID="desktop-room-read-only"
-    >
-      {t(readOnly)}
-    </Text>
+    <View style={desktopChatFoot}>
+      <UnsentInRoom accountId={props.accountId} roomId={props.room.id} />
+      <Text
+        step="desktop.control"
+        tone="secondary"
+        centred
+        style={styles.readOnly}
+        testID="desktop-room-read-only"
+      >
+        {t(readOnly)}
+      </Text>
+    </View>
   );
 }
 

@@ -22,11 +22,9 @@ export const sessionAccountClient = {
 
   /** Made at the service at once, unlike the draft that `machineAccountClient` launches. */
   async createSession(body: NewSession): Promise<Session> {
-    return readMember(
-      await authApi('/sessions', jsonRequest('POST', body)),
-      'session',
-      readSession,
-    );
+    const answer = await authApi('/sessions', jsonRequest('POST', body));
+    // Lists show it before it has a conversation, like any session that was made here.
+    return { ...readMember(answer, 'session', readSession), localCreationState: 'created' };
   },
 
   async updateSession(sessionId: string, patch: SessionUpdate): Promise<void> {

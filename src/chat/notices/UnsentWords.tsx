@@ -1,0 +1,48 @@
+import { useTranslation } from 'react-i18next';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/theme/themedStyles';
+
+/** Half a line at the edge tells that there are more. */
+const LINES_IN_SIGHT = 7.5;
+
+/**
+ * What the person has written and can no longer send, beside the notice that stands in the composer's
+ * place. The text can be selected, and so be copied to where it is of use.
+ */
+export function UnsentWords({ text }: { text: string }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const { body } = useChatFontSize().typography;
+  if (!text.trim()) return null;
+  return (
+    <View style={styles.card} testID="unsent-words">
+      <Text step="metadata" tone="secondary">
+        {t('composer_unsent_words')}
+      </Text>
+      <ScrollView
+        persistentScrollbar
+        style={[styles.text, { maxHeight: LINES_IN_SIGHT * body.lineHeight }]}
+      >
+        <Text selectable style={body}>
+          {text}
+        </Text>
+      </ScrollView>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  card: {
+    // In a low window it gives way, or the notice would be pushed out of sight.
+    flexShrink: 1,
+    gap: 4,
+    paddingHorizontal: 14,
+    paddingVertical: 10,
+    borderRadius: 16,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.groupedSeparator,
+  },
+  text: { flexGrow: 0 },
+}));

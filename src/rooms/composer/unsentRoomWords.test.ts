@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { saveChatDraft } from '@/storage/documents/chatDrafts';
+import { saveChatOutboundMessage } from '@/storage/documents/chatOutbound';
+import { saveRoomDraft } from '@/storage/documents/roomDrafts';
+import { unsentRoomWords } from './unsentRoomWords';
+
+test('a room that can only be read shows what was written to everybody, and to agents beside it', () => {
+  const place = (roomId: string) => ({ roomId, agentIdentityId: 'bo', machineId: 'm' });
+  const draft = (text: string) => ({ text, attachments: [] });
+  const waiting = { id: 'w', role: 'user', ts: Date.now(), status: 'sending' } as const;
+  saveRoomDraft('me', 'r', { ...draft('To all'), mentionMembershipIds: [] });
+  saveChatDraft('me', 'a', { ...draft('Half a'), place: place('r') });
+  saveChatOutboundMessage('me', 'a', { ...waiting, content: 'To Bo', place: place('r') });
+  saveChatDraft('me', 'elsewhere', { ...draft('No'), place: place('other') });
+  saveChatDraft('me', 'personal', draft('No'));
+
+  const heard: string[] = [];
+  const words = unsentRoomWords('me', 'r');
+  words.subscribe(() => heard.push(words.getState()));
+  expect(words.getState()).toBe('To all\n\nTo Bo\n\nHalf a');
+  saveChatDraft('me', 'a', draft(''));
+  expect(heard).toEqual(['To all\n\nTo Bo']);
+});
