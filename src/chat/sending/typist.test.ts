@@ -8,9 +8,11 @@ import { openWorld, type World } from '@/sync/testing/startWorld';
 import { interruptOnPhone, lines, type TypedField, typeLines } from '@/sync/testing/typist';
 import { HOME } from '../../../local-service/server';
 
+const { userId, machineId } = HOME;
 const numRuns = Number(process.env.RUNS ?? 8);
 const timeout = 60_000 + numRuns * 10_000;
 const ENQUEUE = 'chat.enqueue';
+const ROOM = 'room';
 const FINISH_UPLOAD = 'fs.transfer.finish';
 /** With every answer lost. It is less than the clock is put back. */
 const LONGEST_WAIT_MS = 15 * 60_000;
@@ -54,18 +56,19 @@ const KEYBOARDS: Record<string, (chat: OpenChat, text: string) => void> = {
 const keyboard = fc.constantFrom(...Object.keys(KEYBOARDS));
 
 /** Lets time pass until each message has got somewhere, and the agent has dealt with it. */
-async function rest({ phone, control }: World): Promise<void> {
+async function rest({ phone, control }: World, sessionId = 'a'): Promise<void> {
   const isUnsent = () =>
-    phone.app.getChatOutboundMessages(HOME.userId, 'a').some(({ messageId }) => !messageId);
+    phone.app.getChatOutboundMessages(userId, sessionId).some(({ messageId }) => !messageId);
   for (let waited = 0; waited === 0 || isUnsent(); waited += 5000) {
     expect(waited, 'how long a message waits').toBeLessThan(LONGEST_WAIT_MS);
     await phone.pass(5000);
   }
-  await vi.waitUntil(() => !control.stopAgent('a'), { interval: 2, timeout: 10_000 });
+  await vi.waitUntil(() => !control.stopAgent(sessionId), { interval: 2, timeout: 10_000 });
   await phone.pass(60_000);
 }
 
-const received = ({ control }: World) => control.received('a').map(({ text }) => text);
+const received = ({ control }: World, sessionId = 'a') =>
+  control.received(sessionId).map(({ text }) => text);
 
 it('an agent receives what was entered, line by line, however late or lost the answers are', {
   timeout,
@@ -82,7 +85,7 @@ it('an agent receives what was entered, line by line, however late or lost the a
       const chat = phone.app.openChat('a');
       await phone.idle();
       if (isAgentBusy) {
-        control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Go on?', content: '' }]);
+        control.scriptReply(machineId, [{ do: 'ask', title: 'Go on?', content: '' }]);
         await chat.say('work');
         await phone.idle();
       }
@@ -131,20 +134,32 @@ const letters = (text: string) => text.replace(/\[a\.txt\]\(<[^>]*>\)|\s/g, '');
 it('all that was typed arrives once or stands in its chat, whatever comes between two keys', {
   timeout,
 }, async () => {
-  const run = fc.record({ keyboard, toType: lines, fates, files });
-  const property = fc.asyncProperty(run, async ({ keyboard, toType, fates, files }) => {
+  const run = fc.record({
+    keyboard,
+    toType: lines,
+    fates,
+    files,
+    /** Before this interruption the agent begins anew, in another session. */
+    restartsBefore: fc.option(fc.nat(3)),
+  });
+  const property = fc.asyncProperty(run, async ({ keyboard, toType, fates, files, ...plan }) => {
     const world = await openWorld({ manualClock: true });
     const { phone, control } = world;
     try {
-      world.addSession('a');
+      control.addRoom(userId, { id: ROOM, name: 'Launch' });
+      const agent = { displayName: 'a', machineId, runtimeAdapter: 'claude', workDir: 'project' };
+      control.addAgent(userId, agent, 'a');
+      let sessionId = control.addAgentToRoom(userId, 'a', ROOM, 'auto_follow');
+      const workspace = { workspaceRoomId: ROOM, workspaceAgentIdentityId: 'a' };
+      const open = () => phone.app.openChat(sessionId, { workspace });
       await phone.signIn();
-      await phone.idle();
-      let chat = phone.app.openChat('a');
+      await phone.pass(1000);
+      let chat = open();
       await phone.idle();
       const screen = {
         close: () => chat.close(),
         async open() {
-          chat = phone.app.openChat('a');
+          chat = open();
         },
       };
 
@@ -158,7 +173,10 @@ it('all that was typed arrives once or stands in its chat, whatever comes betwee
       };
 
       let typed = '';
+      /** By the agent before it began anew. */
+      let taken = '';
       let line = 0;
+      let interruptions = 0;
       function attach(): void {
         const readBytes = async () => new Uint8Array([line]);
         const file = { name: 'a.txt', mimeType: 'text/plain', size: 1, readBytes };
@@ -181,14 +199,22 @@ it('all that was typed arrives once or stands in its chat, whatever comes betwee
           },
           pass: phone.pass.bind(phone),
           hasRefused: () => chat.told.length > 0,
-          interrupt: (interruption) => interruptOnPhone(phone, interruption, screen),
+          async interrupt(interruption) {
+            if (interruption.what !== 'putClockBack' && interruptions++ === plan.restartsBefore) {
+              await rest(world, sessionId);
+              taken += received(world, sessionId).join('');
+              sessionId = control.restartRoomAgent(ROOM, 'a');
+            }
+            await interruptOnPhone(phone, interruption, screen);
+          },
         },
         // The composer holds a text once that is typed again while it comes back.
         toType.map((given, index) => ({ ...given, text: `${given.text} ${index}` })),
       );
-      await rest(world);
+      await rest(world, sessionId);
 
-      expect(letters(received(world).join('') + chat.text())).toBe(letters(typed));
+      taken += received(world, sessionId).join('');
+      expect(letters(taken + chat.text())).toBe(letters(typed));
     } finally {
       await world.close();
     }
