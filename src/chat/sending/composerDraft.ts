@@ -3,7 +3,6 @@ import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
 import { isStuck, isUnfinished } from '@/chat/uploads/uploadTask';
 import { endAll } from '@/model/screen/whenever';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { deepEqual } from '@/model/value/deepEqual';
 import {
   type ChatDraft,
@@ -180,15 +179,11 @@ export function createComposerDraft(
   function takeLeftBehind(): ComposerContents | null {
     const own = session?.place();
     if (!own || isOver()) return null;
-    // After a forced sign-out nobody hears which sessions were deleted meanwhile.
-    const isKnown = (id: string) =>
-      useSessionsStore.getState().sessions.some((one) => one.id === id);
-    const left = getChatDrafts(accountId).flatMap(([id, { text, isOrphan, ...draft }]) => {
+    const left = getChatDrafts(accountId).flatMap(([id, { text, ...draft }]) => {
       const { roomId, agentIdentityId, machineId } = draft.place ?? {};
       const isOwn = roomId === own.roomId && agentIdentityId === own.agentIdentityId;
       const hasFiles = draft.attachments.length > 0;
-      const isLeft = id !== sessionId && (isOrphan || !isKnown(id));
-      if (!isLeft || !isOwn || (hasFiles && !own.machineId)) return [];
+      if (!draft.isOrphan || !isOwn || id === sessionId || (hasFiles && !own.machineId)) return [];
       const attachments = machineId === own.machineId ? draft.attachments : [];
       return { id, contents: contentsOfDraft({ text, attachments }) };
     });
