@@ -22,7 +22,7 @@ import { boundNotifier } from '@/sync/lifecycle/boundNotifier';
 import { createChangeHandlers } from '@/sync/lifecycle/createChangeHandlers';
 import { resetPersonalCaches } from '@/sync/lifecycle/localData';
 import { logConnectivity } from '@/sync/lifecycle/logConnectivity';
-import { restoreStrandedDrafts } from '@/sync/outbound/restoreStrandedDrafts';
+import { passOnStrandedWords, restoreStrandedDrafts } from '@/sync/outbound/restoreStrandedDrafts';
 import { buildRelayClientUrl, buildRelayUrl } from '@/sync/relay/connection/relayUrl';
 import { everyLook } from '@/sync/relay/everyLook';
 import { RelayManager } from '@/sync/relay/relayManager';
@@ -256,12 +256,16 @@ export class SyncLifecycle {
     await this.restoreDrafts();
   });
 
-  /** Once after the start, and once after each loss. */
+  /** Once after the start, and once after each loss; after a failure with the next recovery. */
   private async restoreDrafts(): Promise<void> {
     if (!this.isCurrent || !this.mayLackDrafts) return;
     this.mayLackDrafts = false;
-    await restoreStrandedDrafts(this.accountId, this.engine).catch((error) =>
-      logFailure('restoring draft sessions failed', error),
-    );
+    try {
+      await restoreStrandedDrafts(this.accountId, this.engine);
+      await passOnStrandedWords(this.accountId);
+    } catch (error) {
+      this.mayLackDrafts = true;
+      logFailure('restoring draft sessions failed', error);
+    }
   }
 }

@@ -11,7 +11,33 @@ import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 import type { SyncEngine } from '@/sync/engine/syncEngine';
 import { showSessionDeletion } from '@/sync/showSessionChanges';
 
-/** Fails when the service cannot be asked. */
+/**
+ * A forced sign-out wipes the database and keeps what was written and not sent. Where that was the
+ * first of a session, nobody else can bring the session back into the lists: it is made again from
+ * the message, or from the text that still stands in its composer.
+ */
+export async function restoreStrandedDrafts(
+  accountId: string,
+  engine: Pick<SyncEngine, 'persistSession'>,
+): Promise<void> {
+  const withDraft = getChatDrafts(accountId).map(([sessionId]) => sessionId);
+  for (const sessionId of new Set([...getChatOutboundSessionIds(accountId), ...withDraft])) {
+    const message = getChatOutboundMessages(accountId, sessionId).find(({ origin }) => origin);
+    const origin = message?.origin ?? getChatDraft(accountId, sessionId)?.origin;
+    if (!origin || (await db.getSessionDeletion(sessionId))) continue;
+    const held = await db.getSessionSyncTarget(sessionId);
+    if (held?.localCreationState) continue;
+    const createdAt = message && new Date(message.ts).toISOString();
+    // The service's own record is listed only once it has a conversation.
+    await engine.persistSession(
+      held
+        ? { ...held, localCreationState: 'created' }
+        : buildLocalSessionDraft(origin, accountId, sessionId, createdAt),
+    );
+    useSessionsStore.getState().upsertSessions(await db.getSessions([sessionId]));
+  }
+}
+
 const isDeleted = (sessionId: string): Promise<boolean> =>
   sessionAccountClient.getSession(sessionId).then(
     ({ deletedAt }) => !!deletedAt,
@@ -22,35 +48,16 @@ const isDeleted = (sessionId: string): Promise<boolean> =>
   );
 
 /**
- * A forced sign-out wipes the database and keeps what was written and not sent. Where that was the
- * first of a session, nobody else can bring the session back into the lists: it is made again from
- * the message, or from the text that still stands in its composer. Where an agent of a room has begun
- * anew meanwhile, its next session takes the words over.
+ * An agent of a room may have begun anew during the sign-out, and the wiped database does not tell that
+ * its former session is deleted. What was written there goes to the next one, as after any deletion.
  */
-export async function restoreStrandedDrafts(
-  accountId: string,
-  engine: Pick<SyncEngine, 'persistSession'>,
-): Promise<void> {
-  const withDraft = getChatDrafts(accountId).map(([sessionId]) => sessionId);
-  for (const sessionId of new Set([...getChatOutboundSessionIds(accountId), ...withDraft])) {
-    const messages = getChatOutboundMessages(accountId, sessionId);
-    const draft = getChatDraft(accountId, sessionId);
-    const message = messages.find(({ origin }) => origin);
-    const origin = message?.origin ?? draft?.origin;
-    if (await db.getSessionDeletion(sessionId)) continue;
-    const held = await db.getSessionSyncTarget(sessionId);
-    const hasPlace = [draft, ...messages].some((written) => written?.place);
-    if (!held && hasPlace && (await isDeleted(sessionId)))
-      showSessionDeletion(sessionId, accountId);
-    if (!origin) continue;
-    if (held?.localCreationState) continue;
-    const createdAt = message && new Date(message.ts).toISOString();
-    // The service's own record is listed only once it has a conversation.
-    await engine.persistSession(
-      held
-        ? { ...held, localCreationState: 'created' }
-        : buildLocalSessionDraft(origin, accountId, sessionId, createdAt),
-    );
-    useSessionsStore.getState().upsertSessions(await db.getSessions([sessionId]));
+export async function passOnStrandedWords(accountId: string): Promise<void> {
+  const drafts = getChatDrafts(accountId).filter(([, { place, isOrphan }]) => place && !isOrphan);
+  const waiting = getChatOutboundSessionIds(accountId).filter((sessionId) =>
+    getChatOutboundMessages(accountId, sessionId).some(({ place }) => place),
+  );
+  for (const sessionId of new Set([...drafts.map(([id]) => id), ...waiting])) {
+    if (await db.getSessionSyncTarget(sessionId)) continue;
+    if (await isDeleted(sessionId)) showSessionDeletion(sessionId, accountId);
   }
 }
