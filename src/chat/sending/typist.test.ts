@@ -208,8 +208,8 @@ it('all that was typed arrives once or stands in its chat, whatever comes betwee
             await interruptOnPhone(phone, interruption, screen);
           },
         },
-        // The composer holds a text once that is typed again while it comes back.
-        toType.map((given, index) => ({ ...given, text: `${given.text} ${index}` })),
+        // A text that comes back under the same text stands there once, so no two may be alike.
+        toType.map((given, index) => ({ ...given, text: `${given.text} #${index}` })),
       );
       await rest(world, sessionId);
 
