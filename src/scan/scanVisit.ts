@@ -76,9 +76,9 @@ export function createScanVisit(host: ScanHost) {
 
   /** Without this, a code that is still held up would bring its question or request back at once. */
   function isStillHeldUp(text: string): boolean {
-    if (Date.now() - held.seenAt >= OUT_OF_VIEW_MS) held.texts.clear();
+    if (performance.now() - held.seenAt >= OUT_OF_VIEW_MS) held.texts.clear();
     if (!held.texts.has(text)) return false;
-    held.seenAt = Date.now();
+    held.seenAt = performance.now();
     return true;
   }
 
@@ -110,7 +110,7 @@ export function createScanVisit(host: ScanHost) {
       if (!payload) return;
       await follow(payload);
       held.texts.add(text);
-      held.seenAt = Date.now();
+      held.seenAt = performance.now();
     },
 
     async handlePickQrImage(): Promise<void> {

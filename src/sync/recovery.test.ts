@@ -163,3 +163,21 @@ test.each([
   await expectCurrent(world, page);
   expect(steps).toBeGreaterThan(2);
 });
+
+test('a clock that is put back holds up neither a message nor a new conversation', async () => {
+  const { control, phone, addSession } = await start();
+  const chat = phone.app.openChat('chat');
+  await phone.idle();
+  control.next('chat.enqueue', { type: 'refuse', error: 'machine_offline' }, 2);
+  control.next('session.history.sync', { type: 'refuse' });
+  void chat.say('Go');
+  addSession('new');
+  await phone.idle();
+  expect(control.received('chat')).toEqual([]);
+  expect(phone.listed.some(({ id }) => id === 'new')).toBe(false);
+
+  phone.clock.putBack(3_600_000);
+  await phone.pass(10_000);
+  expect(control.received('chat')).toMatchObject([{ text: 'Go' }]);
+  expect(phone.listed.some(({ id }) => id === 'new')).toBe(true);
+});

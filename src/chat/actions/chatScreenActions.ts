@@ -69,7 +69,7 @@ export function createChatScreenActions(
 
   async function sendBeside(besideDraft: ComposerContents, options: SendOptions): Promise<void> {
     const { text } = besideDraft;
-    if (sentBeside.text === text && Date.now() < sentBeside.until) return;
+    if (sentBeside.text === text && performance.now() < sentBeside.until) return;
     sentBeside = { text, until: Number.POSITIVE_INFINITY };
     let isTaken = false;
     const onTaken = () => {
@@ -77,7 +77,7 @@ export function createChatScreenActions(
       options.onTaken?.();
     };
     await sender.handleSend({ besideDraft, ...options, onTaken });
-    sentBeside = { text, until: isTaken ? Date.now() + DOUBLE_TAP_MS : 0 };
+    sentBeside = { text, until: isTaken ? performance.now() + DOUBLE_TAP_MS : 0 };
   }
 
   function inserted(message: string): void {

@@ -5,6 +5,7 @@ export interface ExchangedText {
   text: string;
   /** The text that the field has reported last. */
   before: string;
+  /** By `performance.now`. */
   until: number;
 }
 
@@ -16,7 +17,7 @@ const EMPTIED_AFTER_MS = 300;
 export const exchanged = (before: string, text: string): ExchangedText => ({
   before,
   text,
-  until: Date.now() + (text ? SEEN_AFTER_MS : EMPTIED_AFTER_MS),
+  until: performance.now() + (text ? SEEN_AFTER_MS : EMPTIED_AFTER_MS),
 });
 
 /** A phone's field shows late what the app puts into it. A browser's never does. */

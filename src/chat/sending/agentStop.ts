@@ -48,14 +48,14 @@ export function createAgentStop(chat: ChatSession, tell: (text: PlainMessageKey)
       const { agentType, workDir, session } = chat.getState();
       const agentSessionId = session?.agentSessionId ?? null;
       const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
-      const askedAt = Date.now();
+      const askedAt = performance.now();
       try {
         await requestChatAbort(chat.send, params);
       } catch {
         if (isCurrent()) giveUp();
         return;
       }
-      if (Date.now() - askedAt > ANSWER_WAIT_MS) return;
+      if (performance.now() - askedAt > ANSWER_WAIT_MS) return;
       mutateActiveChatSession(sessionId, (conversation) => conversation.clearPendingRun());
     },
 

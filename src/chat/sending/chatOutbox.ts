@@ -207,9 +207,10 @@ export function createChatOutbox(
     if (!held || held.awaitsFiles) return undefined;
     if (attemptsUnderWay.has(held.id)) return { held, waitMs: RETRY_PAUSE_MS };
     const triedAt = toMs(held.lastAttemptAt);
-    // The clock may have been put back since.
-    const paused = triedAt === held.ts ? RETRY_PAUSE_MS : Math.max(0, Date.now() - triedAt);
-    return { held, waitMs: Math.max(0, RETRY_PAUSE_MS - paused) };
+    const paused = Date.now() - triedAt;
+    // A try that lies ahead was made before the clock was put back.
+    const isDue = triedAt === held.ts || paused < 0 || paused >= RETRY_PAUSE_MS;
+    return { held, waitMs: isDue ? 0 : RETRY_PAUSE_MS - paused };
   }
 
   const sendWaiting = () =>

@@ -78,7 +78,7 @@ export function createChatSender(
     if (awaitsFiles) void complete(id, typed);
     advance(message, { type: 'submitted', ...submitted });
     if (!besideDraft) {
-      draft.take();
+      draft.take(id);
       hooks.onDraftTaken();
     }
     onTaken?.();
@@ -91,7 +91,8 @@ export function createChatSender(
     const uploaded = await draft.bringFiles(id, files);
     if (!find(id)) return;
     typedAs.set(id, { text, attachments: uploaded });
-    if (uploaded.length < files.length) return inTurn(() => outbox.giveBackFrom({ id }));
+    if (uploaded.length < files.length || uploaded.some(isUnfinished))
+      return inTurn(() => outbox.giveBackFrom({ id }));
     const attachments = uploaded.map(toAttachment);
     const content = composeAttachmentMessageContent(text, attachments);
     advance({ id }, { type: 'completed', content, attachments });

@@ -1,7 +1,7 @@
 import type { ChatSession } from '@/chat/session/chatSession';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
-import { isUnfinished } from '@/chat/uploads/uploadTask';
+import { isStuck, isUnfinished } from '@/chat/uploads/uploadTask';
 import { endAll } from '@/model/screen/whenever';
 import { deepEqual } from '@/model/value/deepEqual';
 import {
@@ -31,6 +31,8 @@ import {
 import { createComposerField } from './composerField';
 import { draftAfterRestart, readStoredContents } from './storedContents';
 
+type Moving = Pick<ChatDraft, 'becomes' | 'leaving' | 'returned'>;
+
 const EMPTY: ChatDraft = { text: '', attachments: [] };
 
 const textOf = (draft: ChatDraft) => toPersistedDraft(contentsOfDraft(draft));
@@ -58,9 +60,6 @@ export function createComposerDraft(
 
   /** The stored draft as this composer has last written or read it. */
   let known = EMPTY;
-  let becomes = newMessageId();
-  let leaving: NonNullable<ChatDraft['leaving']> = [];
-  let returned: readonly string[] = [];
   /** Comes in front of what stands in the field, as soon as no input method is at work there. */
   let returning: ComposerContents | null = null;
   /** The draft proper, while the composer holds a waiting message that is being edited. */
@@ -70,31 +69,35 @@ export function createComposerDraft(
   let typedEarly = '';
   let end: (() => void) | undefined;
 
+  const stored = () => getChatDraft(accountId, sessionId) ?? EMPTY;
+
   /** Nobody asks for the place of a chat that is closed, but what was written there tells it. */
   function place() {
-    const messages = getChatOutboundMessages(accountId, sessionId);
-    const written = [getChatDraft(accountId, sessionId), ...messages];
+    const written = [stored(), ...getChatOutboundMessages(accountId, sessionId)];
     const own = session?.place();
-    return own?.machineId ? own : (written.find((text) => text?.place)?.place ?? own);
+    return own?.machineId ? own : (written.find((text) => text.place)?.place ?? own);
   }
 
-  const isOver = () =>
-    isChatSessionDeleted(sessionId) || !!getChatDraft(accountId, sessionId)?.isOrphan;
+  const isOver = () => isChatSessionDeleted(sessionId) || !!stored().isOrphan;
 
   /** By what the draft finds a session again when its own is gone. */
   function whereabouts(): Pick<ChatDraft, 'place' | 'origin' | 'isOrphan'> {
     if (isOver()) return { place: place(), isOrphan: true };
     const record = session?.getState().session;
-    const origin = record ? draftOriginOf(record) : getChatDraft(accountId, sessionId)?.origin;
-    return { place: place(), origin };
+    return { place: place(), origin: record ? draftOriginOf(record) : stored().origin };
   }
 
   /** Its session is deleted and no other takes the words. They last as long as this composer. */
   const isAlone = () => isChatSessionDeleted(sessionId) && !place();
 
-  function write(draft: ComposerContents): void {
+  /**
+   * What moves between the draft and the outbound cache is read from the stored draft each time: the
+   * chat may have been closed and opened again, and each of its composers writes there.
+   */
+  function write(draft: ComposerContents, moved: Moving = {}): void {
     if (isAlone()) return;
-    const moving = { becomes, leaving, returned: [...returned] };
+    const { becomes = newMessageId(), leaving, returned } = stored();
+    const moving = { becomes, leaving, returned, ...moved };
     known = { ...toPersistedDraft(draft), ...moving, ...whereabouts() };
     saveChatDraft(accountId, sessionId, known);
   }
@@ -136,10 +139,9 @@ export function createComposerDraft(
 
   /** The chat that was here before may give a refused message back after it has closed. */
   function followStored(): void {
-    const stored = getChatDraft(accountId, sessionId) ?? EMPTY;
-    if (deepEqual(textOf(stored), textOf(known)) || (stored === EMPTY && isAlone())) return;
-    known = stored;
-    if (stored.becomes) becomes = stored.becomes;
+    const draft = stored();
+    if (deepEqual(textOf(draft), textOf(known)) || (draft === EMPTY && isAlone())) return;
+    known = draft;
     const { text, attachments } = readStoredContents(address);
     const shown = aside ?? contents();
     if (shown.text && text.endsWith(`\n\n${shown.text}`)) {
@@ -157,18 +159,17 @@ export function createComposerDraft(
 
   /** The app may have died while texts moved between the draft and the outbound cache. */
   function settleStored(): void {
-    const stored = getChatDraft(accountId, sessionId);
+    const { returned } = stored();
     const advance = ({ id }: { id: string }, type: 'withdrawn' | 'refused') =>
       advanceOutgoingMessage({ accountId, sessionId, id }, { type });
     for (const message of getChatOutboundMessages(accountId, sessionId))
-      if (stored?.returned?.includes(message.id)) advance(message, 'withdrawn');
+      if (returned?.includes(message.id)) advance(message, 'withdrawn');
 
-    const restart = draftAfterRestart(address, becomes);
+    const restart = draftAfterRestart(address, newMessageId());
     if (!restart) return;
-    leaving = restart.draft.leaving;
     saveChatDraft(accountId, sessionId, { ...restart.draft, ...whereabouts() });
     for (const message of restart.returning) advance(message, 'refused');
-    if (leaving.length > 0) settled().catch(() => {});
+    if (restart.draft.leaving.length > 0) settled().catch(() => {});
   }
 
   /**
@@ -203,9 +204,8 @@ export function createComposerDraft(
   function inheritFirst(): void {
     const left = takeLeftBehind();
     if (!left) return;
-    const stored = getChatDraft(accountId, sessionId);
     const draft = toPersistedDraft(joinContents([left, readStoredContents(address)]));
-    saveChatDraft(accountId, sessionId, { ...stored, ...draft, ...whereabouts() });
+    saveChatDraft(accountId, sessionId, { ...stored(), ...draft, ...whereabouts() });
   }
 
   /**
@@ -213,15 +213,11 @@ export function createComposerDraft(
    * tells so. Fails when it cannot be stored.
    */
   async function settled(): Promise<void> {
-    const left = new Set(leaving.map(({ id }) => id));
+    const left = stored().leaving ?? [];
     await flushChatOutboundStorage();
-    leaving = leaving.filter(({ id }) => !left.has(id));
-    const stored = getChatDraft(accountId, sessionId);
-    if (end) save();
-    else if (stored?.leaving) {
-      const others = stored.leaving.filter(({ id }) => !left.has(id));
-      saveChatDraft(accountId, sessionId, { ...stored, leaving: others });
-    }
+    const draft = stored();
+    const leaving = draft.leaving?.filter(({ id }) => !left.some((message) => message.id === id));
+    saveChatDraft(accountId, sessionId, { ...draft, leaving });
     await flushChatDraftStorage().catch(() => {});
   }
 
@@ -233,24 +229,21 @@ export function createComposerDraft(
     bringFiles: uploads.bringFiles,
 
     /** The id of the message that it will be. */
-    becomes: () => becomes,
+    becomes: () => stored().becomes ?? newMessageId(),
 
     /** The session's place has become known, or its conversation has begun. */
     tellWhereabouts(): void {
-      const stored = getChatDraft(accountId, sessionId);
-      if (stored) saveChatDraft(accountId, sessionId, { ...stored, ...whereabouts() });
+      saveChatDraft(accountId, sessionId, { ...stored(), ...whereabouts() });
       inherit();
     },
 
     /** Empties the composer: its contents have become that message. */
-    take(): void {
+    take(id: string): void {
       const sent = contents();
-      leaving = [...leaving, { id: becomes, ...toPersistedDraft(sent) }];
-      becomes = newMessageId();
-      returned = [];
+      const leaving = [...(stored().leaving ?? []), { id, ...toPersistedDraft(sent) }];
       show(NO_CONTENTS);
       field.sent(sent.text);
-      save();
+      write(whole(), { becomes: newMessageId(), leaving });
       // Whoever sends it may be another, as when the person has gone to another chat.
       settled().catch(() => {});
     },
@@ -259,15 +252,24 @@ export function createComposerDraft(
 
     /** Takes back messages that were not sent, in front of what has been typed since. */
     async restore(messages: readonly { id: string; typed: ComposerContents }[]): Promise<void> {
-      const failed = joinContents(messages.map(({ typed }) => typed));
-      const ids = messages.map(({ id }) => id);
-      returned = [...returned, ...ids];
-      leaving = leaving.filter(({ id }) => !ids.includes(id));
+      const { leaving, returned = [] } = stored();
+      // Files of two messages may fail at once, and the later message comes back with each.
+      const back = messages.filter(({ id }) => !returned.includes(id));
+      const failed = joinContents(back.map(({ typed }) => typed));
+      const moved = {
+        leaving: leaving?.filter(({ id }) => !back.some((message) => message.id === id)),
+        returned: [...returned, ...back.map(({ id }) => id)],
+      };
       if (end) {
         returning = joinContents([returning ?? NO_CONTENTS, failed]);
-        write(whole());
+        write(whole(), moved);
         bringBackSoon();
-      } else write(mergeFailedSend(failed, readStoredContents(address)));
+      } else {
+        write(mergeFailedSend(failed, readStoredContents(address)), moved);
+        // A file that has failed is in no stored draft.
+        const standing = uploads.getState().uploadTasks;
+        uploads.replacePendingAttachments([...standing, ...failed.attachments.filter(isStuck)]);
+      }
       await flushChatDraftStorage().catch(() => {});
     },
 

@@ -45,7 +45,7 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
     exchange = { ...exchanged(before, text), isTyping: false };
   }
 
-  const unseen = () => (exchange && Date.now() < exchange.until ? exchange : null);
+  const unseen = () => (exchange && performance.now() < exchange.until ? exchange : null);
 
   function type(reported: string): void {
     const last = unseen();

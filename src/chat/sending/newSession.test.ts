@@ -4,7 +4,7 @@ import { HOME } from '../../../local-service/server';
 
 const workspace = { workspaceRoomId: ROOM, workspaceAgentIdentityId: 'a' };
 
-it.each(['here', 'elsewhere', 'elsewhere, with the app closed'])(
+it.each(['here', 'elsewhere', 'elsewhere, with the app closed', 'elsewhere, during a sign-out'])(
   'what was written for an agent stands in its new chat, when it begins anew %s',
   async (where) => {
     const world = await roomWorld({ inRoom: ['a'] });
@@ -23,6 +23,7 @@ it.each(['here', 'elsewhere', 'elsewhere, with the app closed'])(
 
     if (where.endsWith('closed')) phone.kill();
     else chat.close();
+    if (where.endsWith('sign-out')) await phone.signOut();
     if (where === 'here') {
       phone.disturb = ({ name }) => (name === 'chat.enqueue' ? 'drop' : 'pass');
       control.setMachineOnline(HOME.machineId, true);
@@ -33,6 +34,7 @@ it.each(['here', 'elsewhere', 'elsewhere, with the app closed'])(
     } else control.restartRoomAgent(ROOM, 'a');
     control.setMachineOnline(HOME.machineId, true);
     if (where.endsWith('closed')) await phone.launch();
+    if (where.endsWith('sign-out')) await phone.signIn();
     await phone.pass(60_000);
 
     const next = bindingOf('a')?.kivoSessionId ?? '';

@@ -201,6 +201,34 @@ test('a file that goes up while its chat is left stands there on coming back', a
   expect((await openAgain()).tasks()).toMatchObject([{ name: 'film.mp4', progress: 1 }]);
 });
 
+test.each(['in the composer', 'for a message'])(
+  'a file that goes up %s when the sign-in ends has failed, and is removed by hand',
+  async (where) => {
+    const { control, phone, open, until, received } = await startChatWorld();
+    control.next('fs.transfer.finish', { type: 'hang' });
+    const before = await open();
+    void before.uploads.addFiles([file('film.mp4', 'hello')]);
+    before.draft.setText('Look');
+    await until(() => before.uploads.getState().uploadTasks[0]?.progress);
+    if (where === 'for a message') void before.actions.handleComposerSend();
+    void phone.signOut();
+    before.close();
+    await phone.pass(60_000);
+    await phone.signIn();
+    await phone.idle();
+
+    const chat = await open();
+    const [film] = chat.uploads.getState().uploadTasks;
+    expect(film).toMatchObject({ name: 'film.mp4', aborted: true });
+    for (const _ of ['first', 'second']) await chat.actions.handleComposerSend();
+    expect([chat.text(), received()]).toEqual(['Look', []]);
+    chat.uploads.cancelUpload(film?.id ?? '');
+    await chat.actions.handleComposerSend();
+    await until(() => received().length);
+    expect(received()).toEqual(['Look']);
+  },
+);
+
 test('files that were picked while the machine dropped off are told about once', async () => {
   const { uploads, isOnline, pickDocuments, tasks, send, alert } = await composer();
   pickDocuments.mockImplementation(async () => {

@@ -166,7 +166,9 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       if (isMachineAway(error)) return 'offline';
       ports.alert(describeFailed(i18n.t('upload_failed'), error));
     } finally {
-      running.delete(id);
+      const last = list.latest(id);
+      // The sign-in has ended meanwhile. Whoever comes back finds that the file has failed.
+      if (running.delete(id) && last && isUnfinished(last)) list.change(id, { aborted: true });
       hasEnded();
     }
     return undefined;
@@ -204,6 +206,8 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   return {
     getState: list.getState,
     subscribe: list.subscribe,
+    /** Something of it is in no draft, and may be a message's. */
+    isAtWork: () => running.size > 0 || list.getState().isUploading,
 
     /**
      * Uploads go there from now on, and those for another place are aborted. After the returned
@@ -236,7 +240,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     replacePendingAttachments: (next: readonly ChatUploadTask[]) => list.show(asTheyAre(next)),
     /**
      * For a message that leaves the composer while its files go up. Gives them when each has ended,
-     * without those that have failed.
+     * without those of whose failure the person has been told.
      */
     async bringFiles(messageId: string, files: readonly ChatUploadTask[]) {
       const cancel = () => {
@@ -245,7 +249,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       filesUnderWay.set(messageId, { attachments: [...files], cancel });
       await Promise.all(files.map(({ id }) => ends.get(id)));
       filesUnderWay.delete(messageId);
-      return asTheyAre(files).filter((task) => !isUnfinished(task));
+      return asTheyAre(files);
     },
     clearPendingAttachments: () => list.show([]),
   };

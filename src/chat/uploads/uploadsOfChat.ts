@@ -19,7 +19,7 @@ export function uploadsOfChat(
 ) {
   const key = `${accountId} ${sessionId}`;
   const known = left.get(key);
-  const uploads = known?.getState().isUploading
+  const uploads = known?.isAtWork()
     ? known
     : createChatUploads(ports, {
         isSignedIn,
@@ -34,7 +34,7 @@ export function uploadsOfChat(
     ...uploads,
     /** The chat is closed. */
     leave(): void {
-      if (uploads.getState().isUploading) left.set(key, uploads);
+      if (uploads.isAtWork()) left.set(key, uploads);
       else left.delete(key);
     },
   };

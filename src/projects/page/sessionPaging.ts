@@ -81,7 +81,7 @@ export function createSessionPaging(projectId: string, { load, connectivity }: D
   const loads = currentOnly();
   let next: { before?: number } | null = null;
   let gestureMayLoad = false;
-  let lastScrollAt = 0;
+  let lastScrollAt = Number.NEGATIVE_INFINITY;
 
   async function loadPage(): Promise<void> {
     if (!projectId || !next || store.getState().pageLoading) return;
@@ -134,8 +134,8 @@ export function createSessionPaging(projectId: string, { load, connectivity }: D
     reachEnd,
     /** `remaining` is what lies below the visible part, in heights of that part. */
     scroll(remaining: number): void {
-      if (Date.now() - lastScrollAt > GESTURE_REST_MS) beginGesture();
-      lastScrollAt = Date.now();
+      if (performance.now() - lastScrollAt > GESTURE_REST_MS) beginGesture();
+      lastScrollAt = performance.now();
       if (remaining <= END_THRESHOLD) reachEnd();
     },
   };

@@ -165,7 +165,8 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       // Where the picker leaves the keyboard, typing on searches in it, or leads past it.
       else write(next, getMentionQuery(next) === null ? { pickerOpen: false } : {});
       // What came back on request has been seen.
-      const isUnseen = notice !== null && exchange?.before === '' && Date.now() <= exchange.until;
+      const isUnseen =
+        notice !== null && exchange?.before === '' && performance.now() <= exchange.until;
       if (isUnseen) void keepApart(exchange.text);
     },
 

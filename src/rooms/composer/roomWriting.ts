@@ -133,7 +133,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     /** What the person means by a text that the field reports. */
     asTyped(reported: string): string {
       const { text, exchange } = getState();
-      if (!exchange || Date.now() > exchange.until) return reported;
+      if (!exchange || performance.now() > exchange.until) return reported;
       store.setState({ exchange: { ...exchange, before: reported } });
       return fieldLags ? typedUnseen(reported, text, exchange.before) : reported;
     },

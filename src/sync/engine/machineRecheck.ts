@@ -20,10 +20,10 @@ export class MachineRecheck {
   start(sessionId: string): void {
     this.cancel();
     const isCurrent = this.runs.begin();
-    const deadline = Date.now() + MACHINE_RECOVERY_WINDOW_MS;
+    const deadline = performance.now() + MACHINE_RECOVERY_WINDOW_MS;
     const look = async () => {
       const isOnline = await this.isOnline(sessionId);
-      const left = deadline - Date.now();
+      const left = deadline - performance.now();
       if (isOnline || left <= 0 || !isCurrent()) return;
       this.timer = setTimeout(
         () => void this.refreshMachines().then(look, look),

@@ -42,7 +42,7 @@ export class SessionActivities {
     this.heard += 1;
     const { heard } = this;
     const known = this.known.get(sessionId);
-    const now = Date.now();
+    const now = performance.now();
     const looksAlike = known && activityProjectionEqual(known.activity, activity);
     if (looksAlike && now - known.storedAt < ACTIVITY_CHECKPOINT_MS) {
       this.known.set(sessionId, { ...known, activity, heard });
@@ -55,7 +55,7 @@ export class SessionActivities {
 
   /** Stores the times that have been in memory alone for a while. */
   async flush(): Promise<void> {
-    const now = Date.now();
+    const now = performance.now();
     const due = [...this.known].filter(
       ([, { storedAt }]) => now - storedAt >= ACTIVITY_CHECKPOINT_MS,
     );

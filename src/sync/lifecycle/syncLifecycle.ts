@@ -22,7 +22,7 @@ import { boundNotifier } from '@/sync/lifecycle/boundNotifier';
 import { createChangeHandlers } from '@/sync/lifecycle/createChangeHandlers';
 import { resetPersonalCaches } from '@/sync/lifecycle/localData';
 import { logConnectivity } from '@/sync/lifecycle/logConnectivity';
-import { restoreStrandedDrafts } from '@/sync/outbound/restoreStrandedDrafts';
+import { passOnStrandedWords, restoreStrandedDrafts } from '@/sync/outbound/restoreStrandedDrafts';
 import { buildRelayClientUrl, buildRelayUrl } from '@/sync/relay/connection/relayUrl';
 import { everyLook } from '@/sync/relay/everyLook';
 import { RelayManager } from '@/sync/relay/relayManager';
@@ -132,7 +132,7 @@ export class SyncLifecycle {
   private async takeRefusal(refused: string): Promise<void> {
     if (accessToken() === refused) await getProfile().catch(() => {});
     if (!this.isCurrent) return;
-    const now = Date.now();
+    const now = performance.now();
     if (accessToken() !== refused || now - this.lastRefusedAt > REFUSALS_FORGOTTEN_MS) {
       this.refusals = 0;
     }
@@ -257,12 +257,16 @@ export class SyncLifecycle {
     await this.restoreDrafts();
   });
 
-  /** Once after the start, and once after each loss. */
+  /** Once after the start, and once after each loss; after a failure with the next recovery. */
   private async restoreDrafts(): Promise<void> {
     if (!this.isCurrent || !this.mayLackDrafts) return;
     this.mayLackDrafts = false;
-    await restoreStrandedDrafts(this.accountId, this.engine).catch((error) =>
-      logFailure('restoring draft sessions failed', error),
-    );
+    try {
+      await restoreStrandedDrafts(this.accountId, this.engine);
+      await passOnStrandedWords(this.accountId);
+    } catch (error) {
+      this.mayLackDrafts = true;
+      logFailure('restoring draft sessions failed', error);
+    }
   }
 }

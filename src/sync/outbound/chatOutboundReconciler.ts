@@ -121,8 +121,8 @@ export class ChatOutboundReconciler {
   /** The next pause begins before the question leaves, so that it holds whatever becomes of that. */
   private takeTurn(key: string): boolean {
     const { attempts, at } = this.pauses.get(key) ?? { attempts: 0, at: 0 };
-    if (at > Date.now()) return false;
-    const next = { attempts: attempts + 1, at: Date.now() + backoff(attempts, QUERY_PAUSE) };
+    if (at > performance.now()) return false;
+    const next = { attempts: attempts + 1, at: performance.now() + backoff(attempts, QUERY_PAUSE) };
     this.pauses.set(key, next);
     return true;
   }

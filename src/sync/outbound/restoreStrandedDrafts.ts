@@ -1,3 +1,4 @@
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { db } from '@/storage/database/db';
 import { getChatDraft, getChatDrafts } from '@/storage/documents/chatDrafts';
@@ -5,8 +6,10 @@ import {
   getChatOutboundMessages,
   getChatOutboundSessionIds,
 } from '@/storage/documents/chatOutbound';
+import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 import type { SyncEngine } from '@/sync/engine/syncEngine';
+import { showSessionDeletion } from '@/sync/showSessionChanges';
 
 /**
  * A forced sign-out wipes the database and keeps what was written and not sent. Where that was the
@@ -32,5 +35,29 @@ export async function restoreStrandedDrafts(
         : buildLocalSessionDraft(origin, accountId, sessionId, createdAt),
     );
     useSessionsStore.getState().upsertSessions(await db.getSessions([sessionId]));
+  }
+}
+
+const isDeleted = (sessionId: string): Promise<boolean> =>
+  sessionAccountClient.getSession(sessionId).then(
+    ({ deletedAt }) => !!deletedAt,
+    (error) => {
+      if (apiErrorStatus(error) === 404) return true;
+      throw error;
+    },
+  );
+
+/**
+ * An agent of a room may have begun anew during the sign-out, and the wiped database does not tell that
+ * its former session is deleted. What was written there goes to the next one, as after any deletion.
+ */
+export async function passOnStrandedWords(accountId: string): Promise<void> {
+  const drafts = getChatDrafts(accountId).filter(([, { place, isOrphan }]) => place && !isOrphan);
+  const waiting = getChatOutboundSessionIds(accountId).filter((sessionId) =>
+    getChatOutboundMessages(accountId, sessionId).some(({ place }) => place),
+  );
+  for (const sessionId of new Set([...drafts.map(([id]) => id), ...waiting])) {
+    if (await db.getSessionSyncTarget(sessionId)) continue;
+    if (await isDeleted(sessionId)) showSessionDeletion(sessionId, accountId);
   }
 }

@@ -409,8 +409,7 @@ export class RelayManager {
       () => {
         const current = this.getUserConnectivitySnapshot();
         const isDown = current.phase === 'connecting' || current.phase === 'recovering';
-        const retryIsDue = (current.nextRetryAt ?? 0) <= this.environment.now();
-        if (isDown && retryIsDue) this.reconnectNow('watchdog');
+        if (isDown) this.reconnectNow('watchdog');
       },
       Math.max(patience, untilRetry),
     );

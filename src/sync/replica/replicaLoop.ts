@@ -74,7 +74,7 @@ export function replicaLoop<Work = void>(options: ReplicaLoopOptions<Work>): Rep
 
     requestLater(delayMs, added) {
       if (stopped) return;
-      const at = Date.now() + delayMs;
+      const at = performance.now() + delayMs;
       const work = later?.work ?? [];
       work.push(added);
       if (later && later.at <= at) return;

@@ -21,9 +21,8 @@ export function createLevelMeter() {
     level: readable(store),
     /** Takes null for silence. */
     hear(bytes: Uint8Array | null) {
-      // A clock that is put back must not stop the meter.
-      if (!isOn || Math.abs(Date.now() - shownAt) < METER_INTERVAL_MS) return;
-      shownAt = Date.now();
+      if (!isOn || performance.now() - shownAt < METER_INTERVAL_MS) return;
+      shownAt = performance.now();
       store.setState({ meterLevel: bytes ? estimatePcm16Level(bytes) : 0 });
     },
     turn(on: boolean) {

@@ -25,9 +25,9 @@ export async function startLiveCapture(
   if (!recorder) return undefined;
 
   const recognition = createRecognition(sessionId, owner, ports);
-  const began = Date.now();
+  const began = performance.now();
   const clock = setInterval(
-    () => owner.metered({ durationMillis: Date.now() - began }),
+    () => owner.metered({ durationMillis: performance.now() - began }),
     DURATION_MS,
   );
   const closeMicrophone = endAll(

@@ -50,7 +50,7 @@ export function createDesktopRoomMessages(ports: Ports) {
 
   /** The host is about to get the newest page. */
   function isHeldBack({ lastSequence }: Room, page: NewestPage): boolean {
-    const wait = patienceEnds - Date.now();
+    const wait = patienceEnds - performance.now();
     if (getShown().state !== 'loading' || wait <= 0 || page.messages.length === 0) return false;
     if (!isFarBehind(page.through, lastSequence, ROOM_PAGE_SIZE)) return false;
     void delay(wait).then(ports.onPatienceOver);
@@ -84,7 +84,7 @@ export function createDesktopRoomMessages(ports: Ports) {
     isLeftBehind: () => isLeftBehind,
 
     open(): void {
-      patienceEnds = Date.now() + NEWEST_PATIENCE_MS;
+      patienceEnds = performance.now() + NEWEST_PATIENCE_MS;
     },
 
     /**

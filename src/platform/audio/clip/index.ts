@@ -12,7 +12,7 @@ function recordFrom(stream: MediaStream): Clip {
   // Also comes by itself, when the microphone is taken away; what was said until then is kept.
   const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve));
   recorder.start();
-  const began = Date.now();
+  const began = performance.now();
   const meter = meterOf(stream);
 
   function stop(): void {
@@ -22,7 +22,7 @@ function recordFrom(stream: MediaStream): Clip {
   }
 
   return {
-    status: () => ({ durationMillis: Date.now() - began, metering: meter?.decibels() }),
+    status: () => ({ durationMillis: performance.now() - began, metering: meter?.decibels() }),
     async finish() {
       stop();
       await stopped;

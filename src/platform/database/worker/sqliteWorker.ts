@@ -46,7 +46,7 @@ async function completeFilePool(): Promise<void> {
   }
 }
 
-async function openPool(module: object, giveUpAt = Date.now() + PATIENCE_MS) {
+async function openPool(module: object, giveUpAt = performance.now() + PATIENCE_MS) {
   const files = new AccessHandlePoolVFS(POOL.folder, module);
   try {
     await files.isReady();
@@ -57,7 +57,7 @@ async function openPool(module: object, giveUpAt = Date.now() + PATIENCE_MS) {
     await delay(RETRY_MS);
     await files.close();
     const isHeld = error instanceof DOMException && error.name === 'NoModificationAllowedError';
-    if (!isHeld || Date.now() > giveUpAt) throw error;
+    if (!isHeld || performance.now() > giveUpAt) throw error;
     return openPool(module, giveUpAt);
   }
 }

@@ -60,7 +60,7 @@ export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
     ports.toEnd({ animated: glides });
   }
 
-  const isCalm = () => Date.now() - lastArrival > CALM_MS;
+  const isCalm = () => performance.now() - lastArrival > CALM_MS;
 
   function letGo(hold: 'touch' | 'motion' | 'selection'): void {
     if (!holds.delete(hold) || holds.size > 0) return;
@@ -89,7 +89,7 @@ export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
       const isLower = position.viewHeight < last.viewHeight;
       last = position;
       const glidesToNews = hasNews && isCalm();
-      if (hasNews) lastArrival = Date.now();
+      if (hasNews) lastArrival = performance.now();
       if (holds.size > 0) {
         hasMissed ||= hasNews;
         // A hand is soon gone. What comes meanwhile takes nobody further away than they went.

@@ -31,6 +31,8 @@ function look(): void {
   if (!snapshot || snapshot.phase === 'connected' || getAppActivity() !== 'active') since = null;
   // An outage has lasted for a while when it is told, and longer when a screen opens in it.
   else since ??= Math.max(inFrontSince, snapshot.disconnectedAt ?? now);
+  // The clock has been put back.
+  if (since !== null && since > now) since = now;
   const waited = since === null ? 0 : now - since;
   const isBreak = since !== null && waited < BREAK_MS;
   const feedback = isBreak ? 'hidden' : resolveRelayConnectivityFeedback(snapshot, waited, 0);

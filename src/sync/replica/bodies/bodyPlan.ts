@@ -12,7 +12,7 @@ export interface BodyReplicaRetry {
   machineId: string;
   targetRevision: number;
   attempts: number;
-  /** Epoch milliseconds. */
+  /** By `performance.now`, as every `now` here. */
   nextAttemptAt: number;
 }
 

@@ -121,7 +121,7 @@ export class PersonalBodyReplicaSyncCoordinator {
   }
 
   private take(event: BodyPlanEvent): BodyReplicaCandidate[] {
-    const { plan, effects } = stepBodyPlan(this.plan, event, Date.now());
+    const { plan, effects } = stepBodyPlan(this.plan, event, performance.now());
     this.plan = plan;
     const candidates: BodyReplicaCandidate[] = [];
     for (const effect of effects) {
