@@ -28,8 +28,9 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
   const approval = useModelState(chat.transcript, openApproval);
   const { answeringOptionId, answeredPermissionId, ...failure } = useModelState(chat.permission);
   const obstacle = useModelState(chat.session, (facts) => facts.obstacle);
+  const readOnly = useModelState(chat.session, (facts) => facts.readOnly);
   const permission = approval?.permission;
-  if (!permission || permission.id === answeredPermissionId) return null;
+  if (!permission || readOnly || permission.id === answeredPermissionId) return null;
 
   const unreached = obstacle && obstacleText(obstacle);
   const reason = failure.isUnreached ? unreached : 'acp_permission_response_failed';
