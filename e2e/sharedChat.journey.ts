@@ -58,9 +58,10 @@ async function contentsOf(folder: string): Promise<Record<string, string>> {
 
 /** What can be pressed in a part of the screen. */
 const offered = (part: Locator) =>
-  part
-    .getByRole('button')
-    .evaluateAll((buttons) => buttons.map((one) => one.ariaLabel || one.textContent));
+  part.getByRole('button').evaluateAll((buttons) =>
+    // An icon is a letter of its own font.
+    buttons.map((one) => one.ariaLabel || one.textContent.replace(/\p{Co}/gu, '')),
+  );
 
 async function savedAs(page: Page, press: () => Promise<void>): Promise<string> {
   const [download] = await Promise.all([page.waitForEvent('download'), press()]);
@@ -70,7 +71,7 @@ async function savedAs(page: Page, press: () => Promise<void>): Promise<string> 
 test('on the phone, a viewer reads and saves what a chat shows, and changes none of it', async () => {
   const { page, before, filesOfOwner } = await openSharedChat(openPhone);
   await at(page, 'chat-header-details-btn').click();
-  expect(await offered(at(page, 'session-details'))).toEqual(['File Browser']);
+  expect(await offered(at(page, 'session-details'))).toEqual(['Close', 'File Browser']);
   await at(page, 'session-files').click();
 
   const panel = at(page, 'file-browser-panel');
