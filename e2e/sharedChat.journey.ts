@@ -40,7 +40,8 @@ async function openSharedChat(openApp: Stage['openApp']) {
   const { page, service } = app;
   const filesOfOwner = () => contentsOf(service.folder);
   const before = await filesOfOwner();
-  await transcript(page).getByText('Where is the plan?').waitFor();
+  // The picture lies outside the conversation's folder, but a message leads to it.
+  await transcript(page).locator('img.attachment-thumb').waitFor();
   await at(page, 'chat-readonly-bar').getByText('Maya').waitFor();
   return { ...app, before, filesOfOwner };
 }

@@ -389,7 +389,7 @@ describe('a machine that is shared with another account', () => {
       if (!ok) expect(error).toMatch('permission denied');
       return ok;
     };
-    return { service, token, sessionId, client, identity, isAllowed };
+    return { service, token, guest, sessionId, client, identity, isAllowed };
   }
 
   it('shows a viewer a conversation with its folder, and the files that it leads to', async () => {
@@ -415,7 +415,9 @@ describe('a machine that is shared with another account', () => {
   });
 
   it.each(['view', 'use'] as const)('lets who may "%s" it change files, or not', async (grant) => {
-    const { service, token, identity, isAllowed } = await visit(grant);
+    const { service, token, guest, identity, isAllowed } = await visit(grant);
+    const own = { userId: guest.id, machineId: HOME.machineId, workDir: 'project' };
+    const { id: sessionId } = service.control.addSession(own);
     const file = { name: 'new', targetPath: 'project', totalSize: 0 };
     const attachment = { ...identity, transferId: 't', rootPath: 'project', name: 'new' };
     for (const [method, params] of [
@@ -425,6 +427,7 @@ describe('a machine that is shared with another account', () => {
       ['fs.transfer.start', attachment],
       ['fs.export.markdown-pdf.setup', {}],
       ['fs.export.markdown-pdf', { path: 'project/b.md' }],
+      ['chat.enqueue', { ...identity, sessionId, clientMessageId: 'm', text: 'Change it' }],
     ] as const) {
       expect(await isAllowed(method, params), method).toBe(grant === 'use');
     }

@@ -1,4 +1,5 @@
 import { MachineError } from '../errors';
+import { admitViewer } from './admitViewer';
 import type { Daemon } from './daemon';
 import { agentMethods } from './methods/agents';
 import { capabilityMethods } from './methods/capabilities';
@@ -12,7 +13,6 @@ import { toolMethods } from './methods/tools';
 import { directTransferMethods, transferMethods } from './methods/transfers';
 import { upkeepMethods } from './methods/upkeep';
 import type { Caller } from './streams';
-import { admitViewer } from './viewerFiles';
 
 const methods = new Map([
   ...Object.entries(agentMethods),
@@ -44,8 +44,8 @@ export async function answerRequest(
   asked: Record<string, unknown>,
   caller: Caller,
 ): Promise<object> {
-  const isLimited = method.startsWith('fs.') && daemon.service.machine.isViewer(caller.accountId);
-  const params = isLimited ? await admitViewer(daemon, method, asked, caller) : asked;
+  const isViewer = daemon.service.machine.isViewer(caller.accountId);
+  const params = isViewer ? await admitViewer(daemon, method, asked, caller) : asked;
   const direct = params.protocolVersion === undefined && withoutIdentity.get(method);
   if (direct) return direct(params as never, daemon, caller);
   const answer = methods.get(method);

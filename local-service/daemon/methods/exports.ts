@@ -3,9 +3,9 @@ import { basename, join } from 'node:path';
 import { type Zippable, zipSync } from 'fflate';
 import { textPdf } from '../../demo/textPdf';
 import { MachineError } from '../../errors';
+import { archivesOf } from '../admitViewer';
 import type { Files } from '../files';
 import type { Methods } from '../method';
-import { archivesOf } from '../viewerFiles';
 
 /** A folder that has not changed gives the same zip. */
 const SAME_TIME = new Date(2000, 0);

@@ -15,10 +15,13 @@ import type { Caller } from './streams';
 /** Where the zips lie that are made for an account. */
 export const archivesOf = ({ accountId }: Caller) => `~/.archives/${accountId}`;
 
+/** An agent that is told something could do anything on the machine. */
+const INSTRUCTING = /^(chat\.enqueue|chat\.queue\.edit|agent\.permission\.respond)$/;
+
 /**
- * Lets an account that may only look at the machine see the folders of the conversations that it can
- * read, the files to which their messages lead, and its own zips. Everything else is refused,
- * whatever "rootPath" the request names. Gives the request with the real path of its file.
+ * Lets an account that may only look at the machine change nothing there. Of the files, it sees the
+ * folders of the conversations that it can read, what their messages lead to, and its own zips,
+ * whatever "rootPath" a request names. Gives the request, with the real path of its file.
  */
 export async function admitViewer(
   daemon: Daemon,
@@ -26,6 +29,8 @@ export async function admitViewer(
   request: Record<string, unknown>,
   caller: Caller,
 ): Promise<Record<string, unknown>> {
+  if (INSTRUCTING.test(method)) throw new MachineError('permission denied');
+  if (!method.startsWith('fs.')) return request;
   const isReading = ['fs.ls', 'fs.read', 'fs.archive.zip'].includes(method);
   if (!isReading || typeof request.path !== 'string') throw new MachineError('permission denied');
 
