@@ -1,10 +1,13 @@
 import { createHash } from 'node:crypto';
-import { afterEach, expect, it } from 'vitest';
+import { symlink } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterEach, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import type { Machine } from '@/model/machine/machine';
 import type { RoomListItem } from '@/model/room/room';
 import type { Session } from '@/model/session/session';
 import { DEMO_PHONE as phone } from './control';
+import { writeFiles } from './demo/demoFiles';
 import { REQUIRED_CAPABILITIES } from './protocol';
 import { HOME, type LocalService, type LocalServiceOptions, startLocalService } from './server';
 import type { SignedIn } from './state/accounts';
@@ -353,6 +356,88 @@ it('keeps files inside the served folder', async () => {
     });
     expect(await client.request('fs.write', { path, content: '' })).toMatchObject({ ok: false });
   }
+});
+
+describe('a machine that is shared with another account', () => {
+  /** Another account with this grant, to which the conversation in "project" is shown. */
+  async function visit(permission: 'view' | 'use') {
+    const service = await start();
+    const { control, folder } = service;
+    await writeFiles(folder, {
+      'project/a.md': 'A',
+      'project-2/b.md': 'B',
+      'linked.md': 'L',
+      'picture #1.png': 'P',
+      '.ssh/id_rsa': 'secret',
+    });
+    await symlink(join(folder, '.ssh'), join(folder, 'project/out'));
+    const picture = { path: `${folder}/picture #1.png`, name: 'P', mimeType: 'image/png' };
+    const attachments = [{ ...picture, kind: 'image' }];
+    const { id: sessionId } = control.addSession({ ...HOME, workDir: 'project' }, [
+      { role: 'user', payload: JSON.stringify({ v: 1, type: 'user', content: '', attachments }) },
+      { role: 'agent', payload: 'Not `~/.ssh/id_rsa`, but [this](../linked.md#L1) in `~`.' },
+    ]);
+    const guest = control.addAccount('+8613900000009');
+    control.shareMachine(HOME.machineId, guest.id, permission);
+    control.showSession(sessionId, guest.id);
+    const { token } = control.signIn('+8613900000009');
+    const client = await connect(service, token);
+    await client.established();
+    const identity = await identityOf(service, token);
+    const isAllowed = async (method: string, params: object) => {
+      const { ok, error } = await client.request(method, params);
+      if (!ok) expect(error).toMatch('permission denied');
+      return ok;
+    };
+    return { service, token, guest, sessionId, client, identity, isAllowed };
+  }
+
+  it('shows a viewer a conversation with its folder, and the files that it leads to', async () => {
+    const { client, identity, sessionId, isAllowed } = await visit('view');
+    const history = { ...identity, sessionId, syncId: 's', afterRevision: 0, limit: 9 };
+    const { payload } = await client.request<Page>('session.history.sync', history);
+    expect(payload.mutations).toHaveLength(2);
+    const message = { ...identity, sessionId, clientMessageId: 'm', text: 'Hello' };
+    expect((await client.request('chat.enqueue', message)).ok).toBe(false);
+
+    const zip = await client.request<{ outputPath: string }>('fs.archive.zip', { path: 'project' });
+    expect(await isAllowed('fs.ls', { path: 'project' })).toBe(true);
+    const read = (path: string) => isAllowed('fs.read', { path, rootPath: path, encoding: 'auto' });
+    for (const path of ['project/a.md', '~/linked.md', 'picture #1.png', zip.payload.outputPath]) {
+      expect(await read(path), path).toBe(true);
+    }
+    const outside = ['~/.ssh/id_rsa', 'project/../.ssh/id_rsa', 'project/out/id_rsa', '~/none'];
+    for (const path of [...outside, 'project-2/b.md']) expect(await read(path), path).toBe(false);
+    for (const path of ['~', '__roots__', 'project/out', 'project-2']) {
+      expect(await isAllowed('fs.ls', { path }), path).toBe(false);
+      expect(await isAllowed('fs.archive.zip', { path }), path).toBe(false);
+    }
+  });
+
+  it.each(['view', 'use'] as const)('lets who may "%s" it change files, or not', async (grant) => {
+    const { service, token, guest, identity, isAllowed } = await visit(grant);
+    const own = { userId: guest.id, machineId: HOME.machineId, workDir: 'project' };
+    const { id: sessionId } = service.control.addSession(own);
+    const file = { name: 'new', targetPath: 'project', totalSize: 0 };
+    const attachment = { ...identity, transferId: 't', rootPath: 'project', name: 'new' };
+    for (const [method, params] of [
+      ['fs.write', { path: 'project/a.md', content: 'B' }],
+      ['fs.rename', { path: 'project/a.md', newName: 'b.md' }],
+      ['fs.transfer.start', file],
+      ['fs.transfer.start', attachment],
+      ['fs.export.markdown-pdf.setup', {}],
+      ['fs.export.markdown-pdf', { path: 'project/b.md' }],
+      ['chat.enqueue', { ...identity, sessionId, clientMessageId: 'm', text: 'Change it' }],
+    ] as const) {
+      expect(await isAllowed(method, params), method).toBe(grant === 'use');
+    }
+    // Its folder would be open to whoever begins a conversation there.
+    const place = { machineId: HOME.machineId, agentType: 'claude', workDir: '.ssh' };
+    for (const record of ['sessions', 'projects']) {
+      const { status } = await call(service, `POST /${record}`, token, place);
+      expect(status).toBe(grant === 'use' ? 200 : 403);
+    }
+  });
 });
 
 it('goes on with an upload where it stopped, and keeps two files of one name apart', async () => {

@@ -1,4 +1,5 @@
 import { MachineError } from '../errors';
+import { admitViewer } from './admitViewer';
 import type { Daemon } from './daemon';
 import { agentMethods } from './methods/agents';
 import { capabilityMethods } from './methods/capabilities';
@@ -33,13 +34,18 @@ const withoutIdentity = new Map(Object.entries(directTransferMethods));
 /** These requests carry the identity of the daemon, and their answers repeat it. */
 const PERSONAL = /^(chat\.|session\.|fs\.transfer\.)/;
 
+/** Somebody else's conversation can be read where it is shown, and no more. */
+const READING = new Set(['session.history.sync', 'session.tool.detail', 'session.refresh']);
+
 /** What a machine answers to a request that has reached it. */
 export async function answerRequest(
   daemon: Daemon,
   method: string,
-  params: Record<string, unknown>,
+  asked: Record<string, unknown>,
   caller: Caller,
 ): Promise<object> {
+  const isViewer = daemon.service.machine.isViewer(caller.accountId);
+  const params = isViewer ? await admitViewer(daemon, method, asked, caller) : asked;
   const direct = params.protocolVersion === undefined && withoutIdentity.get(method);
   if (direct) return direct(params as never, daemon, caller);
   const answer = methods.get(method);
@@ -53,6 +59,9 @@ export async function answerRequest(
   ) {
     throw new MachineError('daemon_identity_mismatch');
   }
-  if (typeof params.sessionId === 'string') daemon.requireSession(params.sessionId, caller);
+  if (typeof params.sessionId === 'string') {
+    if (READING.has(method)) daemon.requireReadable(params.sessionId, caller);
+    else daemon.requireSession(params.sessionId, caller);
+  }
   return { ...identity, ...(await answer(params as never, daemon, caller)) };
 }

@@ -26,6 +26,8 @@ export interface DaemonService {
   /** Takes the agents into the machine's record, where there are any, and gives what it holds. */
   reportAgents(agents: MachineAgentInfo[] | undefined): object;
   session(id: string): Session | undefined;
+  /** Those that an account may read on this machine: its own, and what others show it. */
+  sessionsFor(accountId: string): Session[];
   addSession(session: Omit<NewSession, 'machineId'>, messages: SeedMessage[]): void;
   projectFolder(accountId: string, fileBrowserRef: string): string | undefined;
   updateSession(id: string, patch: SessionPatch): void;
@@ -184,6 +186,11 @@ export class Daemon {
 
   requireSession(sessionId: string, caller: Caller): void {
     if (!this.belongsTo(sessionId, caller)) throw new MachineError('session_not_found');
+  }
+
+  requireReadable(sessionId: string, { accountId }: Caller): void {
+    const sessions = this.service.sessionsFor(accountId);
+    if (!sessions.some(({ id }) => id === sessionId)) throw new MachineError('session_not_found');
   }
 
   /** Tells the service how a conversation stands, at once or when back on the network. */

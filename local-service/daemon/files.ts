@@ -143,7 +143,8 @@ export class Files {
     return file;
   }
 
-  private async absolute(path: string): Promise<string> {
+  /** The path as it is written, whatever is there. */
+  async absolute(path: string): Promise<string> {
     const root = await this.root;
     if (path === '~' || path.startsWith('~/')) return join(root, path.slice(1));
     // The folder may be known by a path that goes through a link.

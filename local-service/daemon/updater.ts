@@ -4,6 +4,8 @@ import type { Machine } from '@/model/machine/machine';
 /** What the daemon knows and tells of the machine that it runs on. */
 export interface OwnMachine {
   isOwner(accountId: string): boolean;
+  /** Whether the account may look at the machine and change nothing on it. */
+  isViewer(accountId: string): boolean;
   record(): Machine;
   /** Everybody who sees the machine gets its new status. */
   change(patch: Partial<Machine>): void;

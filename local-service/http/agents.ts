@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
+import { HttpError } from '../errors';
 import type { ServiceState } from '../state/state';
 
 interface ById {
@@ -7,7 +8,7 @@ interface ById {
 }
 
 export function agentRoutes(app: FastifyInstance, state: ServiceState): void {
-  const { accounts, agents, pictures } = state;
+  const { accounts, agents, machines, pictures } = state;
   const userOf = (authorization?: string) => accounts.authenticate(authorization).account.user.id;
 
   app.get('/agents', ({ headers }) => ({ agents: agents.list(userOf(headers.authorization)) }));
@@ -59,8 +60,11 @@ export function agentRoutes(app: FastifyInstance, state: ServiceState): void {
 
   app.post<ById & { Body: { assignmentIntentId: string } }>(
     '/agents/:id/sessions',
-    ({ headers, params, body }) => ({
-      session: agents.assign(userOf(headers.authorization), params.id, body.assignmentIntentId),
-    }),
+    ({ headers, params, body }) => {
+      const userId = userOf(headers.authorization);
+      const { machineId } = agents.get(userId, params.id);
+      if (!machines.usableBy(userId, machineId)) throw new HttpError(403, 'machine_forbidden');
+      return { session: agents.assign(userId, params.id, body.assignmentIntentId) };
+    },
   );
 }

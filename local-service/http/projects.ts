@@ -18,8 +18,7 @@ export function projectRoutes(app: FastifyInstance, state: ServiceState): void {
 
   app.post<{ Body: { machineId: string; workDir: string } }>('/projects', ({ headers, body }) => {
     const userId = userOf(headers.authorization);
-    const machine = machines.visibleTo(userId).find(({ id }) => id === body.machineId);
-    if (!machine) throw new HttpError(403, 'machine_forbidden');
+    if (!machines.usableBy(userId, body.machineId)) throw new HttpError(403, 'machine_forbidden');
     const id = projects.ensure(userId, body.machineId, body.workDir);
     return { project: projects.list(userId).find((project) => project.id === id) };
   });

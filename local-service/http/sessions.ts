@@ -15,7 +15,7 @@ export function sessionRoutes(app: FastifyInstance, state: ServiceState): void {
   const userOf = (authorization?: string) => accounts.authenticate(authorization).account.user.id;
 
   const create = (userId: string, input: SessionInput, id?: string) => {
-    const machine = machines.visibleTo(userId).find((known) => known.id === input.machineId);
+    const machine = machines.usableBy(userId, input.machineId);
     if (!machine) throw new HttpError(403, 'machine_forbidden');
     projects.ensure(userId, input.machineId, input.workDir);
     return sessions.add({ ...input, ...(id && { id }), userId, machineName: machine.name });
@@ -33,7 +33,7 @@ export function sessionRoutes(app: FastifyInstance, state: ServiceState): void {
         const changed = sessions.changedAfter(userId, Number(query.updatedAfter));
         return { sessions: changed.filter(isReachable).slice(0, limit) };
       }
-      const all = [...sessions.all(userId), ...sessions.shownTo(userId)].filter(isReachable);
+      const all = sessions.readableBy(userId).filter(isReachable);
       return { sessions: newestPage(all, limit, Number(query.before)) };
     },
   );

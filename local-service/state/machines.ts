@@ -1,5 +1,6 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import { PROJECT_FS_CAPABILITY } from '@/files/project-fs/projectFsProtocol';
+import { isViewOnly } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import type { Daemon } from '../daemon/daemon';
 import type { OwnMachine } from '../daemon/updater';
@@ -106,6 +107,11 @@ export class Machines {
     });
   }
 
+  /** The machine, unless the account may only look at it or does not see it at all. */
+  usableBy(accountId: string, id: string): Machine | undefined {
+    return this.visibleTo(accountId).find((machine) => machine.id === id && !isViewOnly(machine));
+  }
+
   setOnline(id: string, online: boolean): void {
     const machine = this.get(id);
     const lastSeen = new Date().toISOString();
@@ -125,6 +131,7 @@ export class Machines {
   seenFromInside(id: string): OwnMachine {
     return {
       isOwner: (accountId) => this.get(id).ownerId === accountId,
+      isViewer: (accountId) => !this.usableBy(accountId, id),
       record: () => this.get(id).record,
       change: (patch) => this.find(id) && this.change(id, patch),
       tell: (event, payload) => this.outbox.toFollowers(id, event, payload),

@@ -72,6 +72,10 @@ export class Sessions {
     });
   }
 
+  readableBy(userId: string): Session[] {
+    return [...this.all(userId), ...this.shownTo(userId)];
+  }
+
   all(userId: string): Session[] {
     return [...this.sessions.values()].filter(
       (session) => session.userId === userId && !session.deletedAt,

@@ -96,6 +96,8 @@ export class ServiceState {
           const session = sessions.get(id);
           return session?.machineId === machineId ? session : undefined;
         },
+        sessionsFor: (accountId) =>
+          sessions.readableBy(accountId).filter((session) => session.machineId === machineId),
         addSession: (session, messages) =>
           void this.addSession({ ...session, machineId }, messages),
         projectFolder: (accountId, ref) => this.projects.folderOf(accountId, machineId, ref),

@@ -3,6 +3,7 @@ import { basename, join } from 'node:path';
 import { type Zippable, zipSync } from 'fflate';
 import { textPdf } from '../../demo/textPdf';
 import { MachineError } from '../../errors';
+import { archivesOf } from '../admitViewer';
 import type { Files } from '../files';
 import type { Methods } from '../method';
 
@@ -11,11 +12,11 @@ const SAME_TIME = new Date(2000, 0);
 
 /** Files that the machine makes of other files. */
 export const exportMethods: Methods = {
-  'fs.archive.zip': async ({ path }: { path: string }, { files }) => {
+  'fs.archive.zip': async ({ path }: { path: string }, { files }, caller) => {
     const folder = await files.locate(path);
     const name = basename(folder);
     const zip = zipSync({ [name]: await treeOf(folder) }, { mtime: SAME_TIME });
-    return made(files, `~/.archives/${name.replace(/\.zip$/i, '')}.zip`, zip);
+    return made(files, `${archivesOf(caller)}/${name.replace(/\.zip$/i, '')}.zip`, zip);
   },
 
   'fs.export.markdown-pdf': async ({ path }: { path: string }, { files, canExportPdf }) => {

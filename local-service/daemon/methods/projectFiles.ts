@@ -20,6 +20,7 @@ const inProject =
   (params: unknown, { service, projectLeases }: Daemon, { accountId }: Caller) => {
     const request = parse(params);
     if (!request) throw rejection('protocol_error');
+    if (service.machine.isViewer(accountId)) throw rejection('permission_denied');
     const workDir = service.projectFolder(accountId, request.projectRef);
     if (!workDir) throw rejection('project_not_found');
     return answer(projectLeases, request, workDir);

@@ -13,6 +13,7 @@ export function ChatFileDrawer({ chat, children }: { chat: Chat; children?: Reac
   const workDir = useModelState(chat, (facts) => facts.workDir);
   const machineId = useModelState(chat, (facts) => facts.machineId ?? '');
   const isReachable = useModelState(chat, (facts) => facts.isReachable);
+  const mayChange = useModelState(chat, (facts) => facts.mayChangeFiles);
   const { filePreviewRefreshToken } = useModelState(chat.actions);
   return (
     <ChatFileDrawerHost
@@ -21,6 +22,7 @@ export function ChatFileDrawer({ chat, children }: { chat: Chat; children?: Reac
       send={chat.session.send}
       isReachable={isReachable}
       workDir={workDir}
+      mayChange={mayChange}
       drafts={fileDraftsOf(chat.session.accountId, machineId)}
       refreshToken={filePreviewRefreshToken}
       onInsertRef={chat.actions.handleInsertRef}

@@ -24,7 +24,7 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
   const obstacle = useModelState(chat.session, (facts) => facts.obstacle);
   const readOnly = useModelState(chat.session, (facts) => facts.readOnly);
   const permission = approval?.permission;
-  if (!permission || permission.id === answeredPermissionId) return null;
+  if (!permission || readOnly || permission.id === answeredPermissionId) return null;
 
   const unreached = obstacle && obstacleText(obstacle);
   const reason = failure.isUnreached ? unreached : 'acp_permission_response_failed';

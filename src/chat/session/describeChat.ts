@@ -1,4 +1,5 @@
 import type { TFunction } from 'i18next';
+import { isViewOnly } from '@/machines/presence/machineOwnership';
 import type { Agent } from '@/model/agent/agent';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import type { Machine, MachineAgentModel } from '@/model/machine/machine';
@@ -46,6 +47,11 @@ export function describeChat(records: ChatRecords, t: TFunction) {
   return {
     canManage,
     readOnly: !!session && !canManage,
+    /**
+     * Whether the files beside the chat can be changed, and handed to its agent. Otherwise they are
+     * only shown, and saved as copies.
+     */
+    mayChangeFiles: canManage && !(machine && isViewOnly(machine)),
     /** The owner of somebody else's session; empty until the rights of this person are known. */
     ownerName:
       sessionOwnerName(session) || (records.access ? t('organization_member_unnamed') : ''),

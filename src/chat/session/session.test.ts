@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next';
 import { describe, expect, it } from 'vitest';
 import { startChatWorld } from '@/chat/testing/startChatWorld';
+import type { Machine } from '@/model/machine/machine';
 import type { Session } from '@/model/session/session';
 import { HOME } from '../../../local-service/server';
 import { type ChatRecords, describeChat } from './describeChat';
@@ -11,7 +12,16 @@ const session = (fields: Partial<Session>) =>
 
 it.each<[string, Partial<ChatRecords>, object]>([
   ['no session', {}, { canManage: false, readOnly: false, title: '', agentLabel: '' }],
-  ['no title', { session: session({}) }, { title: 'untitled_conversation', hasTitle: false }],
+  [
+    'no title',
+    { session: session({}) },
+    { title: 'untitled_conversation', hasTitle: false, mayChangeFiles: true },
+  ],
+  [
+    'a machine that may only be looked at',
+    { session: session({}), machine: { role: 'granted', permission: 'view' } as Machine },
+    { readOnly: false, mayChangeFiles: false },
+  ],
   [
     "an agent's session whose room is not known yet",
     { session: session({}), agentIdentityId: 'agent', linkedRoomBinding: undefined },
@@ -20,7 +30,7 @@ it.each<[string, Partial<ChatRecords>, object]>([
   [
     'the flag before the owner',
     { session: session({ canManage: false, ownerPhone: '138' }) },
-    { readOnly: true, ownerName: '138' },
+    { readOnly: true, ownerName: '138', mayChangeFiles: false },
   ],
   [
     "another's, before the service names the owner",

@@ -21,6 +21,8 @@ export interface FilePanelHandle {
 export interface FilePanelProps extends FilePanelInputs {
   ref?: Ref<FilePanelHandle>;
   previewRequest?: FilePreviewRequest | null;
+  /** Without it, files are only shown, and saved as copies. */
+  mayChange: boolean;
   /** Once the machine is back, what failed is read by itself. */
   isReachable: boolean;
   presentation?: 'sidebar' | 'fullscreen';
@@ -32,6 +34,7 @@ export function FilePanel({
   ref,
   previewRequest,
   presentation,
+  mayChange,
   isReachable,
   ...props
 }: FilePanelProps) {
@@ -39,9 +42,11 @@ export function FilePanel({
   const styles = useStyles();
   const [promptDialog, prompt] = usePrompt();
   const [notice, panel] = useModel(
-    (latest) =>
-      createFilePanel(latest, { t: i18n.t, alert, confirm, prompt, save: saveNativeBytes }),
-    [prompt],
+    (latest) => {
+      const device = { t: i18n.t, alert, confirm, prompt, save: saveNativeBytes };
+      return createFilePanel(latest, device, mayChange);
+    },
+    [prompt, mayChange],
     { inputs, select: (state) => state.notice },
   );
   const isPreviewing = useModelState(panel.preview, ({ file }) => file !== null);
@@ -66,7 +71,7 @@ export function FilePanel({
   useImperativeHandle(ref, () => ({ close }));
 
   const target = useRef<View>(null);
-  useDesktopFileDrop(panel.uploads.uploadDroppedFiles, !isUploading, {
+  useDesktopFileDrop(panel.uploads.uploadDroppedFiles, mayChange && !isUploading, {
     onDirectories: panel.uploads.uploadDroppedFolders,
     onError: panel.uploads.tellUploadFailure,
     target,

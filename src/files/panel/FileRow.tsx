@@ -51,20 +51,24 @@ export const FileRow = memo(function FileRow({ entry, depth, index, panel }: Pro
         onPress={() => panel.download(entry)}
         testID={isDir ? `folder-download-${sanitizeTestIdPart(path)}` : `file-download-${ordinal}`}
       />
-      <PanelAction
-        inRow
-        icon={isReferenced ? 'checkmark' : 'at'}
-        label={t('file_action_reference', { name })}
-        on={isReferenced}
-        disabled={isReferenced}
-        onPress={() => panel.insertRef(path)}
-      />
-      <PanelAction
-        inRow
-        icon="create-outline"
-        label={t('file_action_rename', { name })}
-        onPress={() => panel.rename(entry)}
-      />
+      {panel.mayChange && (
+        <>
+          <PanelAction
+            inRow
+            icon={isReferenced ? 'checkmark' : 'at'}
+            label={t('file_action_reference', { name })}
+            on={isReferenced}
+            disabled={isReferenced}
+            onPress={() => panel.insertRef(path)}
+          />
+          <PanelAction
+            inRow
+            icon="create-outline"
+            label={t('file_action_rename', { name })}
+            onPress={() => panel.rename(entry)}
+          />
+        </>
+      )}
     </View>
   );
 });

@@ -31,7 +31,7 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
   const { t } = useTranslation();
   const { colors } = useTheme();
   const { list } = panel;
-  const { path, rows, loading, error, showHidden, treeMode, selected } = useModelState(list);
+  const { path, home, rows, loading, error, showHidden, treeMode, selected } = useModelState(list);
   const uploadPct = useModelState(panel.uploads, (state) => state.uploadPct);
   const uploadLabel = useModelState(panel.uploads, (state) => state.uploadLabel);
 
@@ -85,7 +85,7 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
         path={path === FILE_SYSTEM_ROOTS_PATH ? t('fs_roots') : path}
         onBack={fullscreen ? onClose : undefined}
       >
-        {getFileDrawerActionIds(fullscreen).map(
+        {getFileDrawerActionIds(fullscreen, panel.mayChange).map(
           (id) => actions[id] && <PanelAction key={id} {...actions[id]} />,
         )}
       </PanelHeader>
@@ -105,7 +105,8 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
           </AccessibleButton>
         </NoticeBar>
       ) : null}
-      {canGoUp(path) && <GoUpRow onPress={list.goUp} />}
+      {/* A viewer sees the conversation's own folder, and nothing around it. */}
+      {canGoUp(path) && (panel.mayChange || path !== home) && <GoUpRow onPress={list.goUp} />}
       {rows.length > 0 ? (
         <FlatList
           key={path}

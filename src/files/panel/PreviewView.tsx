@@ -60,7 +60,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
   return (
     <View style={styles.view} testID="file-browser-preview">
       <PanelHeader title={file.name} onBack={panel.closeFile}>
-        {getFilePreviewActionIds(fullscreen, isMarkdown).map((id) => {
+        {getFilePreviewActionIds(fullscreen, isMarkdown, panel.mayChange).map((id) => {
           const action = { ...actions[id], testID: `file-preview-${id}` };
           return id === 'download' ? (
             <DownloadAction key={id} {...action} panel={panel} path={file.path} />

@@ -27,6 +27,8 @@ interface FileDownloadsState {
 
 interface DownloadPorts extends PdfPorts {
   save: SaveFile<DocumentSaveResult>;
+  /** Whether markdown can be had as a PDF, which the machine puts beside the file. */
+  mayExport: boolean;
   /** The folder that is shown; empty while none is known. */
   folder(): string;
   reloadFolder(): Promise<void>;
@@ -34,7 +36,7 @@ interface DownloadPorts extends PdfPorts {
 
 /** The panel's downloads: one at a time, and a second is ignored. */
 export function createFileDownloads(ports: DownloadPorts) {
-  const { send, t, setNotice, save, folder, reloadFolder } = ports;
+  const { send, t, setNotice, save, mayExport, folder, reloadFolder } = ports;
   const store = createStore<FileDownloadsState>()(() => ({
     downloadingPath: null,
     downloadPct: 0,
@@ -75,8 +77,8 @@ export function createFileDownloads(ports: DownloadPorts) {
     alone(chosen.name, false, async () => {
       setNotice(null);
       if (marksAtOnce) setState({ downloadingPath: chosen.path });
-      const isMarkdown = getPreviewFileType(chosen.name) === 'markdown';
-      const format = isMarkdown ? await askMarkdownFormat(ports, chosen.name) : 'source';
+      const hasFormats = mayExport && getPreviewFileType(chosen.name) === 'markdown';
+      const format = hasFormats ? await askMarkdownFormat(ports, chosen.name) : 'source';
       if (!format) return;
       setState({ downloadingPath: chosen.path });
       let file = chosen;

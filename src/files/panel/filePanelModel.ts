@@ -56,8 +56,11 @@ const REFERENCE_FEEDBACK_MS = 900;
 
 export type FilePanelModel = ReturnType<typeof createFilePanel>;
 
-/** The parts of one opening of the panel (list, open file, downloads, uploads), and what joins them. */
-export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
+/**
+ * The parts of one opening of the panel (list, open file, downloads, uploads), and what joins them.
+ * Where the person may not change the files, drafts of an earlier time stay on this device unseen.
+ */
+export function createFilePanel(inputs: () => FilePanelInputs, device: Device, mayChange: boolean) {
   const { t } = device;
   const store = createStore<FilePanelState>()(() => ({ notice: null, referenced: null }));
   const setNotice = (notice: DownloadNotice | null) => store.setState({ notice });
@@ -75,12 +78,13 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
         ? void preview.loadFilePreview(file, { force: true })
         : preview.showText(file.path, text),
   });
-  preview.subscribe(() => editor.follow(preview.getState().file));
+  if (mayChange) preview.subscribe(() => editor.follow(preview.getState().file));
   const transferPorts = { ...ports, folder, reloadFolder: list.reload };
   const downloads = createFileDownloads({
     ...transferPorts,
     alert: device.alert,
     save: device.save,
+    mayExport: mayChange,
   });
   const uploads = createFileUploads({ ...transferPorts, isTaken: list.isTaken });
   let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
@@ -127,6 +131,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
 
   return {
     ...readable(store),
+    mayChange,
     list,
     preview,
     editor,
@@ -138,7 +143,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device) {
       const { drafts, workDir } = inputs();
       const isHere = ({ path }: FileDraft) =>
         /^(~|$)/.test(workDir) || isPathWithinOrEqual(path, workDir);
-      const held = drafts.all().findLast(isHere);
+      const held = mayChange && drafts.all().findLast(isHere);
       if (held) void open({ path: held.path, name: held.name });
     },
     stop(): void {

@@ -28,6 +28,8 @@ interface Folders {
 }
 
 interface FolderListState extends Folders {
+  /** The working directory as the machine answered it. */
+  home: string;
   loading: boolean;
   error: string;
   /** The folder whose children are being fetched for the tree. */
@@ -43,6 +45,7 @@ interface FolderListState extends Folders {
 export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: () => string) {
   const store = createStore<FolderListState>()(() => ({
     path: '',
+    home: '',
     entries: [],
     showHidden: false,
     treeMode: false,
@@ -87,6 +90,7 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
     try {
       const { path, entries } = await list(asked);
       if (!isCurrent()) return;
+      if (asked === workDir()) setState({ home: path });
       const { children, expanded, treeMode } = getState();
       show({
         path,

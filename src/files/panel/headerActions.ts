@@ -3,17 +3,24 @@ export type FileDrawerActionId =
 
 export type FilePreviewActionId = 'edit' | 'insert-ref' | 'refresh' | 'download' | 'close';
 
-export const getFileDrawerActionIds = (fullscreen: boolean): FileDrawerActionId[] =>
-  fullscreen
-    ? ['upload', 'upload-folder', 'refresh', 'toggle-hidden']
-    : ['upload', 'upload-folder', 'tree', 'refresh', 'toggle-hidden', 'close'];
+export const getFileDrawerActionIds = (
+  fullscreen: boolean,
+  mayChange = true,
+): FileDrawerActionId[] => [
+  ...(mayChange ? (['upload', 'upload-folder'] as const) : []),
+  ...(fullscreen ? [] : (['tree'] as const)),
+  'refresh',
+  'toggle-hidden',
+  ...(fullscreen ? [] : (['close'] as const)),
+];
 
 export const getFilePreviewActionIds = (
   fullscreen: boolean,
   markdown = false,
+  mayChange = true,
 ): FilePreviewActionId[] => [
-  ...(markdown ? (['edit'] as const) : []),
-  'insert-ref',
+  ...(markdown && mayChange ? (['edit'] as const) : []),
+  ...(mayChange ? (['insert-ref'] as const) : []),
   'refresh',
   'download',
   ...(fullscreen ? [] : (['close'] as const)),

@@ -36,7 +36,7 @@ export async function panelWith(
   const confirm = vi.fn(async () => false);
   await i18n.changeLanguage('en');
   const device = { t: i18n.t, alert, confirm, prompt, save };
-  const open = () => createFilePanel(() => inputs, device);
+  const open = (mayChange = true) => createFilePanel(() => inputs, device, mayChange);
   const panel = open();
   await panel.showWorkDir();
   machine.control.clearRequests();

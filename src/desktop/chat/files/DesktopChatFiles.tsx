@@ -26,7 +26,7 @@ export function DesktopChatFiles(props: DesktopChatFilesProps) {
   const { t } = useTranslation();
   const accountId = useAuthStore((state) => state.user?.id ?? '');
   const edge = useDesktopFilePanelWidth(accountId, width);
-  const { machineId = '', workDir, readOnly } = useModelState(chat);
+  const { machineId = '', workDir, mayChangeFiles } = useModelState(chat);
   const { filePreviewRefreshToken } = useModelState(chat.actions);
   return (
     <View style={narrow ? styles.whole : [styles.side, { width: edge.width }]}>
@@ -36,8 +36,7 @@ export function DesktopChatFiles(props: DesktopChatFilesProps) {
         previewRequest={previewRequest}
         sessionId={chat.session.sessionId}
         refreshRevision={filePreviewRefreshToken}
-        // Somebody else's chat has no composer that could take them.
-        {...(!readOnly && {
+        {...(mayChangeFiles && {
           onInsertRef: chat.actions.handleInsertRef,
           onSelectionAiAction: chat.actions.handleFileSelectionAiAction,
           onSelectionQuoteAction: chat.actions.handleFileSelectionQuoteAction,

@@ -146,3 +146,20 @@ test('an edit that was cut off goes along when its folder is renamed', async () 
   await next.rename(entry('a'));
   expect(inputs.drafts.all()).toMatchObject([{ path: join(home, 'c/b.md'), text: 'edited' }]);
 });
+
+test('who may only look at the files gets them as they are, and keeps an earlier edit', async () => {
+  const { panel, open, entry, inputs, saved, alert, asked } = await editing();
+  panel.editor.change('edited');
+  const viewing = open(false);
+  viewing.start();
+  expect(viewing.preview.getState().file).toBeNull();
+  await viewing.press(entry('a.md'));
+  expect(viewing.preview.getState().content).toBe('old');
+  expect(viewing.editor.getState().text).toBeNull();
+  await viewing.closeFile();
+  expect(inputs.drafts.all()).toMatchObject([{ text: 'edited' }]);
+
+  await viewing.download(entry('a.md'));
+  expect([...saved]).toEqual([['a.md', Buffer.from('old')]]);
+  expect([alert.mock.calls, asked('fs.export.*')]).toEqual([[], []]);
+});

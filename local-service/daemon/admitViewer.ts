@@ -1,0 +1,64 @@
+import { sep } from 'node:path';
+import { renderMarkdown } from '@/chat-page/page/markdown/markdown';
+import { decodeHtmlEntity } from '@/files/preview/decodeHtmlEntity';
+import { envelopeToChatMessage } from '@/model/message/chatMessage';
+import {
+  isLocalResourceHref,
+  resolveFilePath,
+  resolveResourcePath,
+} from '@/model/message/localResource';
+import type { MessageEnvelope } from '@/model/message/messagePayload';
+import { MachineError } from '../errors';
+import type { Daemon } from './daemon';
+import type { Caller } from './streams';
+
+/** Where the zips lie that are made for an account. */
+export const archivesOf = ({ accountId }: Caller) => `~/.archives/${accountId}`;
+
+/** An agent that is told something could do anything on the machine. */
+const INSTRUCTING = /^(chat\.enqueue|chat\.queue\.edit|agent\.permission\.respond)$/;
+
+/**
+ * Lets an account that may only look at the machine change nothing there. Of the files, it sees the
+ * folders of the conversations that it can read, what their messages lead to, and its own zips,
+ * whatever "rootPath" a request names. Gives the request, with the real path of its file.
+ */
+export async function admitViewer(
+  daemon: Daemon,
+  method: string,
+  request: Record<string, unknown>,
+  caller: Caller,
+): Promise<Record<string, unknown>> {
+  if (INSTRUCTING.test(method)) throw new MachineError('permission denied');
+  if (!method.startsWith('fs.')) return request;
+  const isReading = ['fs.ls', 'fs.read', 'fs.archive.zip'].includes(method);
+  if (!isReading || typeof request.path !== 'string') throw new MachineError('permission denied');
+
+  const { files, service } = daemon;
+  // A path under which there is nothing is judged as it is written.
+  const locate = (path: string) => files.locate(path).catch(() => files.absolute(path));
+  const path = await locate(request.path);
+  const sessions = service.sessionsFor(caller.accountId);
+  for (const folder of [archivesOf(caller), ...sessions.map(({ workDir }) => workDir)]) {
+    if ((path + sep).startsWith((await locate(folder)) + sep)) return { ...request, path };
+  }
+  for (const { id, workDir } of method === 'fs.read' ? sessions : []) {
+    const messages = daemon.desk(id).conversation.messages();
+    for (const linked of messages.flatMap((message) => linkedPaths(message, workDir))) {
+      if ((await locate(linked)) === path) return { ...request, path };
+    }
+  }
+  throw new MachineError('permission denied: outside the shared conversation');
+}
+
+/** The files behind all that can be pressed in a message. */
+function linkedPaths(message: MessageEnvelope, workDir: string): string[] {
+  const { content, attachments = [] } = envelopeToChatMessage(message);
+  const links = renderMarkdown(content).matchAll(/ (?:href|data-resource-path)="([^"]*)"/g);
+  return [
+    ...attachments.map(({ path }) => resolveFilePath(path, workDir)),
+    ...Array.from(links, ([, link = '']) => decodeHtmlEntity(link))
+      .filter(isLocalResourceHref)
+      .map((link) => resolveResourcePath(link, workDir)),
+  ];
+}
