@@ -79,7 +79,10 @@ test('a long list goes on counting in its next block, and a costly document stay
     { start: 23, items: { length: 10 } },
   ]);
   expect(markdownBlocks('word '.repeat(200_000))).toBeUndefined();
-  expect(markdownBlocks(`${'>'.repeat(20_000)} deep`)).toBeUndefined();
+});
+
+test.each(['>', '- '])('what lies too deep in a document of "%s" can still be read', (mark) => {
+  expect(JSON.stringify(markdownBlocks(`${mark.repeat(20_000)} deep`))).toContain(' deep"');
 });
 
 test.each([

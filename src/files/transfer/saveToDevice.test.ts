@@ -25,6 +25,9 @@ test.each([
   ['..', 'download'],
   ['a/.', 'download'],
   ['a/', 'download'],
+  ['.\u200E.', 'download'],
+  ['photo\u202Egnp.apk', 'photognp.apk'],
+  ['👩\u200D💻.png', '👩\u200D💻.png'],
   [`${'报'.repeat(82)}😀😀告.docx`, `${'报'.repeat(82)}😀.docx`],
 ])('%s is saved as %s, inside the downloads', async (given, name) => {
   await saveByMediaType(given, bytes, 'text/plain');

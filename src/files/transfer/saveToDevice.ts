@@ -12,9 +12,12 @@ export type NativeSaveResult = DocumentSaveResult | MediaSaveResult;
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
+/** A file manager would draw `photo[U+202E]gnp.apk` as a picture. */
+const DIRECTION_MARKS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
+
 /** Names come from other people's machines, and must not lead to another folder of the app. */
 function safeName(given: string): string {
-  const name = lastSegment(given);
+  const name = lastSegment(given).replace(DIRECTION_MARKS, '');
   return ['', '.', '..'].includes(name) ? 'download' : shortened(name);
 }
 

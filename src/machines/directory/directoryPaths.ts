@@ -1,3 +1,5 @@
+import { withoutTrailingSeparators } from '@/model/text/fileName';
+
 /** Asks a machine for its file-system roots, such as its drives, and names that listing. */
 export const FILE_SYSTEM_ROOTS_PATH = '__roots__';
 
@@ -11,7 +13,6 @@ const ON_DRIVE = /^[a-z]:/i;
 const DRIVE = /^[a-z]:$/i;
 
 const isSeparator = (path: string) => path === '/' || path === '\\';
-const withoutTrailingSeparators = (path: string) => path.replace(/[\\/]+$/, '');
 
 function tidy(path: string): string {
   const trimmed = path.trim();

@@ -5,14 +5,13 @@ import {
   parseLocalResourceLocation,
   resolveFilePath,
   resolveResourcePath,
-  withoutTrailingSeparators,
 } from '@/model/message/localResource';
 import {
   type AttachmentKind,
   inferAttachmentKind,
   inferMimeTypeFromName,
 } from '@/model/message/mediaTypes';
-import { fileNameOf } from '@/model/text/fileName';
+import { fileNameOf, withoutTrailingSeparators } from '@/model/text/fileName';
 
 /** A file on the session's machine that a message refers to. */
 export interface Attachment {

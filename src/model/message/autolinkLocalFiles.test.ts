@@ -26,6 +26,7 @@ describe('autolinkLocalFileReferencesInMarkdown', () => {
     'https://example.com/src/a.py',
     '<img src="/w/a.png">',
     '```sh\ncat src/a.py\n```',
+    '`a` \0VTREF0\0',
     '~~~~\nsrc/a.py\n~~~\nsrc/b.py',
   ])('leaves %s alone', (text) => {
     expect(autolinkLocalFileReferencesInMarkdown(text)).toBe(text);

@@ -1,3 +1,5 @@
+import { trimEndOf } from '@/model/text/trimEndOf';
+
 /**
  * Agents mix texts for themselves into a conversation: the environment they run in, project
  * instructions, markers of aborted turns. None of them may reach a view or a preview.
@@ -89,6 +91,7 @@ export function stripGitDirectiveArtifacts(text: string | null | undefined): str
       afterDirective = false;
     }
   }
-  const result = kept.join('\n');
-  return result.trim() === '' ? '' : result.replace(/[ \t]+\n/g, '\n').replace(/\n+$/, '');
+  const last = kept.pop() ?? '';
+  const result = [...kept.map((line) => trimEndOf(line, ' \t')), last].join('\n');
+  return result.trim() && trimEndOf(result, '\n');
 }

@@ -1,4 +1,4 @@
-import { fileNameOf, getExt } from '@/model/text/fileName';
+import { fileNameOf, getExt, withoutTrailingSeparators } from '@/model/text/fileName';
 
 /** A link target split into the file's path and the place in it. */
 export interface LocalResourceLocation {
@@ -105,12 +105,6 @@ export function appendLocalResourceLineLabel(
 ): string {
   const place = formatLocalResourceLineLabel(location);
   return !place || localResourceLabelIncludesLocation(label) ? label : `${label} (${place})`;
-}
-
-export function withoutTrailingSeparators(path: string): string {
-  let end = path.length;
-  while (end > 0 && /[/\\]/.test(path.charAt(end - 1))) end -= 1;
-  return path.slice(0, end);
 }
 
 function cutAt(text: string, separator: RegExp): string {

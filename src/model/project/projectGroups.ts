@@ -6,6 +6,7 @@ import {
   isManagerWorkerSession,
   isSessionWorking,
 } from '@/model/session/sessionList';
+import { withoutTrailingSeparators } from '@/model/text/fileName';
 import { toMs } from '@/model/text/time';
 
 /** One row of a project list: a folder on a machine with its sessions summed up. */
@@ -41,7 +42,7 @@ const WINDOWS_PATH = /^(?:[a-z]:[\\/]|\\\\|\/\/)/i;
 export function normalizeProjectMatchPath(path: string): string {
   const trimmed = path.trim();
   const unified = WINDOWS_PATH.test(trimmed) ? trimmed.replaceAll('\\', '/') : trimmed;
-  return unified === '/' || unified === '~' ? unified : unified.replace(/[\\/]+$/, '');
+  return unified === '/' || unified === '~' ? unified : withoutTrailingSeparators(unified);
 }
 
 /** The spellings under which sessions of one project may have stored their directory. */
@@ -60,7 +61,7 @@ export function buildProjectKey(machineId: string, workDir: string): string {
 export function getProjectDirName(workDir: string): string {
   const trimmed = workDir.trim();
   if (trimmed === '~' || trimmed === '/') return trimmed;
-  const path = trimmed.replace(/[\\/]+$/, '');
+  const path = withoutTrailingSeparators(trimmed);
   return path.split(/[\\/]/).filter(Boolean).at(-1) ?? path;
 }
 

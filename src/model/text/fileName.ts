@@ -1,3 +1,5 @@
+import { trimEndOf } from '@/model/text/trimEndOf';
+
 // For the paths of files. Unlike in a link, "#" and "?" are just letters: "C#/draft #2.png".
 
 /** What stands after the last dot, in lower case. */
@@ -9,6 +11,8 @@ export function getExt(name: string): string {
 /** What stands after the last separator of either kind. */
 export const lastSegment = (path: string): string =>
   path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
+
+export const withoutTrailingSeparators = (path: string): string => trimEndOf(path, '/\\');
 
 /** Also of a folder that is written with a separator at its end. A root is its own name. */
 export const fileNameOf = (path: string): string =>

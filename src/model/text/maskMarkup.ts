@@ -1,5 +1,6 @@
 import { closesFence, type FenceOpening, parseFenceOpening } from '@/model/text/codeFence';
 import { FULL_WIDTH_PUNCTUATION } from '@/model/text/fullWidthPunctuation';
+import { unusedWord } from '@/model/text/unusedWord';
 
 /** A search gives up where the next of its kind begins, or a text of openings would be read once for each. */
 const INLINE_MARKUP = {
@@ -33,19 +34,21 @@ export function maskMarkup(
   inline: readonly InlineMarkup[] = ['code', 'links', 'tags', 'urls'],
 ): MaskedMarkdown {
   const untouched: string[] = [];
+  const mark = unusedWord(text);
   let masked = '';
   let position = 0;
   for (const { start, end } of protectedRanges(text, inline)) {
     if (start < position) continue;
-    masked += `${text.slice(position, start)}\0VTREF${untouched.length}\0`;
+    masked += `${text.slice(position, start)}\0VTREF${untouched.length}${mark}\0`;
     untouched.push(text.slice(start, end));
     position = end;
   }
   masked += text.slice(position);
+  const references = new RegExp(`\0VTREF(\\d+)${mark}\0`, 'g');
   return {
     masked,
     restore: (piece) =>
-      piece.replace(/\0VTREF(\d+)\0/g, (_, index: string) => untouched[Number(index)] ?? ''),
+      piece.replace(references, (_, index: string) => untouched[Number(index)] ?? ''),
   };
 }
 

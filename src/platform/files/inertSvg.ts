@@ -3,7 +3,7 @@
  * the person's tokens in reach. Inside another SVG of its size it is only ever a picture.
  */
 export function inertSvg(source: string): Blob {
-  const root = /<svg\b[^>]*>/.exec(source)?.[0] ?? '';
+  const root = /<svg\b[^<>]*>/.exec(source)?.[0] ?? '';
   const measure = (name: string) =>
     new RegExp(`\\s${name}\\s*=\\s*["']([\\w\\s.,%+-]+)["']`).exec(root)?.[1]?.trim();
   const [, , boxWidth, boxHeight] = measure('viewBox')?.split(/[\s,]+/) ?? [];

@@ -24,8 +24,12 @@ const bridge = `<script>(() => {
   parent.postMessage('frame', '*', [port2]);
   window.ReactNativeWebView = { postMessage: (text) => app.postMessage({ text: String(text) }) };
 
+  // The text is JSON, where a message that quotes such a member has a backslash before each mark.
   const loadable = (text) =>
-    text.replace(/"(blob:http[^"]*)"/g, (_, url) => '"' + (lent.get(url) ?? promised + url) + '"');
+    text.replace(
+      /("preview(?:Data|Url)":")(blob:http[^"]*)/g,
+      (_, key, url) => key + (lent.get(url) ?? promised + url),
+    );
   const show = (url) => {
     for (const image of document.images)
       if (image.src === promised + url) image.src = lent.get(url);

@@ -212,6 +212,23 @@ test('a failure without a body carries the status text', async () => {
   await expect(api('/none')).rejects.toMatchObject({ status: 404, message: 'Not Found' });
 });
 
+test.each(['..', '.', '%2E.'])(
+  'a path with the segment "%s" is refused unsent',
+  async (segment) => {
+    const { api, authApi, store } = await signedIn();
+    for (const call of [api, authApi]) {
+      for (const path of [`/sessions/${segment}/user-state`, `/sessions/${segment}?a=b`]) {
+        await expect(call(path)).rejects.toMatchObject({ name: 'ApiError', status: 404 });
+      }
+    }
+    expect(calls).toEqual([]);
+    expect(store.getState().isAuthenticated).toBe(true);
+
+    await api(`/files?path=/a/${segment}/b`);
+    expect(calls).toHaveLength(1);
+  },
+);
+
 test('a call ends with its time or with the signal of its caller, each with its own reason', async () => {
   const { api } = await signedIn(30);
   answer = () => new Promise(() => {});

@@ -169,7 +169,11 @@ function holds(auth: AuthBinding, refreshTokens: readonly string[]): boolean {
   return held !== null && refreshTokens.includes(held);
 }
 
+/** The platform takes "/rooms/../agents" for "/agents". An id from an address may be "..". */
+const LEAVES_ITS_PLACE = /^[^?#]*\/(?:\.|%2e){1,2}(?:[/?#]|$)/i;
+
 export async function fetchAnswer(url: string, init: RequestInit): Promise<Answer> {
+  if (LEAVES_ITS_PLACE.test(url)) throw new ApiError(404, 'Not Found');
   const response = await fetch(url, { ...notKept, ...init });
   const { ok, status, statusText } = response;
   if (ok) return { ok, status, text: await response.text() };

@@ -15,7 +15,7 @@ export interface ChatSendFailure {
 
 /** After these nobody knows whether the message arrived. */
 const OUTCOME_UNKNOWN =
-  /timed?\s*out|network|websocket|socket.*(closed|lost|hang up)|client disconnected|econnreset|etimedout|epipe|connection (closed|lost|reset)/is;
+  /timed?\s*out|network|websocket|socket((?!socket).)*(closed|lost|hang up)|client disconnected|econnreset|etimedout|epipe|connection (closed|lost|reset)/is;
 
 export function ensureChatSendAccepted(
   response: RelayResponseFrame | undefined,

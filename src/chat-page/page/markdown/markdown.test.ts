@@ -74,6 +74,10 @@ describe('maths', () => {
     ['1. one\n   $$x$$\n2. two', '<ol><li>one «x»</li><li>two</li></ol>'],
     ['> $$\n> x\n> $$', '<blockquote>«x»</blockquote>'],
     [
+      '$$a$$\n\n$$VTMATHBLOCKTOKEN0END VTMATHBLOCKTOKEN0END$$',
+      '«a»«VTMATHBLOCKTOKEN0ENDVTMATHBLOCKTOKEN0END»',
+    ],
+    [
       tex`$\oops <i>$`,
       tex`<p><code class="chat-math-inline chat-math-fallback">\oops &lt;i&gt;</code></p>`,
     ],
@@ -243,6 +247,14 @@ describe('what would hold up the page is shown as it was written', () => {
     expect(outline(`${text}\n\n**c**`)).toBe(
       `<p><span class="md-source">${text.replace('&', '&amp;')}</span></p><p><strong>c</strong></p>`,
     );
+  });
+
+  it.each(['> ', '- '])('what lies too deep in %j', (mark) => {
+    const drawn = outline(`${mark.repeat(12)}a **b**\n\n**c**`);
+    expect(drawn).toContain(
+      `<p class="md-source">${mark.replace('>', '&gt;').repeat(2)}a **b**</p>`,
+    );
+    expect(drawn).toContain('<p><strong>c</strong></p>');
   });
 
   it.each(['a', '\u3000'])('a table of mostly missing cells, the last heading %j', (last) => {

@@ -4,8 +4,6 @@ import type { ExtractedMaths } from '@/chat-page/page/markdown/maths';
 import { autolinkLocalFileReferencesInMarkdown } from '@/model/message/autolinkLocalFiles';
 import { FULL_WIDTH_PUNCTUATION } from '@/model/text/fullWidthPunctuation';
 
-/** A formula on a line of its own needs no line breaks around it. */
-const BREAKS_AROUND_DISPLAY_MATHS = /\n(?= *VTMATHBLOCKTOKEN)|(?<=VTMATHBLOCKTOKEN\d+END) *\n/g;
 const BARE_ADDRESS = (() => {
   const end = String.raw`\s<${FULL_WIDTH_PUNCTUATION}`;
   // "http://localhost:3000查看" ends with the host. Further on, Chinese may be part of the path.
@@ -95,7 +93,7 @@ export class MarkdownLexer extends BoundedLexer {
   }
 
   protected override prepare(source: string): string {
-    return autolinkLocalFileReferencesInMarkdown(source).replace(BREAKS_AROUND_DISPLAY_MATHS, ' ');
+    return this.maths.withoutBreaks(autolinkLocalFileReferencesInMarkdown(source));
   }
 }
 

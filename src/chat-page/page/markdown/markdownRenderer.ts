@@ -1,7 +1,7 @@
 import { Renderer, type Tokens } from 'marked';
 import { isExternalOpenHref, isRunnableHref } from '@/chat-page/page/input/links';
 import { codeBlockHtml } from '@/chat-page/page/markdown/codeBlocks';
-import { DISPLAY_PLACEHOLDER, type ExtractedMaths } from '@/chat-page/page/markdown/maths';
+import type { ExtractedMaths } from '@/chat-page/page/markdown/maths';
 import { codeHtml, labelHtml, nameHtml } from '@/chat-page/page/unseen';
 import {
   appendLocalResourceLineLabel,
@@ -36,7 +36,7 @@ export class MarkdownRenderer extends Renderer {
 
   override paragraph(token: Tokens.Paragraph): string {
     const html = this.parser.parseInline(token.tokens);
-    return DISPLAY_PLACEHOLDER.test(token.text) ? html : `<p>${html}</p>\n`;
+    return this.maths.isFormulaAlone(token.text) ? html : `<p>${html}</p>\n`;
   }
 
   /** Marks and rules stand on the side where their text begins. */

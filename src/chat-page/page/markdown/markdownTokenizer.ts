@@ -27,6 +27,17 @@ const CELL = /(?:\\.|[^|])+\|?|\|/g;
 /** Not `trim`: a cell may hold nothing but a full-width blank. */
 const ROW_EDGES = /^[ \t]*\||(?<=\|)[ \t]+$/g;
 
+/** The text of a quotation or a list is read once more for every level around it. */
+const DEEPEST_BLOCK = 10;
+const LIST = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?!\S)/;
+
+/** The converter reads a line again for each mark that begins it, even if it is not to go so deep. */
+const ENDLESS_MARKS = /^[ \t]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+|>[ \t]*){250}/m;
+
+/** A target is written once, and drawn wherever a link refers to it: so many characters in all. */
+const SPARE_TARGETS = 100_000;
+const TARGETS_A_CHARACTER = 4;
+
 /** Thrown where the marks of a block take too long to pair. Made once: a stack is slow to record. */
 export const TANGLED = new Error('The markup is too tangled to read.');
 
@@ -35,8 +46,12 @@ export class MarkdownTokenizer extends Tokenizer {
   private hasCjk = false;
   private steps = 0;
   private mayUnderline = true;
+  private level = 0;
+  private targets = 0;
 
   beginText(text: string): void {
+    this.targets = SPARE_TARGETS + text.length * TARGETS_A_CHARACTER;
+    this.level = ENDLESS_MARKS.test(text) ? DEEPEST_BLOCK : 0;
     this.mayUnderline = /[=-][ \t]*$/m.test(text);
   }
 
@@ -47,11 +62,15 @@ export class MarkdownTokenizer extends Tokenizer {
   }
 
   override blockquote(source: string) {
-    return /^ {0,3}>/.test(source) ? super.blockquote(source) : undefined;
+    return /^ {0,3}>/.test(source) ? this.nest(source, super.blockquote) : undefined;
   }
 
   override html(source: string) {
     return /^ {0,3}</.test(source) ? super.html(source) : undefined;
+  }
+
+  override list(source: string) {
+    return LIST.test(source) ? this.nest(source, super.list) : undefined;
   }
 
   beginBlock(text: string): void {
@@ -62,6 +81,13 @@ export class MarkdownTokenizer extends Tokenizer {
   /** The marks inside a span are read once more for every span around them. */
   beginSpan(text: string): void {
     this.spend(STEPS_A_SPAN * (1 + (text.match(INNER_MARKS)?.length ?? 0)));
+  }
+
+  override reflink(...[source, links]: Parameters<Tokenizer['reflink']>) {
+    const link = super.reflink(source, links);
+    if (!link || link.type === 'text') return link;
+    this.targets -= link.href.length + (link.title?.length ?? 0);
+    return this.targets < 0 ? { type: 'text' as const, raw: link.raw, text: link.raw } : link;
   }
 
   /** The rules for Chinese are the looser ones, and so are kept to where they are needed. */
@@ -105,7 +131,16 @@ export class MarkdownTokenizer extends Tokenizer {
     if (filledIn <= Math.max(written, Math.min(text.length / 2, SPARE_CELLS))) {
       return super.table(source);
     }
-    return asOther<Tokens.Table>({ type: 'html', block: true, pre: true, raw: text, text });
+    return asOther<Tokens.Table>(blockAsWritten(text));
+  }
+
+  /** What lies too deep is shown as it was written. */
+  private nest<Block>(source: string, read: (source: string) => Block): Block {
+    if (this.level === DEEPEST_BLOCK) return asOther<Block>(blockAsWritten(source));
+    this.level += 1;
+    const block = read.call(this, source);
+    this.level -= 1;
+    return block;
   }
 
   private pair<Span extends { raw: string }>(
@@ -134,6 +169,14 @@ function plainMarks(source: string): Tokens.Text {
   const [raw = ''] = MARKS.exec(source) ?? [];
   return { type: 'text', raw, text: raw };
 }
+
+const blockAsWritten = (text: string): Tokens.HTML => ({
+  type: 'html',
+  block: true,
+  pre: true,
+  raw: text,
+  text,
+});
 
 function cellCount(row: string): number {
   return row.replace(ROW_EDGES, '').match(CELL)?.length ?? 0;

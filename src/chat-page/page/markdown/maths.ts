@@ -1,6 +1,7 @@
 import temml from 'temml';
 import { escapeHtml } from '@/model/text/escapeHtml';
 import { maskMarkup } from '@/model/text/maskMarkup';
+import { unusedWord } from '@/model/text/unusedWord';
 
 interface Expression {
   /** With its delimiters. */
@@ -17,6 +18,9 @@ export interface ExtractedMaths {
   markdown: string;
   render: (html: string) => string;
   asWritten: (text: string) => string;
+  /** A formula on a line of its own needs no line breaks around it. */
+  withoutBreaks: (text: string) => string;
+  isFormulaAlone: (text: string) => boolean;
 }
 
 /**
@@ -59,19 +63,29 @@ const MOST_COPYING = 3;
 const ROW_END = /\\(?:\\|cr|newline)/;
 const MOST_CELLS = 20_000;
 
-const PLACEHOLDER = /VTMATH(?:INLINE|BLOCK)TOKEN(\d+)END/g;
-export const DISPLAY_PLACEHOLDER = /^\s*VTMATHBLOCKTOKEN\d+END\s*$/;
+const unchanged = (text: string) => text;
+const NONE = {
+  render: unchanged,
+  asWritten: unchanged,
+  withoutBreaks: unchanged,
+  isFormulaAlone: () => false,
+};
 
 export function extractMathExpressions(text: string): ExtractedMaths {
+  if (!/\$|\\[[(]/.test(text)) return { markdown: text, ...NONE };
+
   const expressions: Expression[] = [];
+  const end = `END${unusedWord(text)}`;
+  const placeholder = new RegExp(`VTMATH(?:INLINE|BLOCK)TOKEN(\\d+)${end}`, 'g');
+  const alone = `VTMATHBLOCKTOKEN\\d+${end}`;
+  const breaksAround = new RegExp(`\\n(?= *${alone})|(?<=${alone}) *\\n`, 'g');
+  const onlyAlone = new RegExp(`^\\s*${alone}\\s*$`);
   const replace = (piece: string, by: (expression: Expression) => string) =>
-    piece.replace(PLACEHOLDER, (placeholder, index: string) => {
+    piece.replace(placeholder, (match, index: string) => {
       const expression = expressions[Number(index)];
-      return expression ? by(expression) : placeholder;
+      return expression ? by(expression) : match;
     });
   const asWritten = (piece: string) => replace(piece, ({ written }) => written);
-  const render = (html: string) => replace(html, renderMathExpression);
-  if (!/\$|\\[[(]/.test(text)) return { markdown: text, render, asWritten };
 
   // Not tags: between "$a < b$" and "$c > d$" stands none.
   let { masked, restore } = maskMarkup(text, ['code', 'links', 'urls']);
@@ -81,10 +95,16 @@ export function extractMathExpressions(text: string): ExtractedMaths {
       // Delimiters on both sides of code or of an address do not belong together.
       if (/`|~~~|:\/\//.test(tex)) return match;
       expressions.push({ written: asWritten(restore(match)), tex: unquoted(tex), display });
-      return `VTMATH${display ? 'BLOCK' : 'INLINE'}TOKEN${expressions.length - 1}END`;
+      return `VTMATH${display ? 'BLOCK' : 'INLINE'}TOKEN${expressions.length - 1}${end}`;
     });
   }
-  return { markdown: restore(masked), render, asWritten };
+  return {
+    markdown: restore(masked),
+    render: (html) => replace(html, renderMathExpression),
+    asWritten,
+    withoutBreaks: (piece) => piece.replace(breaksAround, ' '),
+    isFormulaAlone: (piece) => onlyAlone.test(piece),
+  };
 }
 
 /** Maths of several lines inside a quotation has the quotation's mark before its closing delimiter. */

@@ -1,7 +1,11 @@
 import { expect, it } from 'vitest';
 import { messageHtml } from '@/chat-page/page/message/messageHtml';
 import { costlyAnswers, prose } from '@/chat-page/recorded/costly';
-import { formatSessionPreviewForDisplay } from '@/model/message/messagePreview';
+import { resolveResourcePath } from '@/model/message/localResource';
+import { extractPayloadText, isSystemControlPayload } from '@/model/message/messagePayload';
+import { extractPreviewText, formatSessionPreviewForDisplay } from '@/model/message/messagePreview';
+import { getProjectDirName } from '@/model/project/projectGroups';
+import { shouldRestoreComposerAfterSendError } from '@/sync/outbound/chatSendErrors';
 
 /**
  * Without layout, dense markup takes up to 25 times as long as prose; a search gone wrong takes
@@ -42,4 +46,51 @@ it.each([
   ],
 ])('previews open brackets in %s as fast', (_, preview) => {
   expectQuick(() => preview('[a'.repeat(50_000)));
+});
+
+const filled = (size: number, piece: string) => piece.repeat(Math.ceil(size / piece.length));
+
+/** Ten times the text takes ten times as long, and a hundred times where a search begins again and again. */
+const MOST_TIMES_SMALLER = 40;
+/** Shorter times say nothing. */
+const LEAST_MICROSECONDS = 5000;
+
+it.each<[string, (text: string) => unknown, (size: number) => string]>([
+  ['quotes within quotes', draw, (size) => filled(size, `${'>'.repeat(800)}a\nb\n\n`)],
+  ['lists within lists', draw, (size) => filled(size, `${'- '.repeat(800)}a\nb\n\n`)],
+  ['a list as deep as it is long', draw, (size) => `${filled(size, '- ')}a\nb`],
+  [
+    'links to one long address',
+    draw,
+    (s) => `[r]: /${filled(s / 2, 'a')}\n\n${filled(s / 2, '[r]\n\n')}`,
+  ],
+  ['a table of tiny cells', draw, (size) => `a|b\n-|-\n${filled(size, 'a|b\n')}`],
+  ['blanks in a sentence', draw, (size) => `a${filled(size, ' ')}b $x$`],
+  ['dollar signs', draw, (size) => `a${filled(size, '$')}b`],
+  ['backticks', draw, (size) => filled(size, '`` a ')],
+  ['open tags', draw, (size) => filled(size, '<a ')],
+  ['open fences', draw, (size) => filled(size, '```a\n')],
+  ['blanks after a directive', extractPayloadText, (s) => `::git-commit{}\n${filled(s, ' ')}b`],
+  [
+    'line breaks after a directive',
+    extractPayloadText,
+    (s) => `::git-push{}\nb${filled(s, '\n')}b`,
+  ],
+  ['open control texts', isSystemControlPayload, (size) => filled(size, '<environment_context>')],
+  ['open images in a preview', extractPreviewText, (size) => filled(size, '![a](<b')],
+  ['slashes in a link', (href) => resolveResourcePath('a', href), (s) => `a${filled(s, '/')}b`],
+  ["slashes in a project's path", getProjectDirName, (size) => `a${filled(size, '/')}b`],
+  ["a machine's error", shouldRestoreComposerAfterSendError, (size) => filled(size, 'socket ')],
+])('reads %s in proportion to their length', (_, read, make) => {
+  const [small, large] = [make(10_000), make(100_000)];
+  let times = Number.POSITIVE_INFINITY;
+  for (let attempt = 0; attempt < 5 && times >= MOST_TIMES_SMALLER; attempt++) {
+    times =
+      time(() => read(large)) /
+      Math.max(
+        time(() => read(small)),
+        LEAST_MICROSECONDS,
+      );
+  }
+  expect(times).toBeLessThan(MOST_TIMES_SMALLER);
 });

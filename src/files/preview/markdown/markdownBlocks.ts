@@ -65,13 +65,8 @@ function drawable(block: MarkedToken): MarkedToken[] {
 /** None for a document that is too costly to read: it is shown as it is written. */
 export function markdownBlocks(content: string): MarkedToken[] | undefined {
   if (content.length > LONGEST_DOCUMENT) return undefined;
-  try {
-    const tokens = new BoundedLexer(false).lex(content.replace(/^\ufeff/, ''));
-    return drawnTokens(tokens).flatMap(drawable);
-  } catch {
-    // Quotes within quotes can lie deeper than the reader's stack.
-    return undefined;
-  }
+  const tokens = new BoundedLexer(false).lex(content.replace(/^\ufeff/, ''));
+  return drawnTokens(tokens).flatMap(drawable);
 }
 
 export function linkKind(href: string): 'anchor' | 'outside' | 'resource' {
