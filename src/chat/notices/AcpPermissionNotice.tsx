@@ -49,14 +49,8 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
           </CommandText>
         </ScrollView>
       ) : null}
-      {!readOnly && (
-        <>
-          <Options chat={chat} permission={permission} answeringOptionId={answeringOptionId} />
-          <ErrorLine
-            text={failure.failedPermissionId === permission.id && reason ? t(reason) : ''}
-          />
-        </>
-      )}
+      <Options chat={chat} permission={permission} answeringOptionId={answeringOptionId} />
+      <ErrorLine text={failure.failedPermissionId === permission.id && reason ? t(reason) : ''} />
     </ScrollView>
   );
 }
