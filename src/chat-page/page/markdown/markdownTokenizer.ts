@@ -23,6 +23,11 @@ const STEPS_A_CHARACTER = 2;
 /** Drawing a span takes as long as this many. */
 const STEPS_A_SPAN = 10;
 const SPARE_CELLS = 200;
+/**
+ * Below the first line of a list's item, a table that is not indented is text, which shows only after its
+ * rows have been read, and that again from each of its lines: so many characters in all.
+ */
+const SPARE_ROWS_LENGTH = 500_000;
 const CELL = /(?:\\.|[^|])+\|?|\|/g;
 /** Not `trim`: a cell may hold nothing but a full-width blank. */
 const ROW_EDGES = /^[ \t]*\||(?<=\|)[ \t]+$/g;
@@ -48,8 +53,10 @@ export class MarkdownTokenizer extends Tokenizer {
   private mayUnderline = true;
   private level = 0;
   private targets = 0;
+  private rowsLength = 0;
 
   beginText(text: string): void {
+    this.rowsLength = SPARE_ROWS_LENGTH;
     this.targets = SPARE_TARGETS + text.length * TARGETS_A_CHARACTER;
     this.level = ENDLESS_MARKS.test(text) ? DEEPEST_BLOCK : 0;
     this.mayUnderline = /[=-][ \t]*$/m.test(text);
@@ -123,13 +130,16 @@ export class MarkdownTokenizer extends Tokenizer {
     const [raw, , , body] =
       (cellCount(header) === columns && this.rules.block.table.exec(source)) || [];
     if (!raw || !body) return super.table(source);
+    if (this.rowsLength < 0) return asOther<Tokens.Table>(blockAsWritten(source));
 
     const rows = body.split('\n').filter(Boolean);
     const filledIn = rows.reduce((sum, row) => sum + Math.max(0, columns - cellCount(row)), 0);
     const written = columns * (rows.length + 1) - filledIn;
     const text = raw.trimEnd();
     if (filledIn <= Math.max(written, Math.min(text.length / 2, SPARE_CELLS))) {
-      return super.table(source);
+      const table = super.table(source);
+      if (!table) this.rowsLength -= raw.length;
+      return table;
     }
     return asOther<Tokens.Table>(blockAsWritten(text));
   }

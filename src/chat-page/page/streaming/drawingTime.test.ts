@@ -65,6 +65,7 @@ it.each<[string, (text: string) => unknown, (size: number) => string]>([
     (s) => `[r]: /${filled(s / 2, 'a')}\n\n${filled(s / 2, '[r]\n\n')}`,
   ],
   ['a table of tiny cells', draw, (size) => `a|b\n-|-\n${filled(size, 'a|b\n')}`],
+  ['rows below an item of a list', draw, (size) => `- ${filled(size, 'a|b\n-|-\n')}`],
   ['blanks in a sentence', draw, (size) => `a${filled(size, ' ')}b $x$`],
   ['dollar signs', draw, (size) => `a${filled(size, '$')}b`],
   ['backticks', draw, (size) => filled(size, '`` a ')],
