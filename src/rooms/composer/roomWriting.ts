@@ -37,8 +37,7 @@ interface RoomWritingPorts {
   upload: UploadRoomFile;
   /** For messages and for the cards of the strip. */
   createId(): string;
-  /** Without it nothing outlasts the process. */
-  drafts?: RoomDraftStore;
+  drafts: RoomDraftStore;
 }
 
 export type RoomWriting = ReturnType<typeof createRoomWriting>;
@@ -85,14 +84,14 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
 
   function save(): void {
     isSaving = true;
-    drafts?.save(toStored(getState()));
+    drafts.save(toStored(getState()));
     isSaving = false;
-    known = drafts?.get() ?? null;
+    known = drafts.get();
   }
 
   /** Somebody else has changed the draft, as a sign-out does, or it has been read only now. */
   function restore(): void {
-    const stored = drafts?.get() ?? null;
+    const stored = drafts.get();
     if (isSaving || deepEqual(stored, known)) return;
     known = stored;
     uploads.stop();
@@ -116,9 +115,9 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     getState,
     setState,
     createId,
-    written: async () => drafts?.written(),
+    written: drafts.written,
   });
-  const endDraft = drafts?.subscribe(restore);
+  const endDraft = drafts.subscribe(restore);
   restore();
 
   return {
@@ -196,7 +195,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     /** What is on its way ends here; the stored draft stays. */
     close(): void {
       isClosed = true;
-      endDraft?.();
+      endDraft();
       uploads.stop();
       store.setState(NOTHING_WRITTEN);
     },
