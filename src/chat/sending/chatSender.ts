@@ -78,7 +78,7 @@ export function createChatSender(
     if (awaitsFiles) void complete(id, typed);
     advance(message, { type: 'submitted', ...submitted });
     if (!besideDraft) {
-      draft.take();
+      draft.take(id);
       hooks.onDraftTaken();
     }
     onTaken?.();

@@ -30,6 +30,8 @@ import {
 import { createComposerField } from './composerField';
 import { draftAfterRestart, readStoredContents } from './storedContents';
 
+type Moving = Pick<ChatDraft, 'becomes' | 'leaving' | 'returned'>;
+
 const EMPTY: ChatDraft = { text: '', attachments: [] };
 
 const textOf = (draft: ChatDraft) => toPersistedDraft(contentsOfDraft(draft));
@@ -57,9 +59,6 @@ export function createComposerDraft(
 
   /** The stored draft as this composer has last written or read it. */
   let known = EMPTY;
-  let becomes = newMessageId();
-  let leaving: NonNullable<ChatDraft['leaving']> = [];
-  let returned: readonly string[] = [];
   /** Comes in front of what stands in the field, as soon as no input method is at work there. */
   let returning: ComposerContents | null = null;
   /** The draft proper, while the composer holds a waiting message that is being edited. */
@@ -69,14 +68,20 @@ export function createComposerDraft(
   let typedEarly = '';
   let end: (() => void) | undefined;
 
-  const place = () => findPlace() ?? getChatDraft(accountId, sessionId)?.place;
+  const stored = () => getChatDraft(accountId, sessionId) ?? EMPTY;
+  const place = () => findPlace() ?? stored().place;
   const whereabouts = (): Pick<ChatDraft, 'place' | 'isOrphan'> => ({
     place: place(),
     ...(isChatSessionDeleted(sessionId) && { isOrphan: true }),
   });
 
-  function write(draft: ComposerContents): void {
-    const moving = { becomes, leaving, returned: [...returned] };
+  /**
+   * What moves between the draft and the outbound cache is read from the stored draft each time: the
+   * chat may have been closed and opened again, and each of its composers writes there.
+   */
+  function write(draft: ComposerContents, moved: Moving = {}): void {
+    const { becomes = newMessageId(), leaving, returned } = stored();
+    const moving = { becomes, leaving, returned, ...moved };
     known = { ...toPersistedDraft(draft), ...moving, ...whereabouts() };
     saveChatDraft(accountId, sessionId, known);
   }
@@ -118,10 +123,9 @@ export function createComposerDraft(
 
   /** The chat that was here before may give a refused message back after it has closed. */
   function followStored(): void {
-    const stored = getChatDraft(accountId, sessionId) ?? EMPTY;
-    if (deepEqual(textOf(stored), textOf(known))) return;
-    known = stored;
-    if (stored.becomes) becomes = stored.becomes;
+    const before = known;
+    known = stored();
+    if (deepEqual(textOf(known), textOf(before))) return;
     const { text, attachments } = readStoredContents(address);
     const shown = aside ?? contents();
     if (shown.text && text.endsWith(`\n\n${shown.text}`)) {
@@ -139,22 +143,21 @@ export function createComposerDraft(
 
   /** The app may have died while texts moved between the draft and the outbound cache. */
   function settleStored(): void {
-    const stored = getChatDraft(accountId, sessionId);
+    const { returned, isOrphan } = stored();
     const advance = ({ id }: { id: string }, type: 'withdrawn' | 'refused') =>
       advanceOutgoingMessage({ accountId, sessionId, id }, { type });
     for (const message of getChatOutboundMessages(accountId, sessionId))
-      if (stored?.returned?.includes(message.id)) advance(message, 'withdrawn');
+      if (returned?.includes(message.id)) advance(message, 'withdrawn');
 
-    const restart = draftAfterRestart(address, becomes);
+    const restart = draftAfterRestart(address, newMessageId());
     if (!restart) return;
-    leaving = restart.draft.leaving;
     saveChatDraft(accountId, sessionId, {
       ...restart.draft,
       ...whereabouts(),
-      ...(stored?.isOrphan && { isOrphan: true }),
+      ...(isOrphan && { isOrphan }),
     });
     for (const message of restart.returning) advance(message, 'refused');
-    if (leaving.length > 0) settled().catch(() => {});
+    if (restart.draft.leaving.length > 0) settled().catch(() => {});
   }
 
   /** What was written for the same agent here, in a session that it no longer has. */
@@ -181,15 +184,11 @@ export function createComposerDraft(
    * tells so. Fails when it cannot be stored.
    */
   async function settled(): Promise<void> {
-    const left = new Set(leaving.map(({ id }) => id));
+    const left = stored().leaving ?? [];
     await flushChatOutboundStorage();
-    leaving = leaving.filter(({ id }) => !left.has(id));
-    const stored = getChatDraft(accountId, sessionId);
-    if (end) save();
-    else if (stored?.leaving) {
-      const others = stored.leaving.filter(({ id }) => !left.has(id));
-      saveChatDraft(accountId, sessionId, { ...stored, leaving: others });
-    }
+    const draft = stored();
+    const leaving = draft.leaving?.filter(({ id }) => !left.some((message) => message.id === id));
+    saveChatDraft(accountId, sessionId, { ...draft, leaving });
     await flushChatDraftStorage().catch(() => {});
   }
 
@@ -202,17 +201,15 @@ export function createComposerDraft(
     bringFiles: uploads.bringFiles,
 
     /** The id of the message that it will be. */
-    becomes: () => becomes,
+    becomes: () => stored().becomes ?? newMessageId(),
 
     /** Empties the composer: its contents have become that message. */
-    take(): void {
+    take(id: string): void {
       const sent = contents();
-      leaving = [...leaving, { id: becomes, ...toPersistedDraft(sent) }];
-      becomes = newMessageId();
-      returned = [];
+      const leaving = [...(stored().leaving ?? []), { id, ...toPersistedDraft(sent) }];
       show(NO_CONTENTS);
       field.sent(sent.text);
-      save();
+      write(whole(), { becomes: newMessageId(), leaving, returned: [] });
       // Whoever sends it may be another, as when the person has gone to another chat.
       settled().catch(() => {});
     },
@@ -223,13 +220,16 @@ export function createComposerDraft(
     async restore(messages: readonly { id: string; typed: ComposerContents }[]): Promise<void> {
       const failed = joinContents(messages.map(({ typed }) => typed));
       const ids = messages.map(({ id }) => id);
-      returned = [...returned, ...ids];
-      leaving = leaving.filter(({ id }) => !ids.includes(id));
+      const { leaving, returned = [] } = stored();
+      const moved = {
+        leaving: leaving?.filter(({ id }) => !ids.includes(id)),
+        returned: [...returned, ...ids],
+      };
       if (end) {
         returning = joinContents([returning ?? NO_CONTENTS, failed]);
-        write(whole());
+        write(whole(), moved);
         bringBackSoon();
-      } else write(mergeFailedSend(failed, readStoredContents(address)));
+      } else write(mergeFailedSend(failed, readStoredContents(address)), moved);
       await flushChatDraftStorage().catch(() => {});
     },
 

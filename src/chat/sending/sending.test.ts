@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { describe, expect, it, vi } from 'vitest';
 import { startChatWorld, userRows } from '@/chat/testing/startChatWorld';
-import type { ChatUploadPorts } from '@/chat/uploads/chatUploads';
 import { getChatDraft, saveChatDraft } from '@/storage/documents/chatDrafts';
 import { HOME } from '../../../local-service/server';
 import { createComposerDraft } from './composerDraft';
@@ -551,12 +550,7 @@ describe('a message whose file is still going up', () => {
   async function start() {
     const world = await startChatWorld();
     const { phone } = world;
-    const upload: ChatUploadPorts['send'] = (machine, { method, params }) =>
-      phone.app.accountRuntime.requestMachine(machine, method, params);
-    const ports = { send: upload, isOnline: () => true, makeThumbnail: async () => null };
-    const rest = { pickDocuments: vi.fn(), pickMedia: vi.fn(), keepThumbnail: vi.fn() };
-    const alert = vi.fn();
-    const chat = await world.open('a', { ports: { uploads: { ...ports, ...rest, alert } } });
+    const chat = await world.open();
     const release = phone.hold('sent', 'fs.transfer.finish');
     const readBytes = async () => new Uint8Array([1]);
     void chat.uploads.addFiles([{ name: 'a.txt', mimeType: 'text/plain', size: 1, readBytes }]);
@@ -564,7 +558,7 @@ describe('a message whose file is still going up', () => {
     void chat.say('look at this');
     void chat.say('and do it');
     await phone.idle();
-    return { ...world, chat, release, alert };
+    return { ...world, chat, release };
   }
 
   it.each(['and its chat is open', 'and its chat is closed'])('waits for it, %s', async (where) => {
@@ -579,20 +573,36 @@ describe('a message whose file is still going up', () => {
   });
 
   it.each(['the upload fails', 'the app dies'])('stands in the composer when %s', async (what) => {
-    const { phone, control, chat: before, release, alert, ...world } = await start();
+    const { phone, control, chat: before, release, ...world } = await start();
     const { received, restart, until } = world;
     before.draft.setText('please');
     await phone.idle();
     control.next('fs.transfer.finish', { type: 'refuse', error: 'disk_full' });
     if (what === 'the upload fails') {
       release();
-      await until(() => alert.mock.calls.length);
+      await until(() => before.told.length);
     }
     const chat = what.endsWith('dies') ? await restart() : before;
     await phone.pass(9000);
     expect(chat.text()).toBe('look at this\n\nand do it\n\nplease');
     expect([chat.cards(), received()]).toEqual([[], []]);
-    expect(alert).toHaveBeenCalledTimes(what.endsWith('dies') ? 0 : 1);
+    expect(before.told).toHaveLength(what.endsWith('dies') ? 0 : 1);
+  });
+
+  it('comes back in front of what was sent and typed after a look at another chat', async () => {
+    const { phone, control, chat: before, release, ...world } = await start();
+    const { open, storedDraft, until } = world;
+    before.draft.setText('please');
+    before.close();
+    const chat = await open();
+    void chat.actions.handleComposerSend();
+    chat.draft.setText('thanks');
+    control.next('fs.transfer.finish', { type: 'refuse', error: 'disk_full' });
+    release();
+    await until(() => before.told.length);
+    await phone.idle();
+    const texts = ['look at this', 'and do it', 'please', 'thanks'].join('\n\n');
+    expect([chat.text(), storedDraft(), chat.cards()]).toEqual([texts, texts, []]);
   });
 });
 

@@ -7,7 +7,7 @@ import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
 import { scriptedMicrophone } from '@/voice/dictation/testing/scriptedMicrophone';
 
 const nothing = () => {};
-const unused = () => Promise.reject(new Error('No files are attached here'));
+const unused = () => Promise.reject(new Error('Nobody chooses a file here'));
 
 const t = ((key: string) => key) as TFunction;
 const agrees = async () => true;
@@ -38,10 +38,11 @@ export function openChat(
       failed: tell,
     },
     uploads: {
-      send: unused,
+      send: (machineId, { method, params }) =>
+        accountChatPorts.runtime.requestMachine(machineId, method, params),
       pickDocuments: unused,
       pickMedia: unused,
-      makeThumbnail: unused,
+      makeThumbnail: async () => null,
       isOnline: () => true,
       alert: tell,
       keepThumbnail: nothing,

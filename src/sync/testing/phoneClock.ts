@@ -8,11 +8,15 @@ interface Timer {
 /** Timers this short only let other work go first; they run by themselves on any clock. */
 const YIELD_MS = 5;
 
-/** A phone's time, which a test can put forward. On a manual clock nothing else makes timers due. */
+/**
+ * A phone's time, which a test can let pass. On a manual clock nothing else makes timers due. The time
+ * of day is set apart from it.
+ */
 export class PhoneClock {
   private readonly timers = new Map<number, Timer>();
   private lastId = 0;
   private skipped = 0;
+  private putBackBy = 0;
 
   constructor(private readonly isManual: boolean) {}
 
@@ -46,15 +50,21 @@ export class PhoneClock {
     for (const id of this.timers.keys()) this.arm(id);
   }
 
-  /** What the client finds in place of the timers and the `Date` of Node, while `isAlive`. */
+  /** Somebody sets the time of day. No timer waits longer for it. */
+  putBack(ms: number): void {
+    this.putBackBy += ms;
+  }
+
+  /** What the client finds in place of Node's timers and its ways to tell the time, while `isAlive`. */
   globals(isAlive: () => boolean) {
-    const now = () => Date.now() + this.skipped;
+    const now = () => Date.now() + this.skipped - this.putBackBy;
     const stop = (id?: number) => this.stop(id);
     return {
       setTimeout: (run: () => void, ms?: number) => isAlive() && this.start(run, ms),
       setInterval: (run: () => void, ms: number) => isAlive() && this.start(run, ms, ms),
       clearTimeout: stop,
       clearInterval: stop,
+      performance: { now: () => this.elapsed },
       Date: new Proxy(Date, {
         construct: (_, parts) => Reflect.construct(Date, parts.length > 0 ? parts : [now()]),
         get: (_, name) => (name === 'now' ? now : Reflect.get(Date, name)),

@@ -1,4 +1,5 @@
 import fc from 'fast-check';
+import type { TestPhone } from '@/sync/testing/testPhone';
 
 /** A composer as somebody at its keyboard meets it. */
 export interface TypedField {
@@ -10,21 +11,39 @@ export interface TypedField {
   pass(ms: number): Promise<unknown>;
   /** The app says that something could not be sent: whoever sees that stops typing. */
   hasRefused(): boolean;
+  /** What comes between two keys. Without it nothing does. */
+  interrupt?(interruption: Interruption): Promise<unknown>;
+}
+
+const INTERRUPTIONS = ['leave', 'signOut', 'lendPhone', 'restart', 'putClockBack'] as const;
+
+export interface Interruption {
+  what: (typeof INTERRUPTIONS)[number];
+  /** How long the person is away. */
+  awayMs: number;
 }
 
 interface Line {
   text: string;
   /** Before each key, and before Enter. */
   pauses: number[];
+  interruption: Interruption & { beforeKey: number };
 }
 
 /** Words that begin or repeat each other show what is guessed from letters. */
 const word = fc.constantFrom('ok', 'okra', 'o', 'yes', 'see', 'see you', '好', '好的', '1');
 
+const interruption = fc.record({
+  what: fc.constantFrom(...INTERRUPTIONS),
+  awayMs: fc.constantFrom(0, 500, 5000, 30_000),
+  beforeKey: fc.nat(30),
+});
+
 export const lines: fc.Arbitrary<Line[]> = fc.array(
   fc.record({
     text: fc.array(word, { minLength: 1, maxLength: 3 }).map((words) => words.join(' ')),
     pauses: fc.array(fc.integer({ min: 30, max: 2000 }), { minLength: 1, maxLength: 4 }),
+    interruption,
   }),
   { minLength: 2, maxLength: 6 },
 );
@@ -32,10 +51,12 @@ export const lines: fc.Arbitrary<Line[]> = fc.array(
 /** Types the lines without waiting for anything, each with Enter. Gives those that were entered. */
 export async function typeLines(field: TypedField, toType: readonly Line[]): Promise<string[]> {
   const entered: string[] = [];
-  for (const { text, pauses } of toType) {
+  for (const { text, pauses, interruption } of toType) {
     const keys = [...text, 'Enter'];
     for (const [at, key] of keys.entries()) {
       await field.pass(pauses[at % pauses.length] ?? 0);
+      // Most lines are shorter than the largest number: many are written without a break.
+      if (at === interruption.beforeKey) await field.interrupt?.(interruption);
       if (field.hasRefused()) return entered;
       if (key === 'Enter') void field.enter();
       else field.change(field.text() + key);
@@ -43,4 +64,33 @@ export async function typeLines(field: TypedField, toType: readonly Line[]): Pro
     entered.push(text);
   }
   return entered;
+}
+
+const ANOTHER_PERSON = '+8613900000777';
+const HOUR_MS = 3_600_000;
+
+/** Interrupts somebody who writes in a screen on this phone, and opens the screen again. */
+export async function interruptOnPhone(
+  phone: TestPhone,
+  { what, awayMs }: Interruption,
+  screen: { close(): void; open(): Promise<unknown> },
+): Promise<void> {
+  if (what === 'putClockBack') return phone.clock.putBack(HOUR_MS);
+  if (what === 'restart') await phone.launch();
+  else if (what === 'leave') screen.close();
+  else {
+    const signedOut = phone.signOut();
+    screen.close();
+    await signedOut;
+    if (what === 'lendPhone') {
+      await phone.signIn(ANOTHER_PERSON);
+      await phone.pass(awayMs);
+      await phone.signOut();
+    }
+  }
+  await phone.pass(awayMs);
+  if (what === 'signOut' || what === 'lendPhone') await phone.signIn();
+  await phone.idle();
+  await screen.open();
+  await phone.idle();
 }
