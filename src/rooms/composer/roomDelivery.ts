@@ -3,7 +3,7 @@ import { endAll } from '@/model/screen/whenever';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { deliverRoomMessage, type RoomCarrier } from './deliverRoomMessage';
 import { joined, messagesIn } from './enteredMessages';
-import { type EnteredRoomMessage, waitsForFile } from './roomComposerContents';
+import { type EnteredRoomMessage, isAsSent, waitsForFile } from './roomComposerContents';
 import type { RoomWritingState } from './roomWriting';
 
 /** A composer that shows what is written. */
@@ -43,7 +43,9 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
     if (entered.length === 0) return;
     // What was to be replaced has been seen to have arrived: that is told once.
     const returned = entered.map((message) =>
-      notice === 'sentBefore' ? { ...message, trace: undefined } : message,
+      notice === 'sentBefore' && message.trace
+        ? { ...message, clientMessageId: createId(), trace: undefined }
+        : message,
     );
     const all = joined([...entered, field]);
     const exchange = exchanged(field.text, all.text);
@@ -77,9 +79,8 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
   }
 
   function isShown(message: EnteredRoomMessage | undefined): boolean {
-    const trace = message?.trace;
-    if (!trace || trace.clientMessageId !== message?.clientMessageId) return false;
-    return carrier?.shows(trace) ?? false;
+    if (!message?.trace || !isAsSent(message)) return false;
+    return carrier?.shows(message.trace) ?? false;
   }
 
   /** The conversation tells of a message before its answer comes, and also where that was lost. */

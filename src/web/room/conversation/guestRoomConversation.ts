@@ -3,7 +3,12 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { delay } from '@/model/async/delay';
 import { apiErrorStatus, isDenied } from '@/model/failure/apiErrorStatus';
 import { readRoomMessage } from '@/model/read/readRoom';
-import type { RoomJoinPolicy, RoomMessageAttachment, RoomMessageDraft } from '@/model/room/room';
+import type {
+  RoomJoinPolicy,
+  RoomMessage,
+  RoomMessageAttachment,
+  RoomMessageDraft,
+} from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { isRecord } from '@/model/value/isRecord';
@@ -183,12 +188,13 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     checkGuest: access.checkGuest,
 
     /** Fails unless the service has taken the message. */
-    async sendMessage(draft: RoomMessageDraft): Promise<void> {
+    async sendMessage(draft: RoomMessageDraft): Promise<RoomMessage> {
       const isWanted = isOpen;
       try {
         await access.checkGuest();
         const message = await client.send(draft);
         if (isWanted()) messages.take(message, { sent: {} });
+        return message;
       } catch (error) {
         if (isWanted()) doubtIfRefused(error);
         throw error;
