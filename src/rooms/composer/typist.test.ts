@@ -72,7 +72,7 @@ function meddleWith({ control }: World, post: string, planned: Planned) {
   };
 }
 
-/** Somebody writes in a room. Gives what became of it. */
+/** Somebody writes in a room. Gives what has become of it in the end. */
 async function write(
   { path, open, interrupt }: Surface,
   planned: Planned,
@@ -103,9 +103,17 @@ async function write(
       hasRefused: () => state().notice !== null,
       interrupt: (interruption) => interrupt(phone, interruption, screen),
     });
-    while (state().entered.length > 0) await phone.pass(1000);
+    const rest = async () => {
+      while (state().entered.length > 0) await phone.pass(1000);
+      await phone.pass(60_000);
+    };
+    await rest();
     phone.disturb = () => 'pass';
-    await phone.pass(60_000);
+    // Whoever is told of a failure tries again.
+    if (state().notice === 'failed') {
+      await room.composer.submit();
+      await rest();
+    }
     const arrived = control
       .roomMessages(ROOM)
       .flatMap((message) => (message.kind === 'system' ? [] : message.text));
@@ -125,12 +133,9 @@ test.each(surfaces)(
       const { arrived, text, notice } = await write(surface, planned, async (field) => {
         entered = await typeLines({ ...field, interrupt: undefined }, toType);
       });
-      const standing = entered.slice(arrived.length).join('\n');
-      expect([...arrived, text.slice(0, standing.length)]).toEqual([
-        ...entered.slice(0, arrived.length),
-        standing,
-      ]);
-      expect(notice).toBe(standing ? 'failed' : null);
+      // Behind them comes what had been begun when a failure was seen.
+      expect(arrived.slice(0, entered.length)).toEqual(entered);
+      expect([text, notice]).toEqual(['', null]);
     });
     process.stdout.write(`SEED=${seed}\n`);
     await fc.assert(property, { seed, numRuns, endOnFailure: true });
