@@ -41,15 +41,9 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
     await whenFree();
     const { entered, ...field } = getState();
     if (entered.length === 0) return;
-    // What was to be replaced has been seen to have arrived: that is told once.
-    const returned = entered.map((message) =>
-      notice === 'sentBefore' && message.trace
-        ? { ...message, clientMessageId: createId(), trace: undefined }
-        : message,
-    );
     const all = joined([...entered, field]);
     const exchange = exchanged(field.text, all.text);
-    setState({ ...all, entered: [], returned, notice, exchange });
+    setState({ ...all, entered: [], returned: entered, notice, exchange });
   }
 
   async function ask(clientMessageId: string): Promise<void> {

@@ -111,6 +111,9 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     });
   }
 
+  const asNew = (message: EnteredRoomMessage): EnteredRoomMessage =>
+    message.trace ? { ...message, clientMessageId: createId(), trace: undefined } : message;
+
   const delivery = createRoomDelivery({
     getState,
     setState,
@@ -141,7 +144,9 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     enter(): void {
       const { entered, returned, ...field } = getState();
       const attachments = field.attachments.filter(({ status }) => status === 'failed');
-      const messages = messagesIn(field, returned, createId);
+      // Whoever has been told that the former wording has arrived wants this one in the room too.
+      const again = field.notice === 'sentBefore' ? returned.map(asNew) : returned;
+      const messages = messagesIn(field, again, createId);
       setState({
         ...NOTHING_WRITTEN,
         attachments,
