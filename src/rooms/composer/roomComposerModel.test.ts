@@ -486,6 +486,13 @@ describe('an answer that is lost', () => {
     send.mockReset().mockImplementation(receive);
     await composer.enter('hello!');
     expect(composer.getState()).toMatchObject({ text: 'hello!', notice: 'sentBefore' });
+    // The app starts anew, and nobody has read that.
+    composer.stop();
+    closeRoomWritings();
+    composer.start();
+    expect(composer.getState()).toMatchObject({ text: 'hello!', notice: null });
+    await composer.enter('hello!');
+    expect([kept.size, composer.getState().notice]).toEqual([1, 'sentBefore']);
     await composer.enter('hello!');
     expect([kept.size, composer.text()]).toEqual([2, '']);
   });
