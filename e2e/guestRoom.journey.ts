@@ -125,9 +125,16 @@ test('ten of eleven files go up in turn, a failed one stays behind, and Chinese 
   await at(page, 'room-plus').click();
   const chooser = page.waitForEvent('filechooser');
   await at(page, 'composer-menu-file').click();
-  const names = Array.from({ length: 11 }, (_, index) => `${index}.txt`);
+  const names = Array.from(
+    { length: 11 },
+    (_, index) => `${index}.${index === 2 ? 'html' : 'txt'}`,
+  );
   await (await chooser).setFiles(
-    names.map((name) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(`file ${name}`) })),
+    names.map((name) => ({
+      name,
+      mimeType: name.endsWith('html') ? 'text/html' : 'text/plain',
+      buffer: Buffer.from(`file ${name}`),
+    })),
   );
   await expect.poll(() => at(page, 'upload-card').count()).toBe(10);
 
@@ -150,6 +157,9 @@ test('ten of eleven files go up in turn, a failed one stays behind, and Chinese 
   const opened = page.context().waitForEvent('page');
   await at(page, 'room-attachment').first().click();
   await expect.poll(async () => (await opened).innerText('body')).toBe('file 1.txt');
+  const download = page.waitForEvent('download');
+  await at(page, 'room-attachment').nth(1).click();
+  expect((await download).suggestedFilename()).toBe('2.html');
 });
 
 test('a guest who is signed in to the app in this browser has the tasks of the room', async () => {
@@ -165,7 +175,7 @@ test('a guest who is signed in to the app in this browser has the tasks of the r
   await expect.poll(() => tasks.count()).toBe(1);
 });
 
-test('members are mentioned by keyboard; a session that the phone ends takes messages and typed words at once', async () => {
+test('members are mentioned by keyboard; a session that the phone ends hides all until the same guest is back', async () => {
   const { page, service, control, input } = await enterAsMember();
   await input.click();
   await page.keyboard.type('@以安');
@@ -187,7 +197,7 @@ test('members are mentioned by keyboard; a session that the phone ends takes mes
   expect(await page.content()).not.toMatch(/half a thought|下午三点发布/);
 
   await provePhone(page, '13900000001');
-  expect(await input.inputValue()).toBe('');
+  await expect.poll(() => input.inputValue()).toBe('@周以安 half a thought @all');
   await at(page, 'room-more').click();
   await at(page, 'room-logout').dblclick();
   await at(page, 'room-gate').waitFor();

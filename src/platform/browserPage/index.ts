@@ -1,9 +1,13 @@
+import { saveToDownloads } from '@/platform/downloads';
+
 /** What only a page in a web browser has. */
 
 const hasPage = typeof window !== 'undefined' && typeof document !== 'undefined';
 
 /** Whether the visitor points with a mouse or the like, as against a finger. */
 export const hasFinePointer = (): boolean => hasPage && matchMedia('(pointer: fine)').matches;
+
+export const pageOrigin = (): string => (hasPage ? location.origin : '');
 
 /** Empty where there is none. */
 export const getUserAgent = (): string => (hasPage ? navigator.userAgent : '');
@@ -13,13 +17,14 @@ export const reloadAt = (path: string): void => location.replace(path);
 
 /**
  * Opens an address that is still being asked for. The new page opens at once: a browser lets none
- * open later than the press that asked for it.
+ * open later than the press that asked for it. With null for the address it closes again.
  */
-export async function openWhenKnown(address: Promise<string>): Promise<void> {
+export async function openWhenKnown(address: Promise<string | null>): Promise<void> {
   const page = window.open('', '_blank');
   if (page) page.opener = null;
   try {
     const url = await address;
+    if (url === null) return page?.close();
     if (!page) throw new Error('The browser has blocked the page.');
     if (!/^https?:/.test(new URL(url).protocol)) throw new Error('No address of a file.');
     page.location.replace(url);
@@ -27,6 +32,13 @@ export async function openWhenKnown(address: Promise<string>): Promise<void> {
     page?.close();
     throw error;
   }
+}
+
+export function saveBlob(name: string, blob: Blob): void {
+  const uri = URL.createObjectURL(blob);
+  void saveToDownloads({ uri, name });
+  // The download reads the address a moment after the click.
+  setTimeout(() => URL.revokeObjectURL(uri), 60_000);
 }
 
 /** What stands after the "#" of the address. */

@@ -3,9 +3,9 @@ import { saveByMediaType } from '@/files/transfer/saveByMediaType';
 import type { NativeSaveResult } from '@/files/transfer/saveToDevice';
 import { readAttachmentDownload } from '@/model/read/readRoomTransfer';
 import type { RoomMessageAttachment } from '@/model/room/room';
-import { withDeadline } from '@/service/http/requestDeadline';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
-import { STORAGE_REQUEST, transferLimitMs, usableStorageAddress } from './storageAddress';
+import { fetchStoredFile } from './fetchStoredFile';
+import { usableStorageAddress } from './storageAddress';
 
 export type DownloadableAttachment = Pick<
   RoomMessageAttachment,
@@ -40,12 +40,6 @@ export async function downloadRoomAttachment(
   { attachmentId, name, mimeType, byteSize }: DownloadableAttachment,
 ): Promise<NativeSaveResult> {
   const address = await getRoomAttachmentDownloadUrl(roomId, attachmentId);
-  // An iPhone never tells that a connection has broken in the middle of a file.
-  const bytes = await withDeadline(transferLimitMs(Number(byteSize)), null, async (signal) => {
-    const response = await fetch(address, { ...STORAGE_REQUEST, signal });
-    if (!response.ok) throw new Error('room_attachment_download_failed');
-    return new Uint8Array(await response.arrayBuffer());
-  });
-  if (bytes.length !== Number(byteSize)) throw new Error('room_attachment_download_size_changed');
+  const bytes = await fetchStoredFile(address, byteSize);
   return saveByMediaType(name, bytes, mimeType || UNKNOWN_MIME_TYPE);
 }

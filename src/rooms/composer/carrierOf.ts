@@ -8,7 +8,7 @@ import type { RoomCarrier } from './deliverRoomMessage';
 export interface RoomSender {
   getState(): { messages: readonly RoomMessage[]; room?: Room | null };
   subscribe(listener: () => void): () => void;
-  sendMessage(message: RoomMessageDraft): Promise<unknown>;
+  sendMessage(message: RoomMessageDraft): Promise<RoomMessage>;
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
 }
 

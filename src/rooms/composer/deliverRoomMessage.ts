@@ -1,16 +1,16 @@
 import { delay } from '@/model/async/delay';
 import { isDenied } from '@/model/failure/apiErrorStatus';
-import type { RoomMessageDraft, RoomSequence } from '@/model/room/room';
-import { deepEqual } from '@/model/value/deepEqual';
+import type { RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room/room';
+import { isWording } from '@/rooms/conversation/findSent';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
-import { type EnteredRoomMessage, toMessage } from './roomComposerContents';
+import { type EnteredRoomMessage, isAsSent, toMessage } from './roomComposerContents';
 
 /** A room as its conversation reaches it. */
 export interface RoomCarrier {
   /** The newest message that is known. */
   newest(): RoomSequence;
   /** Must succeed whenever the service has taken the message, also after the screen has closed. */
-  send(message: RoomMessageDraft): Promise<unknown>;
+  send(message: RoomMessageDraft): Promise<RoomMessage>;
   /** Asks the service whether it has the message. */
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
   /** Whether the message stands in the conversation already. */
@@ -42,22 +42,22 @@ export async function deliverRoomMessage(
   { carrier, note, isWanted }: RoomDeliveryPorts,
 ): Promise<RoomMessageEnd> {
   const message = toMessage(entered);
-  const { clientMessageId, text, attachmentIds } = message;
+  const { text, attachmentIds } = message;
   const patience = Date.now() + PATIENCE_MS;
   let { trace } = entered;
   let mayHaveArrived = trace !== undefined;
 
   async function attempt(): Promise<RoomMessageEnd> {
-    if (trace && trace.clientMessageId !== clientMessageId) {
-      const isSame = trace.text === text && deepEqual(trace.attachmentIds, attachmentIds);
-      if (await carrier().hasSent(trace)) return isSame ? 'sent' : 'sentBefore';
-      mayHaveArrived = false;
+    if (trace && !isAsSent({ ...entered, trace })) {
+      if (await carrier().hasSent(trace)) return 'sentBefore';
       trace = undefined;
     }
-    trace ??= { clientMessageId, text, attachmentIds, after: carrier().newest() };
+    trace ??= { text, attachmentIds, after: carrier().newest() };
     await note(trace);
-    if (isWanted()) await carrier().send(message);
-    return 'sent';
+    if (!isWanted()) return 'failed';
+    const taken = await carrier().send(message);
+    // Of two wordings under one id the service has kept the other.
+    return entered.trace && !isWording(taken, message) ? 'sentBefore' : 'sent';
   }
 
   for (const pause of [...REPEAT_AFTER_MS, null]) {
@@ -72,13 +72,11 @@ export async function deliverRoomMessage(
     }
   }
   if (!mayHaveArrived) await note(undefined);
-  else if (trace?.clientMessageId === clientMessageId) {
-    if (
-      await carrier()
-        .hasSent(trace)
-        .catch(() => false)
-    )
-      return 'sent';
+  else if (trace && isAsSent({ ...entered, trace })) {
+    const isThere = await carrier()
+      .hasSent(trace)
+      .catch(() => false);
+    if (isThere) return 'sent';
   }
   return 'failed';
 }

@@ -42,11 +42,11 @@ export function messagesIn(
   const files = field.attachments.filter(({ status }) => status !== 'failed');
   const { text: above } = joined(again);
   const text = above ? field.text.slice(above.length + 1) : field.text;
-  const trace = returned.slice(again.length).find((message) => message.trace)?.trace;
+  const changed = returned.slice(again.length).find((message) => message.trace);
   const rest: EnteredRoomMessage = {
-    clientMessageId: createId(),
+    clientMessageId: changed?.clientMessageId ?? createId(),
     text,
-    ...(trace && { trace }),
+    ...(changed && { trace: changed.trace }),
     attachments: files.filter(isOfNone),
     mentions: field.mentions.filter(
       (mention) =>

@@ -1,4 +1,5 @@
 import type { RoomMember, RoomMessageDraft } from '@/model/room/room';
+import { deepEqual } from '@/model/value/deepEqual';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import type {
   RoomDraft,
@@ -34,7 +35,10 @@ export interface RoomComposerContents {
 
 /** It has left the field, and is on its way. */
 export interface EnteredRoomMessage extends RoomComposerContents {
-  /** The service knows a repeat by it. */
+  /**
+   * The service takes only the first message that comes under an id. So a text that has left keeps its
+   * id when it comes back and is changed: the old request may still be on its way.
+   */
   clientMessageId: string;
   /** What was last sent of it, which may have been in another wording. */
   trace?: RoomMessageTrace;
@@ -73,6 +77,12 @@ export const toMessage = (entered: EnteredRoomMessage): RoomMessageDraft => ({
   attachmentIds: uploaded(entered).map(({ attachmentId }) => attachmentId),
   mentionMembershipIds: entered.mentions.map(({ id }) => id),
 });
+
+/** Nothing has changed since the message last left. */
+export function isAsSent({ trace, ...entered }: EnteredRoomMessage): boolean {
+  const { text, attachmentIds } = toMessage(entered);
+  return trace?.text === text && deepEqual(trace.attachmentIds, attachmentIds);
+}
 
 export const contentsOfDraft = (
   draft: RoomDraft,

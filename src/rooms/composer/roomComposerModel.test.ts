@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import type { RoomMember, RoomMessageDraft } from '@/model/room/room';
+import type { RoomMember, RoomMessage, RoomMessageDraft } from '@/model/room/room';
 import { createRoomClientMessageId } from '@/model/room/roomSequence';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import { ApiError } from '@/service/http/apiError';
@@ -40,6 +40,9 @@ const askConsent = vi.fn<RoomComposerPorts['askConsent']>();
 const onSent = vi.fn();
 const sent = (): RoomMessageDraft[] => send.mock.calls.map(([message]) => message);
 const texts = () => sent().map(({ text }) => text);
+/** The service answers with the message as it has stored it. */
+const take = async ({ text, attachmentIds }: RoomMessageDraft) =>
+  ({ text, attachments: attachmentIds.map((attachmentId) => ({ attachmentId })) }) as RoomMessage;
 const refusal = new ApiError(403, '');
 const opened: { stop(): void }[] = [];
 
@@ -107,7 +110,7 @@ function hold<Answer>(port: { mockReturnValueOnce(answer: Promise<Answer>): unkn
 beforeEach(() => {
   situation = { members: [NUO, BUILDER], offline: false };
   vi.resetAllMocks();
-  send.mockResolvedValue({});
+  send.mockImplementation(take);
   askConsent.mockResolvedValue(true);
   upload.mockImplementation(async ({ name }) => {
     if (name.startsWith('bad')) throw new Error('refused');
@@ -245,7 +248,7 @@ describe('sending', () => {
       expect([texts(), composer.entered()]).toEqual([['ok'], ['ok', 'yes']]);
       if (room !== 'open') composer.stop();
       if (room === 'opened again') composer = open();
-      await answer({});
+      await answer({} as RoomMessage);
       expect(texts()).toEqual(['ok', 'yes']);
       expect(onSent).toHaveBeenCalledTimes(room === 'closed' ? 0 : 2);
       if (room === 'closed') composer = open();
@@ -341,14 +344,14 @@ describe('sending', () => {
     const arrived = new Set<string | undefined>();
     let tell = () => {};
     const conversation: Partial<RoomComposerPorts> = {
-      shows: ({ clientMessageId }) => arrived.has(clientMessageId),
+      shows: ({ text }) => arrived.has(text),
       subscribe(listener) {
         tell = listener;
         return () => {};
       },
     };
     const arrives = async () => {
-      arrived.add(sent().at(-1)?.clientMessageId);
+      arrived.add(sent().at(-1)?.text);
       tell();
       await settled();
     };
@@ -452,7 +455,7 @@ describe('an answer that is lost', () => {
   test('one changed letter sends no second message, unless it is sent again', async () => {
     const composer = await lose(new Error('offline'));
     expect(composer.getState()).toMatchObject({ text: 'hello', notice: 'failed' });
-    send.mockReset().mockResolvedValue({});
+    send.mockReset().mockImplementation(take);
     await composer.enter('hello!');
     expect([sent(), composer.text()]).toEqual([[], 'hello!']);
 
@@ -466,9 +469,32 @@ describe('an answer that is lost', () => {
 
   test('what never arrived is replaced by what was made of it', async () => {
     const composer = await lose(false);
-    send.mockReset().mockResolvedValue({});
+    send.mockReset().mockImplementation(take);
     await composer.enter('hello!');
     expect([texts(), composer.text()]).toEqual([['hello!'], '']);
+  });
+
+  test('of a text that is still on its way and what was made of it the service keeps one', async () => {
+    const composer = await lose(false);
+    const kept = new Map<string, Promise<RoomMessage>>();
+    const receive = (draft: RoomMessageDraft) => {
+      if (!kept.has(draft.clientMessageId)) kept.set(draft.clientMessageId, take(draft));
+      return kept.get(draft.clientMessageId) as Promise<RoomMessage>;
+    };
+    const [late] = sent();
+    if (late) await receive(late);
+    send.mockReset().mockImplementation(receive);
+    await composer.enter('hello!');
+    expect(composer.getState()).toMatchObject({ text: 'hello!', notice: 'sentBefore' });
+    // The app starts anew, and nobody has read that.
+    composer.stop();
+    closeRoomWritings();
+    composer.start();
+    expect(composer.getState()).toMatchObject({ text: 'hello!', notice: null });
+    await composer.enter('hello!');
+    expect([kept.size, composer.getState().notice]).toEqual([1, 'sentBefore']);
+    await composer.enter('hello!');
+    expect([kept.size, composer.text()]).toEqual([2, '']);
   });
 });
 

@@ -3,7 +3,7 @@ import { endAll } from '@/model/screen/whenever';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { deliverRoomMessage, type RoomCarrier } from './deliverRoomMessage';
 import { joined, messagesIn } from './enteredMessages';
-import { type EnteredRoomMessage, waitsForFile } from './roomComposerContents';
+import { type EnteredRoomMessage, isAsSent, waitsForFile } from './roomComposerContents';
 import type { RoomWritingState } from './roomWriting';
 
 /** A composer that shows what is written. */
@@ -41,13 +41,9 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
     await whenFree();
     const { entered, ...field } = getState();
     if (entered.length === 0) return;
-    // What was to be replaced has been seen to have arrived: that is told once.
-    const returned = entered.map((message) =>
-      notice === 'sentBefore' ? { ...message, trace: undefined } : message,
-    );
     const all = joined([...entered, field]);
     const exchange = exchanged(field.text, all.text);
-    setState({ ...all, entered: [], returned, notice, exchange });
+    setState({ ...all, entered: [], returned: entered, notice, exchange });
   }
 
   async function ask(clientMessageId: string): Promise<void> {
@@ -77,9 +73,8 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
   }
 
   function isShown(message: EnteredRoomMessage | undefined): boolean {
-    const trace = message?.trace;
-    if (!trace || trace.clientMessageId !== message?.clientMessageId) return false;
-    return carrier?.shows(trace) ?? false;
+    if (!message?.trace || !isAsSent(message)) return false;
+    return carrier?.shows(message.trace) ?? false;
   }
 
   /** The conversation tells of a message before its answer comes, and also where that was lost. */

@@ -37,8 +37,7 @@ interface RoomWritingPorts {
   upload: UploadRoomFile;
   /** For messages and for the cards of the strip. */
   createId(): string;
-  /** Without it nothing outlasts the process. */
-  drafts?: RoomDraftStore;
+  drafts: RoomDraftStore;
 }
 
 export type RoomWriting = ReturnType<typeof createRoomWriting>;
@@ -85,14 +84,14 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
 
   function save(): void {
     isSaving = true;
-    drafts?.save(toStored(getState()));
+    drafts.save(toStored(getState()));
     isSaving = false;
-    known = drafts?.get() ?? null;
+    known = drafts.get();
   }
 
   /** Somebody else has changed the draft, as a sign-out does, or it has been read only now. */
   function restore(): void {
-    const stored = drafts?.get() ?? null;
+    const stored = drafts.get();
     if (isSaving || deepEqual(stored, known)) return;
     known = stored;
     uploads.stop();
@@ -112,13 +111,16 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     });
   }
 
+  const asNew = (message: EnteredRoomMessage): EnteredRoomMessage =>
+    message.trace ? { ...message, clientMessageId: createId(), trace: undefined } : message;
+
   const delivery = createRoomDelivery({
     getState,
     setState,
     createId,
-    written: async () => drafts?.written(),
+    written: drafts.written,
   });
-  const endDraft = drafts?.subscribe(restore);
+  const endDraft = drafts.subscribe(restore);
   restore();
 
   return {
@@ -142,7 +144,9 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     enter(): void {
       const { entered, returned, ...field } = getState();
       const attachments = field.attachments.filter(({ status }) => status === 'failed');
-      const messages = messagesIn(field, returned, createId);
+      // Whoever has been told that the former wording has arrived wants this one in the room too.
+      const again = field.notice === 'sentBefore' ? returned.map(asNew) : returned;
+      const messages = messagesIn(field, again, createId);
       setState({
         ...NOTHING_WRITTEN,
         attachments,
@@ -196,7 +200,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     /** What is on its way ends here; the stored draft stays. */
     close(): void {
       isClosed = true;
-      endDraft?.();
+      endDraft();
       uploads.stop();
       store.setState(NOTHING_WRITTEN);
     },

@@ -1,110 +1,174 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { Client } from '@/sync/testing/buildClient';
+import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { seed } from '@/sync/testing/seed';
-import { startWorld } from '@/sync/testing/startWorld';
-import { lines, typeLines } from '@/sync/testing/typist';
+import { openWorld, type World } from '@/sync/testing/startWorld';
+import { interruptOnPhone, lines, type TypedField, typeLines } from '@/sync/testing/typist';
 import { HOME } from '../../../local-service/server';
 
 const { userId } = HOME;
+const ROOM = 'room';
 const GUEST = '+8613900000009';
 /** `RUNS` searches for longer. */
-const numRuns = Number(process.env.RUNS ?? 10);
+const numRuns = Number(process.env.RUNS ?? 5);
 /** Only ends a run that hangs. */
-const RUN_MS = 5000;
+const timeout = numRuns * 10_000 + 60_000;
 
 type Composing = Pick<ReturnType<Client['openRoom']>, 'composer' | 'close'>;
 
-const surfaces: {
+interface Surface {
   on: string;
-  path(roomId: string): string;
-  open(app: Client, roomId: string): Composing | Promise<Composing>;
-}[] = [
+  path: string;
+  open(app: Client): Composing | Promise<Composing>;
+  interrupt: typeof interruptOnPhone;
+}
+
+const surfaces: Surface[] = [
   {
     on: 'a phone',
-    path: (roomId) => `/rooms/${roomId}/messages`,
-    open: (app, roomId) => app.openRoom(userId, roomId),
+    path: `/rooms/${ROOM}/messages`,
+    open: (app) => app.openRoom(userId, ROOM),
+    interrupt: interruptOnPhone,
   },
   {
     on: 'a desktop',
-    path: (roomId) => `/rooms/${roomId}/messages`,
-    open: (app, roomId) => app.openDesktopRoom(userId, roomId),
+    path: `/rooms/${ROOM}/messages`,
+    open: (app) => app.openDesktopRoom(userId, ROOM),
+    interrupt: interruptOnPhone,
   },
   {
     on: "a guest's page",
-    path: () => '/room-browser/messages',
-    open: (app, roomId) => app.openGuestRoom(GUEST, roomId),
+    path: '/room-browser/messages',
+    open: (app) => app.openGuestRoom(GUEST, ROOM),
+    // A guest's text outlasts neither their page nor another guest, so their access ends instead.
+    interrupt: (phone, { what, awayMs }, screen) =>
+      interruptOnPhone(phone, { what: what === 'putClockBack' ? what : 'leave', awayMs }, screen),
   },
 ];
 
-/** What becomes of a request: answered late, lost on either way, never answered, or refused. */
+/**
+ * What becomes of a request: lost on either way, refused, or late by so many milliseconds on both. The
+ * longest are more than anybody waits.
+ */
 const fates = fc.array(
   fc.oneof(
-    { weight: 6, arbitrary: fc.nat(3000) },
-    fc.constantFrom('lose request', 'lose answer', 'keep silent', 'refuse'),
+    { weight: 6, arbitrary: fc.nat(12_000) },
+    fc.constantFrom('lose request' as const, 'lose answer' as const, 'refuse' as const),
   ),
   { minLength: 1, maxLength: 8 },
 );
-/** Longer than anybody waits for an answer. */
-const SILENCE_MS = 20_000;
+type Planned = typeof fates extends fc.Arbitrary<infer Value> ? Value : never;
+
+function meddleWith({ control }: World, post: string, planned: Planned) {
+  let requests = 0;
+  return ({ kind, name }: Passage): Fate => {
+    if (name !== post) return 'pass';
+    const fate = planned[(kind === 'request' ? requests++ : requests - 1) % planned.length];
+    if (typeof fate === 'number') return fate;
+    if (kind === 'answer') return fate === 'lose answer' ? 'drop' : 'pass';
+    if (fate === 'refuse') control.next(post, { type: 'refuse', status: 403 });
+    return fate === 'lose request' ? 'drop' : 'pass';
+  };
+}
+
+/** Somebody writes in a room. Gives what has become of it in the end. */
+async function write(
+  { path, open, interrupt }: Surface,
+  planned: Planned,
+  type: (field: Required<TypedField>) => Promise<unknown>,
+) {
+  const world = await openWorld({ manualClock: true });
+  const { phone, control } = world;
+  try {
+    control.addRoom(userId, { id: ROOM, name: 'Plans' });
+    control.addRoomMember(ROOM, control.addAccount(GUEST, { name: 'Ben' }).id);
+    await phone.signIn();
+    await phone.idle();
+    let room = await open(phone.app);
+    await phone.idle();
+    const screen = {
+      close: () => room.close(),
+      async open() {
+        room = await open(phone.app);
+      },
+    };
+    const state = () => room.composer.getState();
+    phone.disturb = meddleWith(world, `POST ${path}`, planned);
+    await type({
+      text: () => state().text,
+      change: (text) => room.composer.change(text),
+      enter: () => room.composer.submit(),
+      pass: (ms) => phone.pass(ms),
+      hasRefused: () => state().notice !== null,
+      interrupt: (interruption) => interrupt(phone, interruption, screen),
+    });
+    const rest = async () => {
+      while (state().entered.length > 0) await phone.pass(1000);
+      await phone.pass(60_000);
+    };
+    await rest();
+    phone.disturb = () => 'pass';
+    // Whoever is told of a failure tries again.
+    if (state().notice === 'failed') {
+      await room.composer.submit();
+      await rest();
+    }
+    const arrived = control
+      .roomMessages(ROOM)
+      .flatMap((message) => (message.kind === 'system' ? [] : message.text));
+    const { text, notice } = state();
+    return { arrived, text, notice };
+  } finally {
+    await world.close();
+  }
+}
 
 test.each(surfaces)(
   'what is typed on $on arrives as typed, once and in order',
-  {
-    timeout: numRuns * RUN_MS + 60_000,
-  },
-  async ({ path, open }) => {
-    const { phone, control } = await startWorld({ manualClock: true });
-    const guest = control.addAccount(GUEST, { name: 'Ben' });
-    await phone.signIn();
-    let rooms = 0;
-
+  { timeout },
+  async (surface) => {
     const property = fc.asyncProperty(lines, fates, async (toType, planned) => {
-      const roomId = `room_${++rooms}`;
-      const post = `POST ${path(roomId)}`;
-      control.addRoom(userId, { id: roomId, name: roomId });
-      control.addRoomMember(roomId, guest.id);
-      await phone.idle();
-      const { composer, close } = await open(phone.app, roomId);
-      await phone.idle();
-
-      let requests = 0;
-      phone.disturb = ({ kind, name }) => {
-        if (name !== post) return 'pass';
-        const fate = planned[(kind === 'request' ? requests++ : requests - 1) % planned.length];
-        if (kind === 'request') {
-          if (fate === 'refuse') control.next(post, { type: 'refuse', status: 403 });
-          return fate === 'lose request' ? 'drop' : 'pass';
-        }
-        if (fate === 'lose answer') return 'drop';
-        return fate === 'keep silent' ? SILENCE_MS : typeof fate === 'number' ? fate : 'pass';
-      };
-      const entered = await typeLines(
-        {
-          text: () => composer.getState().text,
-          change: composer.change,
-          enter: composer.submit,
-          pass: (ms) => phone.pass(ms),
-          hasRefused: () => composer.getState().notice !== null,
-        },
-        toType,
-      );
-      while (composer.getState().entered.length > 0) await phone.pass(1000);
-      phone.disturb = () => 'pass';
-      const { text, notice } = composer.getState();
-      close();
-
-      const arrived = control
-        .roomMessages(roomId)
-        .flatMap(({ kind, text }) => (kind === 'system' ? [] : text));
-      const standing = entered.slice(arrived.length).join('\n');
-      expect([...arrived, text.slice(0, standing.length)]).toEqual([
-        ...entered.slice(0, arrived.length),
-        standing,
-      ]);
-      expect(notice).toBe(standing ? 'failed' : null);
+      let entered: string[] = [];
+      const { arrived, text, notice } = await write(surface, planned, async (field) => {
+        entered = await typeLines({ ...field, interrupt: undefined }, toType);
+      });
+      // Behind them comes what had been begun when a failure was seen.
+      expect(arrived.slice(0, entered.length)).toEqual(entered);
+      expect([text, notice]).toEqual(['', null]);
     });
     process.stdout.write(`SEED=${seed}\n`);
-    await fc.assert(property, { seed, numRuns });
+    await fc.assert(property, { seed, numRuns, endOnFailure: true });
+  },
+);
+
+const letters = (text: string) => text.replace(/\s/g, '');
+
+test.each(surfaces)(
+  'all that is typed on $on arrives once or stands in the field, whatever comes between two keys',
+  { timeout },
+  async (surface) => {
+    const property = fc.asyncProperty(lines, fates, async (toType, planned) => {
+      let typed = '';
+      const { arrived, text, notice } = await write(surface, planned, (field) =>
+        typeLines(
+          {
+            ...field,
+            change(text) {
+              typed += letters(text.slice(-1));
+              field.change(text);
+            },
+          },
+          // Without the number, one line could stand for another.
+          toType.map((line, index) => ({ ...line, text: `${line.text} ${index}` })),
+        ),
+      );
+      const taken = letters(arrived.join(''));
+      const left = letters(text);
+      // The person is told that the beginning of what stands there has arrived before.
+      const repeated = notice === 'sentBefore' ? taken.length + left.length - typed.length : 0;
+      expect(taken + left.slice(repeated)).toBe(typed);
+    });
+    await fc.assert(property, { seed, numRuns, endOnFailure: true });
   },
 );

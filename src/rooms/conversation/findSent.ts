@@ -4,20 +4,27 @@ import { isOwnRoomAuthor } from '@/rooms/roomMemberRules';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import type { ListNewer } from './roomTail';
 
+/** Whether the message has these very contents. */
+export const isWording = (
+  { text, attachments }: RoomMessage,
+  sent: Pick<RoomMessageTrace, 'text' | 'attachmentIds'>,
+): boolean =>
+  text === sent.text &&
+  attachments.length === sent.attachmentIds.length &&
+  attachments.every(({ attachmentId }) => sent.attachmentIds.includes(attachmentId));
+
 /** The person's own message that a lost answer was about, if it is among these. */
 export const findSent = (
   messages: readonly RoomMessage[],
-  { text, attachmentIds, after }: RoomMessageTrace,
+  trace: RoomMessageTrace,
   accountId: string,
 ): RoomMessage | undefined =>
   messages.find(
     (message) =>
-      isAfterRoomSequence(message.sequence, after) &&
+      isAfterRoomSequence(message.sequence, trace.after) &&
       message.author.principalType === 'human' &&
       isOwnRoomAuthor(message.author, accountId) &&
-      message.text === text &&
-      message.attachments.length === attachmentIds.length &&
-      message.attachments.every(({ attachmentId }) => attachmentIds.includes(attachmentId)),
+      isWording(message, trace),
   );
 
 /** Looks for that message page by page, up to the newest. */

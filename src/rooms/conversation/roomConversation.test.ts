@@ -106,6 +106,17 @@ describe('opening', () => {
     expect(await window()).toEqual([21, 120]);
   });
 
+  test('an older page that failed offline comes by itself once the phone is online', async () => {
+    const { phone, open } = await start(120, { replicas: false });
+    const room = await open();
+    phone.setOnline(false);
+    await room.loadOlderMessages();
+    expect(room.getState()).toMatchObject({ olderLoadFailed: true, loadingOlder: false });
+    phone.setOnline(true);
+    await phone.idle();
+    expect([room.getState().olderLoadFailed, room.shown()]).toEqual([false, range(21, 120)]);
+  });
+
   test('with nothing stored a failure shows, and a retry mends it', async () => {
     const { control, open } = await start(3, { replicas: false });
     control.next(MESSAGES, { type: 'refuse', status: 502 });

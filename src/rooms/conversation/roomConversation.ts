@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { delay } from '@/model/async/delay';
+import { hasAnswered } from '@/model/failure/apiErrorStatus';
 import { keepingHeld } from '@/model/read/answers';
 import type { RoomSequence, RoomSummary } from '@/model/room/room';
 import {
@@ -89,6 +90,8 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   let isActive = false;
   /** The list keeps what it shows. */
   let isReadingOlder = false;
+  /** The last older page has failed without an answer. */
+  let isOlderOwed = false;
   let stop: (() => void) | null = null;
 
   const isCurrent = () => stop !== null && ports.isSignedIn();
@@ -224,11 +227,28 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     reportRead();
     if (hasContext && hasMessages) {
       readReport.hurry();
+      if (isOlderOwed) void loadOlderMessages();
       return retry.reset();
     }
     showWhatIsHeld();
     if (shown.getState().state === 'loading') show({ state: 'failed' });
     retry.schedule();
+  }
+
+  async function loadOlderMessages(): Promise<void> {
+    const { messages, hasOlder, loadingOlder } = shown.getState();
+    const before = messages[0]?.sequence;
+    if (!before || !hasOlder || loadingOlder) return;
+    isOlderOwed = false;
+    show({ loadingOlder: true, olderLoadFailed: false });
+    try {
+      await roomMessages.fetchOlder(before);
+      show({ loadingOlder: false });
+    } catch (error) {
+      if (await isLost(error)) return;
+      isOlderOwed = !hasAnswered(error);
+      show({ loadingOlder: false, olderLoadFailed: true });
+    }
   }
 
   function ask(...steps: (keyof typeof owed)[]): Promise<void> {
@@ -303,18 +323,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
       return ask('context', 'messages');
     },
 
-    async loadOlderMessages() {
-      const { messages, hasOlder, loadingOlder } = shown.getState();
-      const before = messages[0]?.sequence;
-      if (!before || !hasOlder || loadingOlder) return;
-      show({ loadingOlder: true, olderLoadFailed: false });
-      try {
-        await roomMessages.fetchOlder(before);
-        show({ loadingOlder: false });
-      } catch (error) {
-        if (!(await isLost(error))) show({ loadingOlder: false, olderLoadFailed: true });
-      }
-    },
+    loadOlderMessages,
 
     async sendMessage(body) {
       checkAccount();

@@ -19,9 +19,8 @@ interface Contents {
   mentionMembershipIds: string[];
 }
 
-/** A message whose request has left, and which may have arrived. */
+/** What a request has left with, and may have arrived. */
 export interface RoomMessageTrace {
-  clientMessageId: string;
   text: string;
   attachmentIds: string[];
   /** The newest message of the room at that time. */
@@ -61,7 +60,6 @@ const parseContents = (fields: Record<string, unknown>): Contents => ({
 function parseTrace(value: unknown): RoomMessageTrace | null {
   if (!isRecord(value) || !/^\d+$/.test(textOf(value.after))) return null;
   return {
-    clientMessageId: textOf(value.clientMessageId),
     text: textOf(value.text),
     attachmentIds: textsOf(value.attachmentIds),
     after: textOf(value.after),

@@ -10,8 +10,8 @@ import {
   refusal,
 } from '@/desktop/host/files/chosenItems';
 import { base64ToBytes, bytesToBase64 } from '@/model/text/base64';
+import { saveBlob } from '@/platform/browserPage';
 import type { DesktopFilesFacet } from '@/platform/desktopHost/bridge';
-import { saveToDownloads } from '@/platform/downloads';
 
 /** A download that is still being put together; the browser gets it whole. */
 interface Draft {
@@ -97,14 +97,11 @@ export const filesFacet: DesktopFilesFacet = {
     }),
 
   finish: ({ handle }) =>
-    answer(async () => {
+    answer(() => {
       const { name, parts, end } = draftOf(handle);
       clearTimeout(end);
       drafts.delete(handle);
-      const uri = URL.createObjectURL(new Blob(parts));
-      await saveToDownloads({ uri, name });
-      // The download reads the address a moment after the click.
-      setTimeout(() => URL.revokeObjectURL(uri), 60_000);
+      saveBlob(name, new Blob(parts));
       return { canShowInFolder: false };
     }),
 

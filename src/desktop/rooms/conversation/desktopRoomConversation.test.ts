@@ -23,6 +23,7 @@ async function open(count: number) {
   let held = range(1, count).map(says);
   let signedIn = true;
   let revise = (_: { onlyMessages: boolean }) => {};
+  let returnOnline = () => {};
   const calls = {
     getRoom: vi.fn(async () => ({
       room: {
@@ -46,7 +47,10 @@ async function open(count: number) {
   };
   const told = {
     requestSync: vi.fn(async () => {}),
-    onNetworkReturn: () => () => {},
+    onNetworkReturn(listener: () => void) {
+      returnOnline = listener;
+      return () => {};
+    },
     onForbidden: vi.fn(),
   };
   const room = createDesktopRoomConversation({
@@ -77,6 +81,7 @@ async function open(count: number) {
       revise({ onlyMessages: true });
       await settle();
     },
+    returnOnline: () => returnOnline(),
     signOut() {
       signedIn = false;
     },
@@ -272,12 +277,18 @@ test('a refused message leaves the room to the next read; a read that fails is r
   expect(shown()).toEqual([1, 2, 3, 4]);
 });
 
-test('an older page that fails is asked for again only by the person', async () => {
-  const { room, calls } = await open(700);
-  calls.listMessages.mockRejectedValueOnce(new Error('busy'));
-  await room.loadOlderMessages();
-  expect(room.getState()).toMatchObject({ olderLoadFailed: true, loadingOlder: false });
-  await room.loadOlderMessages();
+test('an older page that was refused waits for the person, one without an answer for the network', async () => {
+  const { room, calls, settle, returnOnline } = await open(1000);
+  const fail = async (error: Error) => {
+    calls.listMessages.mockRejectedValueOnce(error);
+    await room.loadOlderMessages();
+    expect(room.getState()).toMatchObject({ olderLoadFailed: true, loadingOlder: false });
+    returnOnline();
+    await settle();
+  };
+  await fail(refusal('HTTP_502'));
+  expect(room.getState()).toMatchObject({ olderLoadFailed: true, messages: { length: 300 } });
+  await fail(new Error('offline'));
   expect(room.getState()).toMatchObject({ olderLoadFailed: false, messages: { length: 600 } });
 });
 

@@ -5,6 +5,7 @@ import {
 } from '@/desktop/rooms/desktopRoomDataPort';
 import { currentOnly } from '@/model/async/currentOnly';
 import { delay } from '@/model/async/delay';
+import { hasAnswered } from '@/model/failure/apiErrorStatus';
 import type {
   Room,
   RoomMember,
@@ -65,6 +66,8 @@ export function createDesktopRoomConversation(
   /** The host's copy has changed since the refresh under way began. */
   let isRevised = false;
   let owesMembers = true;
+  /** The last older page has failed without an answer. */
+  let isOlderOwed = false;
   let membershipId: string | null | undefined;
   let stop = () => {};
   let ask: (work: 'refresh' | 'older') => Promise<void> = async () => {};
@@ -149,6 +152,14 @@ export function createDesktopRoomConversation(
     if (isDone && !owesMembers) refreshRetry.reset();
   }
 
+  async function loadOlderMessages(): Promise<void> {
+    const { loadingOlder, hasOlder } = shown.getState();
+    if (!isOpen() || loadingOlder || !hasOlder) return;
+    isOlderOwed = false;
+    shown.setState({ loadingOlder: true, olderLoadFailed: false });
+    await ask('older');
+  }
+
   async function loadInitial(): Promise<void> {
     if (!isOpen()) return;
     await ports.requestSync().catch(() => {});
@@ -176,8 +187,9 @@ export function createDesktopRoomConversation(
           if (!asked.includes('older') || !isWanted()) return;
           await roomMessages.readOlder(isWanted).catch((error) => {
             if (!isWanted()) return;
-            if (desktopRoomLoss(error)) takeFailure(error);
-            else shown.setState({ olderLoadFailed: true });
+            if (desktopRoomLoss(error)) return takeFailure(error);
+            isOlderOwed = !hasAnswered(error);
+            shown.setState({ olderLoadFailed: true });
           });
           if (isWanted()) shown.setState({ loadingOlder: false });
         },
@@ -189,7 +201,10 @@ export function createDesktopRoomConversation(
         loop.stop,
         () => refreshRetry.reset(),
         readReport.stop,
-        ports.onNetworkReturn(readReport.hurry),
+        ports.onNetworkReturn(() => {
+          readReport.hurry();
+          if (isOlderOwed) void loadOlderMessages();
+        }),
         ports.subscribeRevision(({ onlyMessages }) => {
           isRevised = true;
           if (!onlyMessages) owesMembers = true;
@@ -200,12 +215,7 @@ export function createDesktopRoomConversation(
     },
     stop: () => stop(),
 
-    async loadOlderMessages(): Promise<void> {
-      const { loadingOlder, hasOlder } = shown.getState();
-      if (!isOpen() || loadingOlder || !hasOlder) return;
-      shown.setState({ loadingOlder: true, olderLoadFailed: false });
-      await ask('older');
-    },
+    loadOlderMessages,
 
     /** What was entered is still sent when the room has been left. */
     async sendMessage(body: RoomMessageDraft): Promise<RoomMessage> {

@@ -37,19 +37,22 @@ import { pickGuestRoomFiles } from './pickGuestRoomFiles';
 
 interface Props extends GuestRoomComposerInputs {
   roomId: string;
+  currentUserId: string;
   currentUserName: string;
   typography: ChatTypography;
 }
 
 /** The foot of a guest's room. Nothing of it outlives the page. */
-export function GuestRoomComposer({ roomId, currentUserName, typography, ...inputs }: Props) {
-  const { members, currentUserId, readOnly } = inputs;
+export function GuestRoomComposer(props: Props) {
+  const { roomId, currentUserId, currentUserName, typography, ...inputs } = props;
+  const { members, readOnly } = inputs;
   const { t } = useTranslation();
   const input = useRef<TextInput>(null);
   const whenWritten = useInputMethod(input);
   const [state, composer] = useModel(
-    (latest: () => GuestRoomComposerInputs) => createGuestRoomComposer(roomId, latest, whenWritten),
-    [roomId, whenWritten],
+    (latest: () => GuestRoomComposerInputs) =>
+      createGuestRoomComposer(roomId, currentUserId, latest, whenWritten),
+    [roomId, currentUserId, whenWritten],
     { inputs },
   );
   const { pickerOpen } = state;

@@ -6,15 +6,18 @@ import { carrierOf, type RoomSender } from '@/rooms/composer/carrierOf';
 import { createRoomComposer } from '@/rooms/composer/roomComposerModel';
 import { createRoomWriting } from '@/rooms/composer/roomWriting';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
+import { guestDraftStore } from './guestDrafts';
 
 export const GUEST_ROOM_MESSAGE_MAX_LENGTH = 20_000;
 
 /** What the page around a composer gives it. */
 export interface GuestRoomComposerInputs {
-  currentUserId: string;
   members: readonly RoomMember[];
   readOnly: boolean;
-  conversation: RoomSender;
+  conversation: RoomSender & {
+    /** Fails when this browser no longer has the guest's access. */
+    checkGuest(): Promise<void>;
+  };
 }
 
 const silent = { phase: 'idle', error: '', transcript: '' } as const;
@@ -37,6 +40,7 @@ const noDictation: VoiceDraft = {
 /** `whenWritten` comes from `useInputMethod`. */
 export function createGuestRoomComposer(
   roomId: string,
+  guestId: string,
   inputs: () => GuestRoomComposerInputs,
   whenWritten: () => Promise<void>,
 ) {
@@ -44,13 +48,16 @@ export function createGuestRoomComposer(
   return createRoomComposer({
     ...carrierOf(
       () => inputs().conversation,
-      () => inputs().currentUserId,
+      () => guestId,
     ),
-    /** It ends with the access to the room, and nothing of it stays. */
     openWriting() {
       const writing = createRoomWriting({
-        upload: (source, signal) => uploadScopedRoomAttachment(roomId, source, signal),
+        async upload(source, signal) {
+          await inputs().conversation.checkGuest();
+          return uploadScopedRoomAttachment(roomId, source, signal);
+        },
         createId: () => `room-web:${randomUUID()}`,
+        drafts: guestDraftStore(roomId, guestId),
       });
       isOpen = true;
       return {
@@ -62,7 +69,7 @@ export function createGuestRoomComposer(
       };
     },
     situation: () => ({ members: inputs().members, offline: inputs().readOnly }),
-    askConsent: () => askAccountForAiDataConsent(inputs().currentUserId, 'room', () => isOpen),
+    askConsent: () => askAccountForAiDataConsent(guestId, 'room', () => isOpen),
     maxLength: GUEST_ROOM_MESSAGE_MAX_LENGTH,
     createDictation: () => noDictation,
     whenWritten,

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { ChatTypography } from '@/chat-page/font/chatFont';
-import type { RoomMember, RoomMessage } from '@/model/room/room';
+import type { RoomMember, RoomMessage, RoomMessageAttachment } from '@/model/room/room';
 import { visibleName } from '@/model/text/visibleText';
 import { describeRoomMessage } from '@/rooms/transcript/describeRoomMessage';
 import { formatRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
@@ -20,7 +20,7 @@ interface Props {
   member: RoomMember | undefined;
   currentUserId: string;
   typography: ChatTypography;
-  onOpenAttachment(attachmentId: string): void;
+  onOpenAttachment(attachment: RoomMessageAttachment): void;
 }
 
 export const GuestRoomMessageRow = memo(function GuestRoomMessageRow(props: Props) {
@@ -68,16 +68,16 @@ function Speech({ message, member, currentUserId, typography, onOpenAttachment }
               {text}
             </Text>
           ) : null}
-          {facts.attachments.map(({ attachmentId, name: fileName }) => (
+          {facts.attachments.map((attachment) => (
             <AccessibleButton
-              key={attachmentId}
-              onPress={() => onOpenAttachment(attachmentId)}
+              key={attachment.attachmentId}
+              onPress={() => onOpenAttachment(attachment)}
               style={({ pressed }) => [styles.file, pressed && styles.pressed]}
               testID="room-attachment"
             >
               <Icon name="document-outline" size={18} tone="brand" />
               <Text tone="brand" numberOfLines={1} style={[styles.fileName, typography.body]}>
-                {visibleName(fileName)}
+                {visibleName(attachment.name)}
               </Text>
             </AccessibleButton>
           ))}

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { chatWidth } from '@/chat/notices/chatWidth';
 import type { ChatTypography } from '@/chat-page/font/chatFont';
-import type { RoomMember, RoomMessage } from '@/model/room/room';
+import type { RoomMember, RoomMessage, RoomMessageAttachment } from '@/model/room/room';
 import { RoomTimeline, type RoomTimelineHandle } from '@/rooms/transcript/timeline/RoomTimeline';
 import { useTranscript } from '@/rooms/transcript/useTranscript';
 import { Button } from '@/ui/input/Button';
@@ -21,7 +21,7 @@ interface Props {
   /** A new one leads to the newest message. */
   sent: object;
   onFollowing(follows: boolean): void;
-  onOpenAttachment(attachmentId: string): void;
+  onOpenAttachment(attachment: RoomMessageAttachment): void;
 }
 
 /** As many messages as most guests ever load. More would slow a lively room. */

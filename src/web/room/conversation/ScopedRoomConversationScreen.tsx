@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
-import { openWhenKnown } from '@/platform/browserPage';
+import { reloadAt } from '@/platform/browserPage';
 import { openUrl } from '@/platform/openUrl';
+import { roomPath } from '@/rooms/roomNavigation';
 import { scopedRoomEventsUrl } from '@/service/scopedRoomApi';
 import { openRelaySocket } from '@/sync/relay/connection/relaySocket';
 import { Button } from '@/ui/input/Button';
@@ -11,6 +12,7 @@ import { useModel } from '@/ui/useModel';
 import { createGuestRoomClient } from '@/web/room/guestRoomClient';
 import { createGuestRoomConversation } from './guestRoomConversation';
 import { LiveRoomOnUse } from './LiveRoomOnUse';
+import { openGuestAttachment } from './openGuestAttachment';
 
 interface Props {
   roomId: string;
@@ -26,7 +28,8 @@ const openConversation = (roomId: string) =>
     openSocket: openRelaySocket,
     isHidden: () => getAppActivity() === 'background',
     onVisibility: subscribeAppActivity,
-    openAddress: openWhenKnown,
+    openFile: openGuestAttachment,
+    reload: () => reloadAt(roomPath(roomId)),
   });
 
 /** One room, for a browser that is let into it. */

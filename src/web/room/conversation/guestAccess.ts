@@ -20,17 +20,25 @@ interface Ports {
   isHidden(): boolean;
   /** The guest's time is over, or the service lets them in no more. */
   onEnd(): void;
+  /** The browser has been let in as somebody else. */
+  onOtherGuest(): void;
 }
 
-/** Keeps what a guest's browser is given of its room current, and knows when that ends. */
+/**
+ * Keeps what a guest's browser is given of its room current, and knows when that ends. All tabs of a
+ * browser share one access: while this page is hidden, somebody else may be let in from another.
+ */
 export function createGuestAccess(ports: Ports) {
   const refreshes = currentOnly();
   const retry = new RetryTimer(() => void refresh());
   let stopExpiry = () => {};
   /** A refusal is being checked. */
   let isDoubted = false;
+  /** The service has named the guest since the page was last hidden. */
+  let isNamed = false;
 
   function hold(next: GuestRoomAccess): void {
+    isNamed = true;
     const held = ports.getHeld()?.members ?? [];
     const access = { ...next, members: orHeld(held, keepingHeld(next.members, held)) };
     ports.show(access);
@@ -43,6 +51,9 @@ export function createGuestAccess(ports: Ports) {
     expire();
   }
 
+  const isHeldGuest = ({ currentUser }: GuestRoomAccess): boolean =>
+    currentUser.id === ports.getHeld()?.currentUser.id;
+
   /** Two of them may be answered in the wrong order, and then the newer one counts. */
   async function refresh(onRefused: () => unknown = doubt): Promise<void> {
     if (ports.isHidden()) return;
@@ -52,7 +63,8 @@ export function createGuestAccess(ports: Ports) {
       const { messages: _, hasOlder: __, ...access } = await ports.client.bootstrap();
       if (!isWanted() || !isNewest()) return;
       retry.reset();
-      hold(access);
+      if (isHeldGuest(access)) hold(access);
+      else ports.onOtherGuest();
     } catch (error) {
       if (!isWanted()) return;
       if ([401, 403].includes(apiErrorStatus(error) ?? 0)) onRefused();
@@ -74,6 +86,20 @@ export function createGuestAccess(ports: Ports) {
     hold,
     refresh: () => refresh(),
     doubt,
+    /** The page was hidden, and an answer from before that names nobody. */
+    seenAgain(): void {
+      isNamed = false;
+      refreshes.cancel();
+    },
+    /** Comes before all that the guest writes or uploads. Fails when the access is no longer theirs. */
+    async checkGuest(): Promise<void> {
+      const isWanted = ports.whileOpen();
+      if (!isNamed || ports.isHidden()) {
+        const access = await ports.client.bootstrap();
+        if (isWanted() && !isHeldGuest(access)) ports.onOtherGuest();
+      }
+      if (!isWanted()) throw new Error('The access to the room has ended.');
+    },
     stop(): void {
       retry.reset();
       stopExpiry();

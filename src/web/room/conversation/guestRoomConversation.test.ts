@@ -16,7 +16,7 @@ const message = (index: number, text = `No. ${index}`) =>
 const inFuture = (ms: number) => new Date(Date.now() + ms).toISOString();
 
 let messages: RoomMessage[];
-let room: { name: string; expiresAt: string };
+let room: { name: string; expiresAt: string; guest: string };
 let page: { hidden: boolean; changed(): void };
 let sockets: ReturnType<typeof scriptedSockets<never>>;
 
@@ -25,12 +25,13 @@ const newer = vi.fn<GuestRoomClient['newer']>();
 const older = vi.fn<GuestRoomClient['older']>();
 const send = vi.fn<GuestRoomClient['send']>();
 const reportRead = vi.fn<GuestRoomClient['reportRead']>();
+const reload = vi.fn();
 const opened: { stop(): void }[] = [];
 
 const answer = (): ScopedRoomBootstrap =>
   ({
     room: { id: 'r', name: room.name },
-    currentUser: { id: 'me', name: 'Ann' },
+    currentUser: { id: room.guest, name: 'Ann' },
     members: [],
     expiresAt: room.expiresAt,
     messages: messages.slice(-50),
@@ -41,7 +42,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.resetAllMocks();
   messages = [message(1)];
-  room = { name: 'Old', expiresAt: inFuture(8 * HOUR) };
+  room = { name: 'Old', expiresAt: inFuture(8 * HOUR), guest: 'me' };
   page = { hidden: false, changed() {} };
   sockets = scriptedSockets();
   bootstrap.mockImplementation(async () => answer());
@@ -74,7 +75,8 @@ async function open() {
         page.changed = () => {};
       };
     },
-    openAddress: async () => {},
+    openFile: async () => {},
+    reload,
   });
   opened.push(conversation);
   await conversation.start();
@@ -236,6 +238,43 @@ test.each<[string, (room: Awaited<ReturnType<typeof open>>) => unknown]>([
   await vi.advanceTimersByTimeAsync(HOUR);
   expect(room.getState()).toMatchObject(ended);
   expect([sockets.sockets.length, bootstrap.mock.calls, newer.mock.calls]).toEqual([1, [], []]);
+});
+
+test.each([
+  ['the page is still hidden', true],
+  ['the page is seen again', false],
+])(
+  'nothing leaves in the name of somebody who was let in from another tab: %s',
+  async (_, isHidden) => {
+    const { getState, sendMessage, checkGuest } = await open();
+    send.mockResolvedValue(message(2));
+    // Nothing but the page's own return tells of it.
+    sockets.script.refusesToOpen = true;
+    await setHidden(true);
+    await sendMessage({} as never);
+    room.guest = 'you';
+    if (!isHidden) await setHidden(false);
+    await expect(sendMessage({} as never)).rejects.toThrow();
+    await expect(checkGuest()).rejects.toThrow();
+    expect([send, reload].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+    expect(getState()).toMatchObject({ phase: 'loading', access: null, messages: [] });
+  },
+);
+
+test('an answer from before the page was hidden does not name the guest of now', async () => {
+  const { sendMessage } = await open();
+  let answerLate = (_: ScopedRoomBootstrap) => {};
+  bootstrap.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
+  await announce({}, 'room.updated');
+  const old = answer();
+  sockets.script.refusesToOpen = true;
+  await setHidden(true);
+  room.guest = 'you';
+  await setHidden(false);
+  answerLate(old);
+  await vi.advanceTimersByTimeAsync(0);
+  await expect(sendMessage({} as never)).rejects.toThrow();
+  expect(send).not.toHaveBeenCalled();
 });
 
 test('a single refusal takes neither the room nor what the guest is writing', async () => {

@@ -3,7 +3,12 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { delay } from '@/model/async/delay';
 import { apiErrorStatus, isDenied } from '@/model/failure/apiErrorStatus';
 import { readRoomMessage } from '@/model/read/readRoom';
-import type { RoomJoinPolicy, RoomMessageDraft } from '@/model/room/room';
+import type {
+  RoomJoinPolicy,
+  RoomMessage,
+  RoomMessageAttachment,
+  RoomMessageDraft,
+} from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { isRecord } from '@/model/value/isRecord';
@@ -33,8 +38,10 @@ export interface GuestRoomPorts
   extends Pick<RoomEventStreamPorts, 'url' | 'openSocket' | 'isHidden' | 'onVisibility'> {
   roomId: string;
   client: GuestRoomClient;
-  /** Opens an address that is still being asked for. */
-  openAddress(address: Promise<string>): Promise<void>;
+  /** The address is still being asked for. */
+  openFile(address: Promise<string>, attachment: RoomMessageAttachment): Promise<void>;
+  /** Loads the page anew, so that nothing of its guest stays. */
+  reload(): void;
 }
 
 const CLOSED: Omit<GuestRoomState, 'phase'> = {
@@ -80,6 +87,10 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     whileOpen: () => isOpen,
     isHidden: ports.isHidden,
     onEnd: () => close('unavailable'),
+    onOtherGuest() {
+      close('loading');
+      ports.reload();
+    },
   });
 
   function close(phase: GuestRoomState['phase']): void {
@@ -134,6 +145,8 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
       followRoomEvents({
         ...ports,
         onSeen() {
+          access.seenAgain();
+          opened = recover;
           reportRead();
           messages.catchUp();
         },
@@ -172,13 +185,16 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
 
     follow: messages.follow,
     loadOlder: messages.loadOlder,
+    checkGuest: access.checkGuest,
 
     /** Fails unless the service has taken the message. */
-    async sendMessage(draft: RoomMessageDraft): Promise<void> {
+    async sendMessage(draft: RoomMessageDraft): Promise<RoomMessage> {
       const isWanted = isOpen;
       try {
+        await access.checkGuest();
         const message = await client.send(draft);
         if (isWanted()) messages.take(message, { sent: {} });
+        return message;
       } catch (error) {
         if (isWanted()) doubtIfRefused(error);
         throw error;
@@ -194,11 +210,11 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
       return sent !== undefined;
     },
 
-    async openAttachment(attachmentId: string): Promise<void> {
+    async openAttachment(attachment: RoomMessageAttachment): Promise<void> {
       const isWanted = isOpen;
       setState({ attachmentFailed: false });
       try {
-        await ports.openAddress(client.attachmentAddress(attachmentId));
+        await ports.openFile(client.attachmentAddress(attachment.attachmentId), attachment);
       } catch {
         if (isWanted()) setState({ attachmentFailed: true });
       }

@@ -15,16 +15,17 @@ export async function openGuestRoom(phone: string, roomId: string) {
     openSocket: () => ({ send() {}, close() {} }),
     isHidden: () => false,
     onVisibility: () => () => {},
-    openAddress: async () => {},
+    openFile: async () => {},
+    reload() {},
   });
+  await conversation.start();
+  const guestId = conversation.getState().access?.currentUser.id ?? '';
   const inputs = () => ({
-    currentUserId: '',
     readOnly: false,
     conversation,
     members: conversation.getState().access?.members ?? [],
   });
-  const composer = createGuestRoomComposer(roomId, inputs, async () => {});
-  void conversation.start();
+  const composer = createGuestRoomComposer(roomId, guestId, inputs, async () => {});
   composer.start();
   return {
     composer,
