@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { pauseActionOf } from '@/model/session/schedule';
+import { isAliveSchedule, pauseActionOf } from '@/model/session/schedule';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
-import { Field } from '@/ui/input/Field';
+import { Field, type FieldProps } from '@/ui/input/Field';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
@@ -13,6 +13,8 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import {
   canSaveSchedule,
   type OpenSchedule,
+  replacedText,
+  type ScheduleField,
   type ScheduleList,
   type ScheduleListState,
 } from './scheduleList';
@@ -61,49 +63,78 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
   const { task } = open;
   const pause = pauseActionOf(task);
   const disabled = state.busy || state.loading;
+  const failure = state.failed ? t('schedules_failed') : null;
   return (
     <View style={styles.form}>
-      <ErrorLine text={state.failed ? t('schedules_failed') : null} testID="schedule-failed" />
-      <Field
+      <ErrorLine
+        text={isAliveSchedule(task) ? failure : t(`schedules_state_${task.state}`)}
+        testID="schedule-failed"
+      />
+      <ScheduleInput
         label={t('schedules_work')}
-        value={open.prompt}
-        onChangeText={(prompt) => list.edit({ prompt })}
+        field={open.prompt}
+        onChangeText={(text) => list.edit('prompt', text)}
         editable={!state.busy}
         multiline
-        style={styles.field}
         inputStyle={styles.prompt}
         testID="schedule-prompt"
       />
-      <Field
+      <ScheduleInput
         label={`${t('schedules_time')} · ${t(`schedules_kind_${task.rule.kind}`)}`}
-        value={open.time}
-        onChangeText={(time) => list.edit({ time })}
+        field={open.time}
+        onChangeText={(text) => list.edit('time', text)}
         editable={!state.busy}
         autoCapitalize="none"
         autoCorrect={false}
-        style={styles.field}
         testID="schedule-time"
       />
-      <Section>
-        {pause && (
+      {task.state !== 'deleted' && (
+        <Section>
+          {pause && (
+            <Row
+              icon={`${pause === 'pause' ? 'pause' : 'play'}-outline`}
+              title={t(`schedules_${pause}`)}
+              chevron={false}
+              disabled={disabled}
+              onPress={() => list.act(task, pause)}
+              testID={`schedule-${pause}`}
+            />
+          )}
           <Row
-            icon={`${pause === 'pause' ? 'pause' : 'play'}-outline`}
-            title={t(`schedules_${pause}`)}
-            chevron={false}
+            icon="trash-outline"
+            title={t('delete')}
+            destructive
             disabled={disabled}
-            onPress={() => list.act(task, pause)}
-            testID={`schedule-${pause}`}
+            onPress={() => list.act(task, 'delete')}
+            testID="schedule-delete"
           />
-        )}
-        <Row
-          icon="trash-outline"
-          title={t('delete')}
-          destructive
-          disabled={disabled}
-          onPress={() => list.act(task, 'delete')}
-          testID="schedule-delete"
-        />
-      </Section>
+        </Section>
+      )}
+    </View>
+  );
+}
+
+function ScheduleInput({ field, testID, ...input }: FieldProps & { field: ScheduleField }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const replaced = replacedText(field);
+  return (
+    <View style={styles.input}>
+      <Field {...input} value={field.text} style={styles.field} testID={testID} />
+      {replaced !== null && (
+        <>
+          <ErrorLine text={t('schedules_replaces')} />
+          <Field
+            hidesLabel
+            label={t('schedules_replaces')}
+            value={replaced}
+            editable={false}
+            multiline={input.multiline}
+            inputStyle={styles.replaced}
+            testID={`${testID}-replaced`}
+          />
+        </>
+      )}
     </View>
   );
 }
@@ -112,6 +143,8 @@ const useStyles = themedStyles((colors) => ({
   save: { minWidth: 48, minHeight: 48, justifyContent: 'center', paddingHorizontal: 8 },
   dimmed: { opacity: 0.4 },
   form: { gap: 20, paddingTop: 16 },
+  input: { gap: 8 },
   field: { backgroundColor: colors.groupedSurface },
   prompt: { minHeight: 140 },
+  replaced: { color: colors.textSecondary },
 }));

@@ -1,13 +1,12 @@
 import type { Schedule, ScheduleAction, ScheduleChanges } from '@/model/session/schedule';
 
-/** Whether a task is already as a change would make it; one that is gone is undefined. */
+/** Whether a task is already as a change would make it. */
 export function isAsAsked(
-  task: Schedule | undefined,
+  task: Schedule,
   action: ScheduleAction,
   { prompt, timeDescription }: ScheduleChanges = {},
 ): boolean {
-  if (action === 'delete') return !task || task.state === 'deleted';
-  if (!task) return false;
+  if (action === 'delete') return task.state === 'deleted';
   if (action !== 'update') return task.state === (action === 'pause' ? 'paused' : 'active');
   if (task.prompt !== prompt) return false;
   if (timeDescription === undefined) return true;

@@ -1,4 +1,4 @@
-import { readList } from '@/model/read/answers';
+import { type ReadList, readList } from '@/model/read/answers';
 import { readSchedule } from '@/model/read/readSchedule';
 import type { Schedule, ScheduleAction, ScheduleChanges } from '@/model/session/schedule';
 import { jsonRequest } from '@/service/http/apiRequests';
@@ -14,7 +14,7 @@ export type ScheduleClient = ReturnType<typeof createScheduleClient>;
 
 export function createScheduleClient(call: ApiCall) {
   return {
-    async list({ sessionId, roomId }: ScheduleScope): Promise<Schedule[]> {
+    async list({ sessionId, roomId }: ScheduleScope): Promise<ReadList<Schedule>> {
       const query = new URLSearchParams({
         ...(sessionId && { sessionId }),
         ...(roomId && { roomId }),

@@ -1,8 +1,13 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
+import type { ReadList } from '@/model/read/answers';
 import { readable } from '@/model/screen/screenModel';
-import type { Schedule, ScheduleAction, ScheduleChanges } from '@/model/session/schedule';
-import { keepEdits } from '@/model/value/keepEdits';
+import {
+  isAliveSchedule,
+  type Schedule,
+  type ScheduleAction,
+  type ScheduleChanges,
+} from '@/model/session/schedule';
 import { onNetworkReturn } from '@/platform/onNetworkReturn';
 import { isAsAsked } from './isAsAsked';
 import type { ScheduleClient, ScheduleScope } from './scheduleClient';
@@ -12,15 +17,24 @@ const POLL_MS = 15_000;
 /** The tasks are read more often while that fails. */
 const RETRY_MS = 5000;
 
-interface Drafts {
-  prompt: string;
-  time: string;
+export interface ScheduleField {
+  text: string;
+  /** What the task holds, as it was last read. */
+  saved: string;
+  /** Another device saved something else while the person was changing this field. */
+  isContested?: boolean;
+}
+
+interface ScheduleFields {
+  prompt: ScheduleField;
+  time: ScheduleField;
 }
 
 /** The task whose sheet is open, as it was last read, and what has been typed since. */
-export interface OpenSchedule extends Drafts {
+export interface OpenSchedule extends ScheduleFields {
   task: Schedule;
-  originalTime: string;
+  /** The last "Save", which may have arrived although its answer was lost. */
+  sent?: ScheduleChanges;
 }
 
 export interface ScheduleListState {
@@ -32,27 +46,50 @@ export interface ScheduleListState {
   open: OpenSchedule | null;
 }
 
-const draftsOf = (task: Schedule): Drafts => ({
-  prompt: task.prompt,
-  time: scheduleEditTime(task),
-});
+const savedIn = (task: Schedule) => ({ prompt: task.prompt, time: scheduleEditTime(task) });
 
-/** The sheet with a newer record of its task: what the person has changed stays. */
-function renewed({ task, prompt, time, originalTime }: OpenSchedule, newer: Schedule) {
-  const drafts = draftsOf(newer);
-  const before = { prompt: task.prompt, time: originalTime };
+function openedTask(task: Schedule): OpenSchedule {
+  const { prompt, time } = savedIn(task);
+  return { task, prompt: { text: prompt, saved: prompt }, time: { text: time, saved: time } };
+}
+
+const isChanged = ({ text, saved }: ScheduleField) => text !== saved;
+
+/** What the person has changed stays, beside what another device has made of the field meanwhile. */
+function renewedField(field: ScheduleField, saved: string, isOwnSave: boolean): ScheduleField {
+  if (!isChanged(field)) return { text: saved, saved };
+  const isContested = !isOwnSave && (field.isContested || saved !== field.saved);
+  return { text: field.text, saved, isContested };
+}
+
+function renewed({ prompt, time, sent }: OpenSchedule, newer: Schedule): OpenSchedule {
+  const saved = savedIn(newer);
+  const isOwnSave = !!sent && isAsAsked(newer, 'update', sent);
   return {
-    ...keepEdits(drafts, { prompt, time }, before),
     task: newer,
-    originalTime: drafts.time,
+    sent,
+    prompt: renewedField(prompt, saved.prompt, isOwnSave),
+    time: renewedField(time, saved.time, isOwnSave),
   };
 }
 
-const isEdited = ({ task, prompt, time, originalTime }: OpenSchedule) =>
-  prompt !== task.prompt || time !== originalTime;
+/** The text of another device that "Save" would replace. */
+export const replacedText = (field: ScheduleField): string | null =>
+  field.isContested && isChanged(field) ? field.saved : null;
+
+const isEdited = ({ prompt, time }: OpenSchedule) => isChanged(prompt) || isChanged(time);
 
 export const canSaveSchedule = ({ open, busy }: ScheduleListState): boolean =>
-  !busy && !!open?.prompt.trim() && !!open.time.trim() && isEdited(open);
+  !busy &&
+  !!open &&
+  isAliveSchedule(open.task) &&
+  !!open.prompt.text.trim() &&
+  !!open.time.text.trim() &&
+  isEdited(open);
+
+/** A task that is no longer listed was deleted, unless it is the record that could not be read. */
+const newestOf = (task: Schedule, read: ReadList<Schedule>): Schedule =>
+  read.find(({ id }) => id === task.id) ?? (read.dropped ? task : { ...task, state: 'deleted' });
 
 export type ScheduleList = ReturnType<typeof createScheduleList>;
 
@@ -87,9 +124,9 @@ export function createScheduleList(
   }
 
   /** Shows the newest record of every task, also in the open sheet. */
-  function show(read: readonly Schedule[]): void {
+  function show(read: ReadList<Schedule>): void {
     const { open } = getState();
-    const newer = open && read.find(({ id }) => id === open.task.id);
+    const newer = open && newestOf(open.task, read);
     update({
       tasks: read.filter(({ state }) => state !== 'ended'),
       ...(newer && { open: renewed(open, newer) }),
@@ -123,8 +160,7 @@ export function createScheduleList(
       // The answer may have been lost, or the task have changed: a change has to name what it is now.
       const read = await client.list(scope).catch(() => null);
       if (read && isCurrent()) {
-        const now = read.find(({ id }) => id === task.id);
-        isDone = isAsAsked(now, action, changes);
+        isDone = isAsAsked(newestOf(task, read), action, changes);
         show(read);
       }
     }
@@ -133,7 +169,8 @@ export function createScheduleList(
       const isSettled = action === 'update' || action === 'delete' || !open || !isEdited(open);
       if (isDone && isSettled) update({ open: null });
       if (isDone) await reload();
-      else update({ failed: true });
+      // A task that is over says so itself.
+      else update({ failed: !open || isAliveSchedule(open.task) });
     }
     update({ busy: false });
   }
@@ -158,21 +195,22 @@ export function createScheduleList(
     act: (task: Schedule, action: Exclude<ScheduleAction, 'update'>) => mutate(task, action),
 
     openTask(task: Schedule): void {
-      const drafts = draftsOf(task);
-      update({ open: { ...drafts, task, originalTime: drafts.time } });
+      update({ open: openedTask(task) });
     },
 
-    edit(drafts: Partial<Drafts>): void {
+    edit(name: keyof ScheduleFields, text: string): void {
       const { open } = getState();
-      if (open) update({ open: { ...open, ...drafts } });
+      if (open) update({ open: { ...open, [name]: { ...open[name], text } } });
     },
 
     async save(): Promise<void> {
       const { open } = getState();
       if (!open || !canSaveSchedule(getState())) return;
-      const { task, prompt, time, originalTime } = open;
-      const newTime = time !== originalTime && { timeDescription: toTimeDescription(time) };
-      await mutate(task, 'update', { prompt, ...newTime });
+      const { task, prompt, time } = open;
+      const newTime = isChanged(time) && { timeDescription: toTimeDescription(time.text) };
+      const sent = { prompt: prompt.text, ...newTime };
+      update({ open: { ...open, sent } });
+      await mutate(task, 'update', sent);
     },
 
     async closeTask(): Promise<void> {

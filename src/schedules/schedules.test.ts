@@ -4,7 +4,12 @@ import type { Schedule } from '@/model/session/schedule';
 import { createApiClient } from '@/service/http/httpClient';
 import { HOME, startLocalService } from '../../local-service/server';
 import { createScheduleClient } from './scheduleClient';
-import { canSaveSchedule, createScheduleList } from './scheduleList';
+import {
+  canSaveSchedule,
+  createScheduleList,
+  type OpenSchedule,
+  replacedText,
+} from './scheduleList';
 import { scheduleEditTime, scheduleRowTime } from './scheduleTime';
 
 const AT = Date.parse('2031-03-09T18:15:00.700Z');
@@ -62,16 +67,16 @@ test('the time is sent only when it was changed, and then as ISO 8601', async ()
   const { list, state, once, sent } = await openTasks();
   list.openTask(once);
   expect(canSaveSchedule(state())).toBe(false);
-  list.edit({ prompt: '\u3000 ' });
+  list.edit('prompt', '\u3000 ');
   expect(canSaveSchedule(state())).toBe(false);
-  list.edit({ prompt: 'Ship it ' });
+  list.edit('prompt', 'Ship it ');
   await Promise.all([list.save(), list.save()]);
   const { id, sessionId } = once;
   expect(sent()).toEqual([{ prompt: 'Ship it ', sessionId, id, version: 1, action: 'update' }]);
   expect(state().open).toBeNull();
 
   list.openTask(state().tasks[0] as Schedule);
-  list.edit({ time: '2031-04-01 ０8：00：00 -03:00' });
+  list.edit('time', '2031-04-01 ０8：00：00 -03:00');
   await list.save();
   expect(sent()[1]).toMatchObject({ version: 2, timeDescription: '2031-04-01T08:00:00-03:00' });
 });
@@ -83,30 +88,67 @@ test('a refused change keeps the sheet and what was typed, whatever a late poll 
   read.mockReturnValueOnce(new Promise((resolve) => (answerPoll = resolve)));
   vi.advanceTimersByTime(15_000);
   list.openTask(daily);
-  list.edit({ prompt: 'Mine' });
+  list.edit('prompt', 'Mine');
   await Promise.all([list.save(), list.closeTask()]);
   answerPoll([daily]);
   expect(confirmDiscard).not.toHaveBeenCalled();
 
   await list.closeTask();
-  expect(state()).toMatchObject({ failed: true, busy: false, open: { prompt: 'Mine' } });
+  expect(state()).toMatchObject({ failed: true, busy: false, open: { prompt: { text: 'Mine' } } });
   confirmDiscard.mockResolvedValue(true);
   await list.closeTask();
   expect(state().open).toBeNull();
 });
 
-test('a task that changed elsewhere is renewed in its sheet, and the next press saves', async () => {
+test('what another device has made of a changed field is shown before “Save” replaces it', async () => {
   const { list, state, client, daily, sent } = await openTasks();
+  const replaced = () => {
+    const { prompt, time } = state().open as OpenSchedule;
+    return [replacedText(prompt), replacedText(time)];
+  };
   list.openTask(daily);
-  list.edit({ prompt: 'Mine' });
+  list.edit('prompt', 'Mine');
   await client.mutate(daily, 'update', { prompt: 'Theirs', timeDescription: 'Every hour' });
   await list.save();
-  expect(state()).toMatchObject({ failed: true, open: { prompt: 'Mine', time: 'Every hour' } });
+  expect(state()).toMatchObject({
+    failed: true,
+    open: { prompt: { text: 'Mine' }, time: { text: 'Every hour' } },
+  });
+  expect(replaced()).toEqual(['Theirs', null]);
+
+  // A new connection has the tasks read again.
+  await list.reload();
+  expect(replaced()).toEqual(['Theirs', null]);
   expect(sent()).toHaveLength(2);
   await list.save();
   expect(sent()[2]).not.toHaveProperty('timeDescription');
   expect(state()).toMatchObject({ failed: false, open: null });
   expect(state().tasks[1]).toMatchObject({ prompt: 'Mine', timeDescription: 'Every hour' });
+});
+
+test('the own change is not taken for that of another device when its answer comes late', async () => {
+  const { list, state, control, daily, read } = await openTasks();
+  list.openTask(daily);
+  list.edit('prompt', 'Mine');
+  control.next('POST /schedules', { type: 'loseAnswer' });
+  read.mockRejectedValueOnce(new Error('Offline'));
+  await list.save();
+  list.edit('prompt', 'Mine, longer');
+  await list.reload();
+  expect(replacedText((state().open as OpenSchedule).prompt)).toBeNull();
+});
+
+test('a task that another device has deleted keeps what was typed, and cannot be saved', async () => {
+  const { list, state, client, daily } = await openTasks();
+  list.openTask(daily);
+  list.edit('prompt', 'Mine');
+  await client.mutate(daily, 'delete');
+  await list.save();
+  expect(state()).toMatchObject({
+    failed: false,
+    open: { task: { state: 'deleted' }, prompt: { text: 'Mine' } },
+  });
+  expect(canSaveSchedule(state())).toBe(false);
 });
 
 test.each<[string, (tasks: Awaited<ReturnType<typeof openTasks>>) => Promise<void>]>([
@@ -116,7 +158,8 @@ test.each<[string, (tasks: Awaited<ReturnType<typeof openTasks>>) => Promise<voi
   const tasks = await openTasks();
   const { list, state, control, once, sent } = tasks;
   list.openTask(once);
-  list.edit({ prompt: 'Ship it', time: '2031-04-01 08:00:00 -03:00' });
+  list.edit('prompt', 'Ship it');
+  list.edit('time', '2031-04-01 08:00:00 -03:00');
   control.next('POST /schedules', { type: 'loseAnswer' });
   await change(tasks);
   expect(state()).toMatchObject({ failed: false, busy: false, open: null });
@@ -126,10 +169,10 @@ test.each<[string, (tasks: Awaited<ReturnType<typeof openTasks>>) => Promise<voi
 test('a pause, also one with a lost answer, takes nothing typed along', async () => {
   const { list, state, control, daily, sent } = await openTasks();
   list.openTask(daily);
-  list.edit({ prompt: 'Mine' });
+  list.edit('prompt', 'Mine');
   control.next('POST /schedules', { type: 'loseAnswer' });
   await list.act(daily, 'pause');
-  expect(state()).toMatchObject({ failed: false, open: { prompt: 'Mine' } });
+  expect(state()).toMatchObject({ failed: false, open: { prompt: { text: 'Mine' } } });
   await list.save();
   expect(sent()).toMatchObject([{ version: 1 }, { version: 2, prompt: 'Mine' }]);
   expect(state().open).toBeNull();

@@ -103,6 +103,30 @@ describe('the profile', () => {
     expect(auth().user?.name).toBe('林晓');
   });
 
+  test.each([
+    ['as it was', { draft: '林晓' }, []],
+    ['empty', { draft: '' }, ['']],
+    ['as it was while only provisional', { draft: '林晓', nameSetupRequired: true }, ['林晓']],
+  ])('a nickname that is saved %s', async (_, { draft, ...fields }, sent) => {
+    const { token, refreshToken, user } = control.signIn();
+    await auth().login(token, refreshToken, { ...user, ...fields });
+    const editor = newEditor();
+    editor.editNickname();
+    editor.changeDraft(draft);
+    await editor.saveNickname();
+    expect(bodies('PATCH /auth/me')).toEqual(sent.map((name) => ({ name })));
+    expect(editor.getState().editing).toBe(false);
+  });
+
+  test('a nickname is saved when only the answer was lost', async () => {
+    const editor = newEditor();
+    editor.changeDraft('小林');
+    control.next('PATCH /auth/me', { type: 'loseAnswer' });
+    await editor.saveNickname();
+    expect(tell).not.toHaveBeenCalled();
+    expect(auth().user?.name).toBe('小林');
+  });
+
   test('is asked for again with new tokens, but not for a new user record or a sign-out', async () => {
     const refresh = vi.fn(async () => {});
     onTestFinished(keepSettingsFresh([{ refresh }]));

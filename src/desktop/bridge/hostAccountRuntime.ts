@@ -6,19 +6,16 @@ import {
 } from '@/desktop/bridge/desktopAccountActions';
 import type { RelayConnectivityPhase } from '@/model/relay/relayConnectivity';
 import type { RelayRequestFrame } from '@/model/relay/relayFrame';
-import type { Session } from '@/model/session/session';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { AccountRuntime, MachineRequestOptions } from '@/sync/account/accountRuntime';
-import {
-  type SessionModelChange,
-  sessionAccountClient,
-} from '@/sync/account/clients/sessionAccountClient';
+import type { SessionUpdate } from '@/sync/account/clients/sessionAccountClient';
 import {
   ACCOUNT_MACHINE_OPERATION_BY_METHOD,
   type AccountMachineRequestMethod,
 } from '@/sync/account/machineRequestMethods';
 import { observeMachine } from '@/sync/account/observeMachine';
+import { updateListedSession } from '@/sync/account/updateListedSession';
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 
 function operationOf(method: string): string {
@@ -70,17 +67,11 @@ function follow<Value>(get: () => Value, listener: (value: Value) => void): () =
   });
 }
 
-const heldSession = (sessionId: string): Session | undefined =>
-  useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
-
 /** The service has no draft yet: the host keeps its changes until it has. */
-async function changeSession(
-  sessionId: string,
-  change: { title: string } | SessionModelChange,
-): Promise<void> {
-  const isDraft = heldSession(sessionId)?.localCreationState === 'draft';
-  if (!isDraft) await sessionAccountClient.updateSession(sessionId, change);
-  const current = heldSession(sessionId);
+async function changeSession(sessionId: string, change: SessionUpdate): Promise<void> {
+  const held = useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+  const isDraft = held?.localCreationState === 'draft';
+  const current = isDraft ? held : await updateListedSession(sessionId, change);
   if (!current) return;
   const stored = desktopAccountActions.persistSession({ ...current, ...change });
   // What the service has accepted is done, and it will tell it again.

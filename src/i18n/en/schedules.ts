@@ -4,6 +4,7 @@ export const schedules = {
   schedules_failed: 'Unable to load or save scheduled tasks. Please retry.',
   schedules_work: 'Work instructions',
   schedules_time: 'Schedule',
+  schedules_replaces: 'On another device (saving replaces it)',
   schedules_pause: 'Pause',
   schedules_resume: 'Resume',
   schedules_kind_once: 'One time',

@@ -7,6 +7,7 @@ export const schedules = {
   schedules_work: '工作内容',
   schedules_time: '执行时间',
   schedules_future_only: '修改、暂停或删除只影响后续触发，不会中断已经排队或执行的工作。',
+  schedules_replaces: '其他设备上的版本（保存后将被替换）',
   schedules_pause: '暂停',
   schedules_resume: '恢复',
   schedules_kind_once: '一次性',

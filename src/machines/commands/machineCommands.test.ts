@@ -8,6 +8,7 @@ const PAUSED = { remoteAccessDisabledAt: '2026-05-01T10:00:00.000Z' };
 function commandsOf(fields: Partial<Machine> = {}) {
   const calls = {
     machine: vi.fn((): Machine | undefined => ({ ...studio, ...fields })),
+    listMachines: vi.fn(async () => [studio]),
     rename: vi.fn(async () => {}),
     remove: vi.fn(async () => {}),
     ask: vi.fn<MachineCommandCalls['ask']>(async () => PAUSED),
@@ -60,6 +61,19 @@ test('a machine that is paused has been, although its answer was lost', async ()
   });
   expect(await commands.pause()).toBeNull();
 });
+
+test.each([
+  ['Loft', null],
+  ['Studio', { key: 'rename_failed', text: 'No answer' }],
+])(
+  'a rename without an answer, after which the service names it %s, gives %j',
+  async (name, failure) => {
+    const { commands, rename, listMachines } = commandsOf();
+    rename.mockRejectedValue(new Error('No answer'));
+    listMachines.mockResolvedValue([{ ...studio, name }]);
+    expect(await commands.rename(' Loft ')).toEqual(failure);
+  },
+);
 
 test.each([
   ['a shared machine', { role: 'granted' }, 'machines_permission_title'],

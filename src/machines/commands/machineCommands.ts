@@ -5,6 +5,7 @@ import type { Machine } from '@/model/machine/machine';
 import type { MachineStatus } from '@/model/machine/machineStatus';
 import { nonEmptyText } from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
+import { makeChange } from '@/service/makeChange';
 
 /** The failure's own `text`, where it has one, says it better than the key. */
 export interface MachineCommandFailure {
@@ -24,6 +25,8 @@ type Outcome = Promise<MachineCommandFailure | null>;
 export interface MachineCommandCalls {
   /** The newest record; none once another account is signed in. */
   machine(): Machine | undefined;
+  /** As the service has them now. */
+  listMachines(): Promise<Machine[]>;
   rename(machineId: string, name: string): Promise<void>;
   remove(machineId: string): Promise<void>;
   /** Gives the payload of the machine's answer; fails on a refusal. */
@@ -97,12 +100,19 @@ export function createMachineCommands(machineId: string, calls: MachineCommandCa
   return {
     machine: calls.machine,
 
-    rename: (name: string) =>
-      asOwner(async () =>
-        name.trim()
-          ? attempt(calls.rename(machineId, name.trim()), 'rename_failed')
-          : { key: 'rename_failed' },
-      ),
+    rename: (typed: string) =>
+      asOwner(async () => {
+        const name = typed.trim();
+        if (!name) return { key: 'rename_failed' };
+        const renaming = makeChange(
+          () => calls.rename(machineId, name),
+          async () =>
+            (await calls.listMachines()).some(
+              (machine) => machine.id === machineId && machine.name === name,
+            ),
+        );
+        return attempt(renaming, 'rename_failed');
+      }),
 
     remove: () => asOwner(() => attempt(calls.remove(machineId), 'unbind_machine_failed')),
 

@@ -3,6 +3,7 @@ import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { askMachine } from '@/sync/account/askMachine';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
+import { reloadMachines } from '@/sync/account/reloadMachines';
 
 /** The commands on this phone's service and relay. What has been done shows at once. */
 export function phoneMachineCommands(machineId: string) {
@@ -10,6 +11,8 @@ export function phoneMachineCommands(machineId: string) {
   const isCurrent = whileSameAccount();
   return createMachineCommands(machineId, {
     machine: () => (isCurrent() ? heldMachine(machineId) : undefined),
+
+    listMachines: reloadMachines,
 
     async rename(id, name) {
       await machineAccountClient.updateMachine(id, name);

@@ -25,6 +25,7 @@ function detailOf(fields: Partial<Machine> = {}) {
   const reloadMachines = vi.fn(() => Promise.reject(new Error('offline')));
   const commands = createMachineCommands('m1', {
     machine: held,
+    listMachines: reloadMachines,
     rename: async () => {},
     remove: async () => {},
     ask,

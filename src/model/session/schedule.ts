@@ -22,12 +22,15 @@ export type ScheduleAction = 'pause' | 'resume' | 'delete' | 'update';
 
 export type ScheduleChanges = Partial<Pick<Schedule, 'prompt' | 'timeDescription'>>;
 
-const isAlive = ({ state }: Schedule) => state === 'active' || state === 'paused';
+/** It can still start work, now or after a pause. */
+export const isAliveSchedule = ({ state }: Schedule): boolean =>
+  state === 'active' || state === 'paused';
 
-export const hasActiveSchedule = (tasks: readonly Schedule[]): boolean => tasks.some(isAlive);
+export const hasActiveSchedule = (tasks: readonly Schedule[]): boolean =>
+  tasks.some(isAliveSchedule);
 
 /** What pauses the task or ends its pause. A task for one time knows no pause. */
 export function pauseActionOf(task: Schedule): 'pause' | 'resume' | undefined {
-  if (task.rule.kind === 'once' || !isAlive(task)) return undefined;
+  if (task.rule.kind === 'once' || !isAliveSchedule(task)) return undefined;
   return task.state === 'paused' ? 'resume' : 'pause';
 }

@@ -1,5 +1,5 @@
-import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { removeRoomMember } from '@/rooms/settings/roomChanges';
 import { assertSameAccount } from './assertSameAccount';
 import { publishMembersChange } from './membershipNotice';
 import type { RoomAgentPorts } from './roomAgentPorts';
@@ -19,10 +19,7 @@ interface Removal {
 export async function removeRoomAgent(ports: RoomAgentPorts, removal: Removal): Promise<void> {
   const { roomId, membershipId } = removal;
   assertSameAccount(ports);
-  await ports.rooms.removeMember(roomId, membershipId).catch((error) => {
-    // Gone already: by another device, or by an earlier request whose answer was lost.
-    if (!isRefusal(error, 'NOT_FOUND')) throw error;
-  });
+  await removeRoomMember(ports.rooms, roomId, membershipId);
   await forgetSession(ports, removal).catch(() => {});
   assertSameAccount(ports);
   publishMembersChange(roomId, membershipId);

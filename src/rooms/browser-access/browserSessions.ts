@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
+import { unlessGone } from '@/model/failure/apiErrorStatus';
 import type { RoomBrowserSession } from '@/model/room/room';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { readable, type ScreenModel } from '@/model/screen/screenModel';
@@ -76,7 +77,7 @@ export function createBrowserSessions(
       if (endingIds.length === 0 || getState().endingIds.length > 0 || !ports.isCurrent()) return;
       setState({ endingIds, error: null });
       const answers = await Promise.allSettled(
-        endingIds.map((id) => ports.revokeBrowserSession(roomId, id)),
+        endingIds.map((id) => ports.revokeBrowserSession(roomId, id).catch(unlessGone)),
       );
       if (!ports.isCurrent()) return;
       const ended = endingIds.filter((_, at) => answers[at]?.status === 'fulfilled');

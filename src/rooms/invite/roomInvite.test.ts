@@ -22,11 +22,8 @@ test('a link that could not be loaded is asked for again, and a dead one is not 
 
   control.next('POST */reset', { type: 'alter', answer: { invite: 'unreadable' } });
   await invite.reset();
-  expect(ports.tell).toHaveBeenCalledOnce();
-  await vi.waitUntil(
-    () => invite.getState().invitation?.url.endsWith(control.roomInviteToken('r')),
-    10_000,
-  );
+  expect(ports.tell).not.toHaveBeenCalled();
+  expect(invite.getState().invitation?.url).toContain(control.roomInviteToken('r'));
 });
 
 test.each([

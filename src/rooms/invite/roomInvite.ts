@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomInvitation, RoomJoinPolicy, RoomPatch } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
-import { updateRoom } from '@/rooms/settings/roomChanges';
+import { resetInvitation, updateRoom } from '@/rooms/settings/roomChanges';
 import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
 interface RoomInviteState {
@@ -41,13 +41,6 @@ export function createRoomInvite(roomId: string, joinPolicy: RoomJoinPolicy, por
     store.setState({ running: null });
   }
 
-  /** Only the answer may have been lost, and then the link on show is dead. */
-  async function lookAgain(): Promise<void> {
-    const isWanted = loads.begin();
-    const invitation = await ports.getInviteLink(roomId).catch(() => null);
-    if (invitation && isWanted()) store.setState({ invitation });
-  }
-
   return {
     ...readable(store),
     start: load,
@@ -58,14 +51,10 @@ export function createRoomInvite(roomId: string, joinPolicy: RoomJoinPolicy, por
       run('reset', () =>
         attempt(
           ports,
-          () => ports.resetInviteLink(roomId),
+          () => resetInvitation(ports, roomId, store.getState().invitation),
           (invitation) => {
             loads.cancel();
             store.setState({ invitation, loading: false });
-          },
-          () => {
-            ports.tell('spaces_manage_action_failed');
-            void lookAgain();
           },
         ),
       ),

@@ -82,7 +82,7 @@ export function RoomAdminPanel(props: Props) {
               key={request.id}
               request={request}
               disabled={disabled}
-              onReview={(decision) => administration.review(request.id, decision)}
+              onReview={(decision) => administration.review(request, decision)}
             />
           ))}
         </Section>

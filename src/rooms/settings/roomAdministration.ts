@@ -21,7 +21,12 @@ interface RoomAdministrationState {
 }
 
 type Calls =
-  'getRoom' | 'listPendingJoinRequests' | 'reviewJoinRequest' | 'updateRoom' | 'deleteRoom';
+  | 'getRoom'
+  | 'listMembers'
+  | 'listPendingJoinRequests'
+  | 'reviewJoinRequest'
+  | 'updateRoom'
+  | 'deleteRoom';
 
 interface Ports extends RoomChangePorts<Calls> {
   /** So many people wait to be let in. */
@@ -94,13 +99,13 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
         ),
       ),
 
-    review: (requestId: string, decision: 'approve' | 'reject') =>
+    review: (request: RoomJoinApplication, decision: 'approve' | 'reject') =>
       run({ running: 'review' }, () =>
         attempt(
           ports,
-          () => reviewJoinRequest(ports, roomId, requestId, decision),
+          () => reviewJoinRequest(ports, roomId, request, decision),
           () => {
-            show(getState().requests.filter(({ id }) => id !== requestId));
+            show(getState().requests.filter(({ id }) => id !== request.id));
             return load();
           },
           () => {

@@ -1,30 +1,17 @@
-import { isDenied, isRefusal } from '@/model/failure/apiErrorStatus';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
 import type { ReadList } from '@/model/read/answers';
-import type { Room, RoomNotificationPreferences } from '@/model/room/room';
+import type {
+  Room,
+  RoomInvitation,
+  RoomJoinApplication,
+  RoomNotificationPreferences,
+} from '@/model/room/room';
 import { hasLeftRoom } from '@/model/room/roomMembership';
-import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
+import { hasValues, makeChange } from '@/service/makeChange';
 import type { RoomChanges, roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 /** The phone's client of the service or the desktop's of its host: so much of it as a change needs. */
 type Client<Call extends keyof typeof roomAccountClient> = Pick<typeof roomAccountClient, Call>;
-
-/**
- * Makes a change of a room and gives its answer. Where only the answer may have been lost, `isMade`
- * looks at the room, and what was done counts as done, without one.
- */
-async function makeChange<Answer>(
-  request: () => Promise<Answer>,
-  isMade: () => Promise<boolean>,
-): Promise<Answer | undefined> {
-  const isCurrent = whileSameAccount();
-  try {
-    return await request();
-  } catch (error) {
-    const mayBeMade = !isDenied(error) && isCurrent();
-    if (mayBeMade && (await isMade().catch(() => false))) return undefined;
-    throw error;
-  }
-}
 
 /** The person may no longer see the room, or there is none. */
 export const isRoomUnavailable = (error: unknown): boolean =>
@@ -44,10 +31,8 @@ async function readRoom(client: Client<'getRoom'>, roomId: string): Promise<Room
 const lacks = (list: ReadList<{ id: string }>, id: string): boolean =>
   !list.dropped && !list.some((item) => item.id === id);
 
-function holdsChanges(room: Room | null, changes: object): boolean {
-  const settings = { ...room, ...room?.limits } as Record<string, unknown>;
-  return Object.entries(changes).every(([name, value]) => settings[name] === value);
-}
+const holdsChanges = (room: Room | null, changes: object): boolean =>
+  hasValues({ ...room, ...room?.limits }, changes);
 
 export const updateRoom = (
   client: Client<'updateRoom' | 'getRoom'>,
@@ -80,15 +65,38 @@ export const removeRoomMember = (
   );
 
 export const reviewJoinRequest = (
-  client: Client<'reviewJoinRequest' | 'listPendingJoinRequests'>,
+  client: Client<'reviewJoinRequest' | 'listPendingJoinRequests' | 'listMembers'>,
   roomId: string,
-  requestId: string,
+  { id, applicant }: RoomJoinApplication,
   decision: 'approve' | 'reject',
 ) =>
   makeChange(
-    () => client.reviewJoinRequest(roomId, requestId, decision),
-    async () => lacks(await client.listPendingJoinRequests(roomId), requestId),
+    () => client.reviewJoinRequest(roomId, id, decision),
+    async () => {
+      const members = await client.listMembers(roomId);
+      const isMember = members.some(
+        ({ principalType, ownerUserId }) =>
+          principalType === 'human' && ownerUserId === applicant.id,
+      );
+      if (decision === 'approve') return isMember;
+      if (isMember || members.dropped) return false;
+      return lacks(await client.listPendingJoinRequests(roomId), id);
+    },
   );
+
+/** Gives the new link. The one on show is dead as soon as the room has another. */
+export async function resetInvitation(
+  client: Client<'resetInviteLink' | 'getInviteLink'>,
+  roomId: string,
+  shown: RoomInvitation | null,
+): Promise<RoomInvitation> {
+  const read = () => client.getInviteLink(roomId);
+  const made = await makeChange(
+    () => client.resetInviteLink(roomId),
+    async () => !!shown && (await read()).url !== shown.url,
+  );
+  return made ?? read();
+}
 
 export const leaveRoom = (client: Client<'leaveRoom' | 'getRoom'>, roomId: string) =>
   makeChange(

@@ -1,5 +1,5 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
-import type { Room, RoomMember } from '@/model/room/room';
+import type { Room, RoomJoinApplication, RoomMember } from '@/model/room/room';
 import {
   publishRoomRelayEvent,
   publishRoomSyncRequest,
@@ -15,6 +15,8 @@ import { createRoomSettings } from './roomSettings';
 import { BEN, holdAnswer, REFUSED, serviceUrl, startRoom } from './testing/startRoom';
 
 vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
+
+const AGAIN = { id: 'again', applicant: { id: 'nobody' } } as RoomJoinApplication;
 
 const STORED = {
   room: { id: 'r', name: 'As stored' },
@@ -56,8 +58,6 @@ async function open(stored: RoomContext | null = null) {
     removal: createMemberRemoval('r', ports),
     room: () => settings.getState().room as Room,
     ben,
-    apply: (name: string) =>
-      control.requestToJoinRoom('r', control.addAccount(`+86${name}`, { name }).id),
   };
 }
 
@@ -189,7 +189,10 @@ describe('administration', () => {
     held.letGo();
     await loading;
     expect(control.requests('POST */review')).toMatchObject([{ body: { decision: 'approve' } }]);
-    expect(administration.getState()).toMatchObject({ requests: [{ id: second }], failed: 'load' });
+    expect(administration.getState()).toMatchObject({
+      requests: [{ id: second.id }],
+      failed: 'load',
+    });
     expect(ports.onCounted.mock.calls.flat()).toEqual([2, 1]);
   });
 
@@ -327,7 +330,7 @@ describe.each([
     await act(pages);
     expect(pages.ports.tell).toHaveBeenCalledOnce();
     expect(pages.ports.onLeft).not.toHaveBeenCalled();
-    await act({ ...pages, apply: () => 'again' });
+    await act({ ...pages, apply: () => AGAIN });
     expect(request).toHaveBeenCalledTimes(2);
   });
 
@@ -351,7 +354,7 @@ describe.each([
       expect(port).not.toHaveBeenCalled();
 
     const request = vi.spyOn(ports, call);
-    await act({ ...pages, apply: () => 'again' });
+    await act({ ...pages, apply: () => AGAIN });
     expect(request).not.toHaveBeenCalled();
   });
 });

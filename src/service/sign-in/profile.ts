@@ -1,10 +1,12 @@
 import type { AuthUser } from '@/model/account/authUser';
 import type { ProfileDevice } from '@/model/account/profileDevice';
+import { unlessGone } from '@/model/failure/apiErrorStatus';
 import { readList, readMember } from '@/model/read/answers';
 import { readAuthUser } from '@/model/read/readAuthUser';
 import { readProfileDevice } from '@/model/read/readProfileDevice';
 import { apiPath } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
+import { makeChange } from '@/service/makeChange';
 
 /** What signing in itself asks about the account; `profileAccountClient` offers these and the rest. */
 
@@ -14,7 +16,14 @@ export async function getProfile(): Promise<AuthUser> {
 
 export async function updateProfile(name: string): Promise<AuthUser> {
   const request = { method: 'PATCH', body: JSON.stringify({ name }) };
-  return readMember(await authApi('/auth/me', request), 'user', readAuthUser);
+  const user = await makeChange(
+    async () => readMember(await authApi('/auth/me', request), 'user', readAuthUser),
+    async () => {
+      const held = await getProfile();
+      return held.name === name && !held.nameSetupRequired;
+    },
+  );
+  return user ?? getProfile();
 }
 
 export async function listDevices(): Promise<ProfileDevice[]> {
@@ -23,5 +32,5 @@ export async function listDevices(): Promise<ProfileDevice[]> {
 
 /** Ends the sign-in of one of the account's devices, whose tokens are refused from then on. */
 export async function revokeDevice(deviceId: string): Promise<void> {
-  await authApi(apiPath`/auth/devices/${deviceId}`, { method: 'DELETE' });
+  await authApi(apiPath`/auth/devices/${deviceId}`, { method: 'DELETE' }).catch(unlessGone);
 }

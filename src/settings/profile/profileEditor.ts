@@ -8,6 +8,8 @@ import { profileAccountClient } from '@/sync/account/clients/profileAccountClien
 
 export interface ProfileEditorState {
   editing: boolean;
+  /** The nickname that the dialog opened with. */
+  shown: string;
   draft: string;
   saving: boolean;
   /** From opening the picker until the picture is stored. */
@@ -26,6 +28,7 @@ export type ProfileEditor = ReturnType<typeof createProfileEditor>;
 export function createProfileEditor(userId: string, { pickAvatar, tell }: Device) {
   const store = createStore<ProfileEditorState>()(() => ({
     editing: false,
+    shown: '',
     draft: '',
     saving: false,
     avatarBusy: false,
@@ -57,18 +60,23 @@ export function createProfileEditor(userId: string, { pickAvatar, tell }: Device
         .catch(() => {});
     },
 
-    editNickname: () => setState({ editing: true, draft: signedInUser()?.name ?? '' }),
+    editNickname(): void {
+      const shown = signedInUser()?.name ?? '';
+      setState({ editing: true, shown, draft: shown });
+    },
     changeDraft: (draft: string) => setState({ draft }),
     cancelNickname: () => setState({ editing: false }),
 
     /** The draft goes as it was typed, an empty one too: the service has the rules. */
     async saveNickname(): Promise<void> {
-      if (getState().saving) return;
+      const { saving, shown, draft } = getState();
+      if (saving) return;
+      // Left as it was, the name may be out of date by now. A provisional name is confirmed by saving it.
+      const isProvisional = signedInUser()?.nameSetupRequired;
+      if (draft && draft === shown && !isProvisional) return setState({ editing: false });
       setState({ saving: true });
       try {
-        const { name, nameSetupRequired } = await profileAccountClient.updateProfile(
-          getState().draft,
-        );
+        const { name, nameSetupRequired } = await profileAccountClient.updateProfile(draft);
         await storeChange({ name, nameSetupRequired });
         setState({ editing: false });
       } catch {

@@ -108,6 +108,24 @@ test('a draft is renamed on the phone alone; a late answer brings no deleted ses
   expect(phone.listed).toMatchObject([{ id }]);
 });
 
+test('a rename holds without its answer, and not over a title that came during the request', async () => {
+  const { phone, control, runtime, addSession } = await signedIn();
+  addSession('s1');
+  await phone.idle();
+  control.next('PATCH /sessions/s1', { type: 'loseAnswer' });
+  await runtime.renameSession('s1', 'Mine');
+  expect(phone.listed).toMatchObject([{ title: 'Mine' }]);
+
+  const answer = phone.hold('answer', 'PATCH /sessions/s1');
+  const renaming = runtime.renameSession('s1', 'Mine, too');
+  await phone.idle();
+  control.changeSession('s1', { title: 'Theirs', titleRevision: 3 });
+  await phone.idle();
+  answer();
+  await renaming;
+  expect(phone.listed).toMatchObject([{ title: 'Theirs' }]);
+});
+
 test('offline a draft is deleted without a request, and a session of the service is not', async () => {
   const { phone, runtime, launch, addSession, control, asked } = await signedIn();
   addSession('known');

@@ -14,6 +14,7 @@ import {
   type AccountMachineRequestMethod,
   isAccountMachineRequestMethod,
 } from '@/sync/account/machineRequestMethods';
+import { updateListedSession } from '@/sync/account/updateListedSession';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
 import type { SessionPageOptions, SessionPageResult } from '@/sync/engine/sessionLists';
@@ -86,10 +87,8 @@ export const engineRuntime = {
       engine().queueSessionUpdate(sessionId, (draft) => ({ ...draft, title })),
     );
     if (wasDraft) return;
-    await sessionAccountClient.updateSession(sessionId, { title });
-    const { sessions, upsertSession } = useSessionsStore.getState();
-    // A session that has left the list meanwhile would come back as a bare title.
-    if (sessions.some(({ id }) => id === sessionId)) upsertSession({ id: sessionId, title });
+    const listed = await updateListedSession(sessionId, { title });
+    if (listed) useSessionsStore.getState().upsertSession({ ...listed, title });
   },
 
   async changeSessionModel(sessionId: string, change: SessionModelChange): Promise<void> {

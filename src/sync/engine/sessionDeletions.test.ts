@@ -123,6 +123,8 @@ it('deletes a project with its sessions, and keeps one that was made meanwhile',
   expect(await whatIsLeft()).toEqual(NOTHING);
   expect(projects()).toMatchObject([{ id: 'made' }]);
   expect(control.sessions(HOME.userId)).toEqual([]);
+  // As when another device was first.
+  await phone.engine.deleteProject(project.id);
 });
 
 test.each([6, 14, 22])(

@@ -1,4 +1,5 @@
 import { singleFlight } from '@/model/async/singleFlight';
+import { unlessGone } from '@/model/failure/apiErrorStatus';
 import type { Project } from '@/model/project/project';
 import { buildProjectKey } from '@/model/project/projectGroups';
 import type { RelayEventFrame } from '@/model/relay/relayFrame';
@@ -247,9 +248,9 @@ export class SyncEngine {
   }
 
   async deleteProject(projectId: string): Promise<void> {
-    const answer = await this.options.api(`/projects/${encodeURIComponent(projectId)}`, {
-      method: 'DELETE',
-    });
+    const answer = await this.options
+      .api(`/projects/${encodeURIComponent(projectId)}`, { method: 'DELETE' })
+      .catch(unlessGone);
     await this.current.confirmDeletions(readDeleted(answer).deletedSessionIds);
     await this.current.projects.remove(projectId);
   }

@@ -8,6 +8,7 @@ function openPage() {
   useMachinesStore.getState().setMachines([aMachine('m1')]);
   const calls = {
     machine: () => heldMachine('m1'),
+    listMachines: async () => [],
     rename: vi.fn(async () => {}),
     remove: vi.fn(async () => {}),
     ask: vi.fn(async () => ({})),

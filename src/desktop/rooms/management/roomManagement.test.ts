@@ -34,21 +34,15 @@ async function open(as: 'owner' | 'Ben' = 'owner') {
 }
 
 test.each([
-  ['a member who has just left', 'owner'],
-  ['a request that was withdrawn', 'owner'],
+  ['the rejection of somebody who is a member by now', 'owner'],
   ['a rename that only the owner may make', 'Ben'],
-] as const)('refusing %s leaves the room as it is', async (what, as) => {
-  const { room, control, ben, client, settled } = await open(as);
-  const requestId = control.requestToJoinRoom('r', control.addAccount('+861', { name: 'C' }).id);
+] as const)('refusing %s leaves the room as it is', async (_, as) => {
+  const { room, control, apply, client, settled } = await open(as);
+  const request = apply('1');
   await room.reload();
-  if (what.includes('left')) control.removeRoomMember('r', 'Ben', 'left');
-  if (what.includes('withdrawn')) control.approveJoinRequests('r');
-  const isDone = what.includes('left')
-    ? await room.removeMember(ben.id)
-    : what.includes('withdrawn')
-      ? await room.review(requestId, 'reject')
-      : await room.rename('Mine');
-  expect(isDone).toBe(false);
+  control.approveJoinRequests('r');
+  const isDone = as === 'owner' ? room.review(request, 'reject') : room.rename('Mine');
+  expect(await isDone).toBe(false);
   expect(room.getState()).toMatchObject({ room: { name: 'Atlas' }, busy: null, failure: 'action' });
 
   // The room's events do not take the word away before it is read.
@@ -81,8 +75,9 @@ test.each([
 test('a question about a member who has left meanwhile is over', async () => {
   const { room, control, ben } = await open();
   const remove = { kind: 'remove', member: ben } as const;
-  control.removeRoomMember('r', 'Ben', 'left');
+  control.next('DELETE */members/*', REFUSED);
   expect(await settle(room, remove)).toBe('open');
+  control.removeRoomMember('r', 'Ben', 'left');
   await room.reload();
   expect(await settle(room, remove)).toBe('moot');
 });
@@ -150,13 +145,13 @@ test('a link stays on show through a reading and a lost answer, until it is made
 });
 
 test('somebody who does not own the room changes only its name, and can leave it', async () => {
-  const { room, control, ben } = await open('Ben');
+  const { room, control, ben, apply } = await open('Ben');
   const refused = [
     room.setJoinPolicy('closed'),
     room.setAgentLimit(2),
     room.resetInvite(),
     room.removeMember(ben.id),
-    room.review('any', 'approve'),
+    room.review(apply('1'), 'approve'),
     room.dissolve(),
   ];
   expect(await Promise.all(refused)).toEqual(refused.map(() => false));

@@ -1,5 +1,5 @@
 import { currentOnly } from '@/model/async/currentOnly';
-import type { RoomJoinPolicy } from '@/model/room/room';
+import type { RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { isRemovable } from '@/rooms/members/memberRemoval';
 import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
@@ -8,6 +8,7 @@ import {
   dissolveRoom,
   leaveRoom,
   removeRoomMember,
+  resetInvitation,
   reviewJoinRequest,
   updateRoom,
 } from '@/rooms/settings/roomChanges';
@@ -67,7 +68,7 @@ export function createRoomManagement(options: ManagedRoomOptions) {
       manage('resetInvite', async () => {
         invitations.cancel();
         setState({ inviting: false });
-        const invite = await client.resetInviteLink(roomId);
+        const invite = await resetInvitation(client, roomId, getState().invite);
         if (isCurrent()) setState({ invite });
       }),
 
@@ -77,9 +78,12 @@ export function createRoomManagement(options: ManagedRoomOptions) {
       return !!member && isRemovable(member) && manage('removeMember', remove);
     },
 
-    review: async (requestId: string, decision: 'approve' | 'reject'): Promise<boolean> =>
-      getState().requests.some(({ id }) => id === requestId) &&
-      manage('review', () => reviewJoinRequest(client, roomId, requestId, decision)),
+    review: async (
+      request: RoomJoinApplication,
+      decision: 'approve' | 'reject',
+    ): Promise<boolean> =>
+      getState().requests.some(({ id }) => id === request.id) &&
+      manage('review', () => reviewJoinRequest(client, roomId, request, decision)),
 
     leave: async (): Promise<boolean> =>
       may().canLeave && change('leave', () => leaveRoom(client, roomId), { leaves: true }),

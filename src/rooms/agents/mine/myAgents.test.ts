@@ -15,11 +15,12 @@ async function open() {
   return { ...world, inputs, dialogs, agent, remove: () => myAgents.remove(agent) };
 }
 
-test('a removal whose answer was lost is told as failed, and done at the second attempt', async () => {
+test('a removal that failed is told and can be repeated; a lost answer is no failure', async () => {
   const { remove, control, dialogs, inputs, agent } = await open();
-  control.next(REMOVE, { type: 'loseAnswer' });
+  control.next(REMOVE, { type: 'refuse' });
   await remove();
   expect(inputs.onMembersUpdated).not.toHaveBeenCalled();
+  control.next(REMOVE, { type: 'loseAnswer' });
   await remove();
   expect(dialogs.onFailed).toHaveBeenCalledOnce();
   const others = inputs.members.filter((member) => member !== agent);

@@ -1,4 +1,5 @@
 import { onTestFinished, vi } from 'vitest';
+import type { RoomJoinApplication } from '@/model/room/room';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
@@ -29,7 +30,15 @@ export async function startRoom() {
   control.addRoom(ownerId, { id: 'r', name: 'Atlas' });
   control.addRoomMember('r', control.addAccount(BEN, { id: 'ben', name: 'Ben' }).id);
   const ports = { ...roomAccountClient, isCurrent: whileSameAccount(), tell: vi.fn() };
-  return { control, ownerId, signIn, ports };
+
+  /** Somebody new asks to be let in. */
+  function apply(name: string): RoomJoinApplication {
+    const applicant = control.addAccount(`+86${name}`, { name });
+    const id = control.requestToJoinRoom('r', applicant.id);
+    return { id, applicant, createdAt: '', message: null };
+  }
+
+  return { control, ownerId, signIn, ports, apply };
 }
 
 /** Keeps back the answer to the next such call, which the service has given, until it is let go. */

@@ -4,6 +4,7 @@ import { readSession } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
+import { hasValues, makeChange } from '@/service/makeChange';
 
 type NewSession = Pick<Session, 'machineId' | 'agentType' | 'workDir' | 'modelId'>;
 
@@ -30,6 +31,9 @@ export const sessionAccountClient = {
   },
 
   async updateSession(sessionId: string, patch: SessionUpdate): Promise<void> {
-    await authApi(apiPath`/sessions/${sessionId}`, jsonRequest('PATCH', patch));
+    await makeChange(
+      () => authApi(apiPath`/sessions/${sessionId}`, jsonRequest('PATCH', patch)),
+      async () => hasValues(await sessionAccountClient.getSession(sessionId), patch),
+    );
   },
 };

@@ -43,7 +43,7 @@ function carryOut(room: RoomManagement, action: DesktopRoomConfirmAction): Promi
     case 'remove':
       return room.removeMember(action.member.id);
     case 'review':
-      return room.review(action.request.id, action.decision);
+      return room.review(action.request, action.decision);
     case 'policy':
       return room.setJoinPolicy(action.joinPolicy);
     case 'reset-invite':

@@ -1,0 +1,28 @@
+import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
+
+/**
+ * Asks for a change and gives the answer. After a failure `isMade` looks whether things are as asked all
+ * the same: the answer may have been lost, or another device been first. The change then counts as done,
+ * and there is no answer. What the person has no right to do stays a failure.
+ */
+export async function makeChange<Answer>(
+  request: () => Promise<Answer>,
+  isMade: () => Promise<boolean>,
+): Promise<Answer | undefined> {
+  const isCurrent = whileSameAccount();
+  try {
+    return await request();
+  } catch (error) {
+    const isForbidden = isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'AUTH_REQUIRED');
+    const mayBeMade = !isForbidden && isCurrent();
+    if (mayBeMade && (await isMade().catch(() => false))) return undefined;
+    throw error;
+  }
+}
+
+/** Whether the record has every value that the change would give it. */
+export function hasValues(record: object, change: object): boolean {
+  const held = record as Record<string, unknown>;
+  return Object.entries(change).every(([name, value]) => held[name] === value);
+}
