@@ -30,8 +30,10 @@ export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
   const buttons = useRef(new Map<Id, View>());
   const chosen = options.findIndex(({ id }) => id === value);
 
-  function onKeyDown(event: { key: string; preventDefault(): void }) {
-    const next = nextChoiceIndex(event.key, chosen, options.length);
+  function onKeyDown(event: { key: string; target: unknown; preventDefault(): void }) {
+    // A choice that was offered and not taken keeps the focus, and the next arrow goes on from there.
+    const focused = options.findIndex(({ id }) => buttons.current.get(id) === event.target);
+    const next = nextChoiceIndex(event.key, focused < 0 ? chosen : focused, options.length);
     if (next === null) return;
     event.preventDefault();
     const option = options[next];
