@@ -20,6 +20,7 @@ import { desktopRoomManagementClient } from './desktopRoomManagementClient';
 import type { DesktopRoomConfirmAction } from './dialogs/confirmation';
 import { ManagementDialog, type ShownDialog } from './dialogs/ManagementDialog';
 import { HintedScroll } from './HintedScroll';
+import { changeFailureIn } from './managedRoom';
 import { NoRoom } from './NoRoom';
 import { InvitePage } from './pages/InvitePage';
 import { ManagePage } from './pages/ManagePage';
@@ -184,7 +185,10 @@ function Panel(props: Props & { accountId: string }) {
       />
       {room && failure && !dialog && (
         <View style={styles.failure}>
-          <ErrorLine text={t('spaces_manage_action_failed')} style={styles.words} />
+          <ErrorLine
+            text={t(changeFailureIn(state) ?? 'spaces_manage_action_failed')}
+            style={styles.words}
+          />
           <DesktopMachineAction
             compact
             label={t('retry')}
