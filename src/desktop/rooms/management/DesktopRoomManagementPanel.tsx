@@ -5,7 +5,7 @@ import { useAccountId } from '@/agents/agentPorts';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
 import { recordDeletionOf } from '@/rooms/roomQuestions';
-import { resolveDesktopRoomPermissions } from '@/rooms/roomStanding';
+import { outsiderTitle, resolveDesktopRoomPermissions } from '@/rooms/roomStanding';
 import { type RoomPage, roomPageTitle } from '@/rooms/settings/roomPages';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
@@ -125,7 +125,7 @@ function Panel(props: Props & { accountId: string }) {
           />
         );
       case 'invite':
-        return (
+        return permissions.canViewInvite ? (
           <InvitePage
             management={management}
             room={room}
@@ -135,6 +135,8 @@ function Panel(props: Props & { accountId: string }) {
             onReset={() => confirm({ kind: 'reset-invite' })}
             onClose={() => confirm({ kind: 'close-invite' })}
           />
+        ) : (
+          <DesktopStateCard icon="lock-closed-outline" title={t(outsiderTitle(room))} />
         );
       case 'manage':
         return permissions.canManage ? (

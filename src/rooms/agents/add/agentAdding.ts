@@ -70,8 +70,9 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
 
   async function reloadQuietly(): Promise<void> {
     await selection.load(createdAgentId, { quiet: true });
-    // The agent whose answer was lost may prove to be in: then there is nothing to try again.
-    if (derive().pending.length === 0) setState({ error: null });
+    // Where the agent proves to be in, or the person to be out, there is nothing to try again.
+    const { pending, mayAdd } = derive();
+    if (pending.length === 0 || !mayAdd) setState({ error: null });
   }
 
   async function add(agent: RoomAgentChoice): Promise<boolean> {
