@@ -65,7 +65,8 @@ function Settings({ page, roomId, userId, manageMembers }: Props) {
   const [isManaging, setManaging] = useState(manageMembers);
   useEffect(() => setManaging(manageMembers), [manageMembers]);
 
-  const mayManage = page === 'members' && resolveRoomPermissions(room, members, userId).canManage;
+  const insiders = failure === 'unavailable' ? [] : members;
+  const mayManage = page === 'members' && resolveRoomPermissions(room, insiders, userId).canManage;
   const toggle = mayManage && (
     <AccessibleButton
       onPress={() => setManaging(!isManaging)}
@@ -110,7 +111,7 @@ function Settings({ page, roomId, userId, manageMembers }: Props) {
           page={page}
           room={room}
           members={members}
-          isOut={failure === 'unavailable'}
+          insiders={insiders}
           userId={userId}
           settings={settings}
           isManaging={isManaging}
@@ -127,18 +128,17 @@ interface BodyProps {
   page: RoomPage;
   room: Room;
   members: readonly RoomMember[];
-  /** The person may no longer see the room. */
-  isOut: boolean;
+  /** Among whom the person's rights are looked up: nobody once they may no longer see the room. */
+  insiders: readonly RoomMember[];
   userId: string;
   settings: RoomSettings;
   isManaging: boolean;
   exit(): void;
 }
 
-function PageBody({ page, room, members, isOut, userId, settings, ...props }: BodyProps) {
+function PageBody({ page, room, members, insiders, userId, settings, ...props }: BodyProps) {
   const { t } = useTranslation();
   const router = useRouter();
-  const insiders = isOut ? [] : members;
   const { canManage, ownMembership } = resolveRoomPermissions(room, insiders, userId);
   const roomId = room.id;
 
