@@ -90,8 +90,8 @@ test("a room's details are left as they were entered, and nobody is removed twic
   await walk(page, [['Escape', 'desktop-room-name']]);
   await walkTo(page, 'desktop-room-manage');
   await walk(page, [['Enter', 'desktop-page-back']]);
+  await walkTo(page, 'desktop-room-policy');
   await walk(page, [
-    ['Tab', 'desktop-room-policy'],
     ['Enter', 'desktop-room-policy'],
     ['Tab', 'No approval required'],
     ['ArrowDown', 'Cancel'],
