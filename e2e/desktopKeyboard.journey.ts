@@ -90,6 +90,15 @@ test("a room's details are left as they were entered, and nobody is removed twic
   await walk(page, [['Escape', 'desktop-room-name']]);
   await walkTo(page, 'desktop-room-manage');
   await walk(page, [['Enter', 'desktop-page-back']]);
+  await walkTo(page, 'desktop-room-policy');
+  await walk(page, [
+    ['Enter', 'desktop-room-policy'],
+    ['Tab', 'No approval required'],
+    ['ArrowDown', 'Cancel'],
+    ['Escape', 'Owner approval'],
+    ['ArrowDown', 'Cancel'],
+    ['Escape', 'Pause new joins'],
+  ]);
   await walkTo(page, 'desktop-room-dissolve');
   await walk(page, [
     ['Enter', 'Cancel'],

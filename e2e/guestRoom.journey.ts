@@ -91,7 +91,12 @@ test('a room with approval takes one application, and lets in whom its owner app
 
   control.approveJoinRequests(ROOM);
   await page.reload();
+  await reads(page, 'Confirm phone number to continue');
+  const headers = { authorization: `Bearer ${control.signIn().token}` };
+  await fetch(`${service.url}/rooms/${ROOM}/invite-link/reset`, { method: 'POST', headers });
   await provePhone(page, '13700002222');
+  await reads(page, 'This invitation is unavailable');
+  await at(page, 'login-btn').click();
   await at(page, 'nickname-skip').click();
   await at(page, 'room-input').waitFor();
 });

@@ -135,6 +135,15 @@ test('a member deletes the history of the open conversation, leaves, and deletes
   await page.getByText('Old news').waitFor({ state: 'detached' });
   expect(await at(page, 'room-open-manage').count()).toBe(0);
 
+  await at(page, 'room-open-invite').click();
+  await button(page, 'Copy invitation').waitFor();
+  control.removeRoomMember('r', control.roomMembers('r')[1]?.displayAlias ?? '');
+  await reads(page, 'You were removed from the group chat');
+  await button(page, 'Copy invitation').waitFor({ state: 'detached' });
+  control.addRoomMember('r', HOME.userId);
+  await button(page, 'Copy invitation').waitFor();
+  await goBack(page);
+
   await at(page, 'room-leave').click();
   await answer(page, 'Leave group chat');
   await at(page, 'room-row-r').click();

@@ -24,6 +24,12 @@ export function roomReadOnlyReason({ status, membershipStatus }: RoomState) {
   return status === 'active' ? null : 'archived';
 }
 
+/** Where a page would stand that is for those in the room. */
+export function outsiderTitle(room: RoomState) {
+  const reason = roomReadOnlyReason(room);
+  return reason ? (`spaces_${reason}_title` as const) : 'spaces_no_permission';
+}
+
 export const isRoomReadOnly = (room: RoomState): boolean => roomReadOnlyReason(room) !== null;
 
 /** By the member list alone, whatever the room's record says. */

@@ -1,3 +1,4 @@
+import { randomUUID } from '@/platform/crypto';
 import { type DesktopBridgeResult, getDesktopFacet } from '@/platform/desktopHost/bridge';
 
 /** A call that the desktop's host refused or could not carry out, in the host's own words. */
@@ -33,20 +34,20 @@ export function unwrapDesktopResult(
 }
 
 interface DesktopPortOptions {
-  /** Begins the id of each request. */
-  prefix: string;
+  /** Begins the id of each request. Without one the ids are random. */
+  prefix?: string;
   Failure: DesktopHostFailure;
   /** What the failure says where the host lacks a facet. */
   unavailable: string | { account?: string; sync?: string; data?: string };
 }
 
 /**
- * One caller's way to the host: numbers its requests and gives the value of the answer, which is
+ * One caller's way to the host: gives each request an id, and gives the value of the answer, which is
  * still to be read. The host may come later than the caller, so each call looks it up.
  */
 export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortOptions) {
   let sent = 0;
-  const nextId = () => `${prefix}-${Date.now()}-${++sent}`;
+  const nextId = () => (prefix ? `${prefix}-${Date.now()}-${++sent}` : randomUUID());
   const missing = (facet: 'account' | 'sync' | 'data') =>
     new Failure(
       'BRIDGE_UNAVAILABLE',

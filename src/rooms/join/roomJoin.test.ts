@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { RoomJoinPolicy } from '@/model/room/room';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
@@ -33,6 +33,19 @@ test.each([
   expect([step(), joins()]).toEqual([end, sent]);
   await model.load();
   expect(step()).toBe(end);
+});
+
+test('whoever waits for an approval comes in with it', async () => {
+  const { phone, control, model, step } = await invitedTo('approval');
+  onTestFinished(model.stop);
+  await model.start();
+  model.setNote('Hi');
+  await model.join();
+  await phone.idle();
+  expect(step()).toBe('pending');
+  control.approveJoinRequests('r');
+  await phone.idle();
+  expect(model.getState().view).toEqual({ step: 'joined', roomId: 'r' });
 });
 
 test('a blank note is not sent', async () => {

@@ -2,8 +2,13 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { isDenied } from '@/model/failure/apiErrorStatus';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
+import { hasLeftRoom } from '@/model/room/roomMembership';
 import { readable } from '@/model/screen/screenModel';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import {
+  getRoomListSnapshot,
+  subscribeRoomListSnapshots,
+} from '@/storage/documents/roomListSnapshot';
 import type { RoomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 import { createJoining, type JoiningStep, mayJoin } from './joining';
 
@@ -33,8 +38,10 @@ export function createRoomJoin(
     joinFailed: false,
   }));
   const { getState, setState } = store;
-  const requests = currentOnly(() => useAuthStore.getState().user?.id);
+  const accountId = () => useAuthStore.getState().user?.id;
+  const requests = currentOnly(accountId);
   const steps = createJoining(invitation, client);
+  let unfollow = () => {};
 
   async function load(): Promise<void> {
     const isWanted = requests.begin();
@@ -45,11 +52,26 @@ export function createRoomJoin(
     if (isWanted()) setState({ view });
   }
 
+  /** An approved request makes the room one of the person's own. */
+  function enterOnceApproved(): void {
+    const { view } = getState();
+    if (view.step !== 'pending') return;
+    const { roomId } = view;
+    const room = getRoomListSnapshot(accountId())?.rooms.find(({ id }) => id === roomId);
+    if (room && !hasLeftRoom(room)) setState({ view: { step: 'joined', roomId } });
+  }
+
   return {
     ...readable(store),
     load,
-    start: load,
-    stop: requests.cancel,
+    start(): Promise<void> {
+      unfollow = subscribeRoomListSnapshots(enterOnceApproved);
+      return load();
+    },
+    stop(): void {
+      unfollow();
+      requests.cancel();
+    },
     setNote: (note: string) => setState({ note }),
 
     async join(): Promise<void> {

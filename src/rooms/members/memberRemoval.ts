@@ -1,13 +1,13 @@
 import { createStore } from 'zustand/vanilla';
 import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
-import { removeRoomMember } from '@/rooms/settings/roomChanges';
+import { type ChangeFailure, removeRoomMember } from '@/rooms/settings/roomChanges';
 import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
 interface Ports extends RoomChangePorts<'removeMember' | 'listMembers'> {
   confirm(member: RoomMember): Promise<boolean>;
   onRemoved(memberId: string): void;
-  onFailed(): void;
+  onFailed(failure: ChangeFailure): void;
 }
 
 /** A person's agents leave with them. */

@@ -5,7 +5,7 @@ import { StyleSheet } from 'react-native';
 import type { Room, RoomMember } from '@/model/room/room';
 import { RoomInvitePanel } from '@/rooms/invite/RoomInvitePanel';
 import { RoomMembersPanel } from '@/rooms/members/RoomMembersPanel';
-import { isRoomOwner, resolveRoomPermissions } from '@/rooms/roomStanding';
+import { isRoomOwner, outsiderTitle, resolveRoomPermissions } from '@/rooms/roomStanding';
 import { readStoredRoom, storeFetchedRoom } from '@/rooms/storedRoom';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
@@ -65,7 +65,8 @@ function Settings({ page, roomId, userId, manageMembers }: Props) {
   const [isManaging, setManaging] = useState(manageMembers);
   useEffect(() => setManaging(manageMembers), [manageMembers]);
 
-  const mayManage = page === 'members' && resolveRoomPermissions(room, members, userId).canManage;
+  const insiders = failure === 'unavailable' ? [] : members;
+  const mayManage = page === 'members' && resolveRoomPermissions(room, insiders, userId).canManage;
   const toggle = mayManage && (
     <AccessibleButton
       onPress={() => setManaging(!isManaging)}
@@ -96,7 +97,7 @@ function Settings({ page, roomId, userId, manageMembers }: Props) {
           onRetry={settings.load}
         />
       )}
-      {failure === 'unavailable' && (
+      {failure === 'unavailable' && !room && (
         <LoadState
           state="forbidden"
           title={t('spaces_unavailable_title')}
@@ -110,6 +111,7 @@ function Settings({ page, roomId, userId, manageMembers }: Props) {
           page={page}
           room={room}
           members={members}
+          insiders={insiders}
           userId={userId}
           settings={settings}
           isManaging={isManaging}
@@ -126,26 +128,28 @@ interface BodyProps {
   page: RoomPage;
   room: Room;
   members: readonly RoomMember[];
+  /** Among whom the person's rights are looked up: nobody once they may no longer see the room. */
+  insiders: readonly RoomMember[];
   userId: string;
   settings: RoomSettings;
   isManaging: boolean;
   exit(): void;
 }
 
-function PageBody({ page, room, members, userId, settings, isManaging, exit }: BodyProps) {
+function PageBody({ page, room, members, insiders, userId, settings, ...props }: BodyProps) {
   const { t } = useTranslation();
   const router = useRouter();
-  const { canManage } = resolveRoomPermissions(room, members, userId);
+  const { canManage, ownMembership } = resolveRoomPermissions(room, insiders, userId);
   const roomId = room.id;
 
   switch (page) {
     case 'manage':
-      return isRoomOwner(members, userId) ? (
+      return isRoomOwner(insiders, userId) ? (
         <RoomAdminPanel
           room={room}
           currentUserId={userId}
           onRoomUpdated={settings.changeRoom}
-          onDissolved={exit}
+          onDissolved={props.exit}
           reloadRoom={settings.load}
         />
       ) : (
@@ -162,19 +166,21 @@ function PageBody({ page, room, members, userId, settings, isManaging, exit }: B
           roomId={roomId}
           members={members}
           currentUserId={userId}
-          canManage={canManage && isManaging}
+          canManage={canManage && props.isManaging}
           onRemoved={settings.dropMember}
           reloadRoom={settings.load}
         />
       );
     case 'invite':
-      return (
+      return ownMembership ? (
         <RoomInvitePanel
           room={room}
           canManageInvite={canManage}
           onInviteClosed={settings.changeRoom}
           reloadRoom={settings.load}
         />
+      ) : (
+        <LoadState state="forbidden" text={t(outsiderTitle(room))} />
       );
     case 'overview':
       return (
@@ -185,7 +191,7 @@ function PageBody({ page, room, members, userId, settings, isManaging, exit }: B
           onOpen={(next) => router.navigate(roomPageHref(next, roomId))}
           onRoomUpdated={settings.changeRoom}
           onMembersUpdated={settings.replaceMembers}
-          onLeft={exit}
+          onLeft={props.exit}
           reloadRoom={settings.load}
         />
       );

@@ -108,8 +108,8 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
             show(getState().requests.filter(({ id }) => id !== request.id));
             return load();
           },
-          () => {
-            ports.tell('spaces_manage_action_failed');
+          (failure) => {
+            ports.tell(failure);
             // It may have been withdrawn, or settled on another device.
             void load();
           },

@@ -13,6 +13,12 @@ import type { RoomChanges, roomAccountClient } from '@/sync/account/clients/room
 /** The phone's client of the service or the desktop's of its host: so much of it as a change needs. */
 type Client<Call extends keyof typeof roomAccountClient> = Pick<typeof roomAccountClient, Call>;
 
+/** What a person is told of a change that has failed. */
+export type ChangeFailure = 'failure_forbidden' | 'spaces_manage_action_failed';
+
+export const changeFailure = (error: unknown): ChangeFailure =>
+  isRefusal(error, 'FORBIDDEN') ? 'failure_forbidden' : 'spaces_manage_action_failed';
+
 /** The person may no longer see the room, or there is none. */
 export const isRoomUnavailable = (error: unknown): boolean =>
   isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'NOT_FOUND');

@@ -1,5 +1,6 @@
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+import { type ChangeFailure, changeFailure } from './roomChanges';
 
 type RoomClient = typeof roomAccountClient;
 
@@ -24,18 +25,19 @@ export async function attempt<Answer>(
   ports: RoomChangePorts<never>,
   request: () => Promise<Answer>,
   onDone: (answer: Answer) => unknown,
-  onFailed: () => void = () => ports.tell('spaces_manage_action_failed'),
+  onFailed: (failure: ChangeFailure) => void = ports.tell,
 ): Promise<boolean> {
   if (!ports.isCurrent()) return false;
-  const done = await request().then(
+  const end = await request().then(
     (answer) => ({ answer }),
-    () => null,
+    (error) => ({ failure: changeFailure(error) }),
   );
   if (!ports.isCurrent()) return false;
-  if (done) await onDone(done.answer);
+  const isDone = 'answer' in end;
+  if (isDone) await onDone(end.answer);
   else {
-    onFailed();
+    onFailed(end.failure);
     ports.reloadRoom();
   }
-  return done !== null;
+  return isDone;
 }

@@ -81,7 +81,8 @@ describe('loading', () => {
 
     control.next('GET /rooms/r', { type: 'refuse', status });
     await Promise.all([settings.load(), settings.start()]);
-    expect(settings.getState()).toEqual(loaded);
+    const failure = shown.failure === 'unavailable' ? shown.failure : null;
+    expect(settings.getState()).toEqual({ ...loaded, failure });
   });
 
   test('a page in front hears of who joins, and one that is covered does not', async () => {
@@ -312,6 +313,13 @@ test.each([
     expect(ports.tell).not.toHaveBeenCalled();
   },
 );
+
+test('whoever may not do something is told so', async () => {
+  const { control, administration, ports } = await open();
+  control.next('DELETE /rooms/r', { type: 'refuse', status: 403 });
+  await administration.dissolve();
+  expect(ports.tell).toHaveBeenCalledExactlyOnceWith('failure_forbidden');
+});
 
 describe.each([
   [

@@ -14,7 +14,10 @@ import type { RoomPagePorts } from './roomPagePorts';
 interface RoomSettingsState {
   room: Room | null;
   members: readonly RoomMember[];
-  /** Until a load has succeeded. "failed" beside a room: that is the phone's own copy. */
+  /**
+   * Beside a room, "failed": that is the phone's own copy; "unavailable": the person may no longer see
+   * it, and what was loaded stays.
+   */
   failure: 'unavailable' | 'failed' | null;
 }
 
@@ -48,7 +51,8 @@ export function createRoomSettings(roomId: string, ports: Ports) {
   async function load(): Promise<void> {
     if (!ports.isCurrent()) return;
     const isWanted = loads.begin();
-    setState({ failure: null });
+    // What a refusal has closed stays so until the service lets the person in again.
+    if (!isFetched) setState({ failure: null });
     try {
       const [answer, listed] = await Promise.all([
         ports.getRoom(roomId),
@@ -60,17 +64,16 @@ export function createRoomSettings(roomId: string, ports: Ports) {
       setState({
         room: orHeld(held.room, answer.room),
         members: orHeld(held.members, keepingHeld(listed, held.members)),
+        failure: null,
       });
       await ports.store({ ...answer, members: listed }).catch(() => {});
     } catch (error) {
       // The service may be faster than the database.
       await storedRead;
-      if (!isWanted() || isFetched) return;
-      setState(
-        isRoomUnavailable(error)
-          ? { failure: 'unavailable', room: null, members: [] }
-          : { failure: 'failed' },
-      );
+      if (!isWanted()) return;
+      if (isRoomUnavailable(error)) {
+        setState({ failure: 'unavailable', ...(!isFetched && { room: null, members: [] }) });
+      } else if (!isFetched) setState({ failure: 'failed' });
     }
   }
 

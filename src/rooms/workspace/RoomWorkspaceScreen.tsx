@@ -13,9 +13,9 @@ import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { RoomAgentPage, WorkspaceAgentAvatar } from './RoomAgentPage';
+import { RoomAgentParticipationEntry } from './RoomAgentParticipationEntry';
 import { RoomWorkspaceHeader } from './RoomWorkspaceHeader';
 import { RoomWorkspaceLoadState } from './RoomWorkspaceLoadState';
-import { roomAgentSettingsHref } from './roomAgentScope';
 import { createRoomWorkspace, type RoomWorkspaceEntrance } from './roomWorkspace';
 import { createRoomWorkspaceData } from './roomWorkspaceData';
 import { getRoomWorkspacePageIndex } from './roomWorkspacePages';
@@ -55,17 +55,16 @@ export function RoomWorkspaceScreen(props: Props) {
     navigation.setOptions(getRoomWorkspaceBackGestureOptions(os, activeSessionId));
   }, [navigation, activeSessionId]);
 
+  /** The workspace whose open agent's settings were asked for. */
+  const [asked, setAsked] = useState<object | null>(null);
   function openDetails(target: 'room' | 'agent'): void {
     Keyboard.dismiss();
-    router.navigate(
-      target === 'agent'
-        ? roomAgentSettingsHref(roomId, members, accountId, activeAgent?.agentIdentityId)
-        : { pathname: '/(main)/spaces/details', params: { roomId } },
-    );
+    if (target === 'agent') setAsked(workspace);
+    else router.navigate({ pathname: '/(main)/spaces/details', params: { roomId } });
   }
 
   const sessionIds = agents.map(({ sessionId }) => sessionId);
-  const isPageAwaited = activeSessionId && !activeAgent;
+  const isPageAwaited = !!activeSessionId && !activeAgent;
   const header = (
     <RoomWorkspaceHeader
       state={state}
@@ -111,6 +110,14 @@ export function RoomWorkspaceScreen(props: Props) {
           )}
         </WorkspacePager>
       )}
+      <RoomAgentParticipationEntry
+        roomId={roomId}
+        members={members}
+        agentIdentityId={activeAgent?.agentIdentityId}
+        visible={asked === workspace}
+        loading={isPageAwaited}
+        onClose={() => setAsked(null)}
+      />
     </Screen>
   );
 }

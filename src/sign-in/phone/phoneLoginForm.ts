@@ -31,6 +31,8 @@ export interface PhoneLoginOptions extends GuestRoomVerification {
   onScopedAttempt?(): void;
   /** Sees the room's answer first; true ends the matter there. */
   onScopedResult?(answer: GuestRoomAnswer): boolean | undefined;
+  /** Sees first why a room has not opened, and may give its own words for that. */
+  onScopedFailure?(error: unknown): string | undefined;
 }
 
 export interface PhoneLoginState {
@@ -155,7 +157,8 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
         target = await submitCode({ phone, code }, options);
         if (options.verifyIdentity) setState({ code: '' });
       } catch (error) {
-        setState({ error: host.translate(getVerifyCodeErrorTranslationKey(error)) });
+        const words = options.verifyScopedRoom && options.onScopedFailure?.(error);
+        setState({ error: words || host.translate(getVerifyCodeErrorTranslationKey(error)) });
         return;
       } finally {
         setState({ loading: false });

@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
 import { Icon } from '@/ui/Icon';
@@ -23,15 +23,17 @@ interface Props<Id extends string> {
   testID?: string;
 }
 
-/** One choice among a few. Tab enters at the chosen one, and the arrows move the choice. */
+/** One choice among a few. Tab enters at the chosen one, and the arrows move on from the focus. */
 export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
   const { label, options, value, disabled = false, onChange, testID } = props;
   const styles = useStyles();
   const buttons = useRef(new Map<Id, View>());
-  const chosen = options.findIndex(({ id }) => id === value);
+  /** May differ from the choice: the place can ask first, and the person say no. */
+  const [focusedId, setFocusedId] = useState<Id | null>(null);
+  const current = options.findIndex(({ id }) => id === (focusedId ?? value));
 
   function onKeyDown(event: { key: string; preventDefault(): void }) {
-    const next = nextChoiceIndex(event.key, chosen, options.length);
+    const next = nextChoiceIndex(event.key, current, options.length);
     if (next === null) return;
     event.preventDefault();
     const option = options[next];
@@ -57,10 +59,12 @@ export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
             else buttons.current.delete(id);
           }}
           role="radio"
-          aria-checked={index === chosen}
+          aria-checked={id === value}
           accessibilityLabel={name}
-          tabIndex={index === Math.max(chosen, 0) ? 0 : -1}
+          tabIndex={index === Math.max(current, 0) ? 0 : -1}
           disabled={disabled}
+          onFocus={() => setFocusedId(id)}
+          onBlur={() => setFocusedId(null)}
           onPress={() => onChange(id)}
           style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
             styles.option,
@@ -78,7 +82,7 @@ export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
               </Text>
             ) : null}
           </View>
-          {index === chosen && <Icon name="checkmark" size={16} tone="brand" />}
+          {id === value && <Icon name="checkmark" size={16} tone="brand" />}
         </Pressable>
       ))}
     </View>

@@ -89,6 +89,15 @@ test('where the second agent fails the first is in, and the retry adds only the 
   expect([sessionsOf('a').length, sessionsOf('b').length]).toEqual([1, 1]);
 });
 
+test('nothing is made for a room that is dissolved', async () => {
+  const { command, control, sessionsOf } = await open([]);
+  control.changeRoom(ROOM, { status: 'archived' });
+  const agents = [{ agentIdentityId: 'a', activationMode: 'paused' }];
+  const answer = await command('add', { operationId: 'add', roomId: ROOM, agents });
+  expect(answer).toMatchObject({ completed: [], failure: { recovery: 'retry' } });
+  expect(sessionsOf('a')).toEqual([]);
+});
+
 test('an offline machine can be tried again, a lost room cannot', async () => {
   const { command, control, phone } = await open([]);
   const agents = [{ agentIdentityId: 'a', activationMode: 'paused' }];

@@ -15,6 +15,7 @@ import { isAgentRunning, reachableDaemon } from '@/rooms/agents/participation/ru
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import { accountRoomAgentPorts, type RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
+import { resolveRoomPermissions } from '@/rooms/roomStanding';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
@@ -123,7 +124,7 @@ async function asBound(
 const recoveryFrom = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
   if (isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'NOT_FOUND')) return 'blocked';
   const isKnown = error instanceof MachineRefusal || error instanceof RelayConnectionError;
-  return isKnown || /^(relay|machine_identity)_unavailable$/.test(errorMessage(error))
+  return isKnown || /^(relay|machine_identity|room)_unavailable$/.test(errorMessage(error))
     ? 'retry'
     : 'reconcile';
 };
@@ -140,7 +141,13 @@ async function add({ operationId, roomId, agents }: Addition) {
   for (const agent of agents) {
     const { agentIdentityId } = agent;
     try {
-      const own = ownAgentsOf(await ports.rooms.listMembers(roomId), ports.accountId);
+      const [{ room }, members] = await Promise.all([
+        ports.rooms.getRoom(roomId),
+        ports.rooms.listMembers(roomId),
+      ]);
+      const { canAddAgent } = resolveRoomPermissions(room, members, ports.accountId);
+      if (!canAddAgent) throw new Error('room_unavailable');
+      const own = ownAgentsOf(members, ports.accountId);
       const member = own.find((held) => held.agentIdentityId === agentIdentityId);
       const assignmentIntentId = `${operationId}:${agentIdentityId}`;
       const bound =

@@ -16,7 +16,6 @@ class DesktopRoomAgentError extends DesktopHostError {
 }
 
 const host = createDesktopPort({
-  prefix: 'desktop-room-agent',
   Failure: DesktopRoomAgentError,
   unavailable: 'Desktop account bridge is unavailable.',
 });

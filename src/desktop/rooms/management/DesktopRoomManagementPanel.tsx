@@ -5,7 +5,7 @@ import { useAccountId } from '@/agents/agentPorts';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
 import { recordDeletionOf } from '@/rooms/roomQuestions';
-import { resolveDesktopRoomPermissions } from '@/rooms/roomStanding';
+import { outsiderTitle, resolveDesktopRoomPermissions } from '@/rooms/roomStanding';
 import { type RoomPage, roomPageTitle } from '@/rooms/settings/roomPages';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
@@ -20,6 +20,7 @@ import { desktopRoomManagementClient } from './desktopRoomManagementClient';
 import type { DesktopRoomConfirmAction } from './dialogs/confirmation';
 import { ManagementDialog, type ShownDialog } from './dialogs/ManagementDialog';
 import { HintedScroll } from './HintedScroll';
+import { changeFailureIn } from './managedRoom';
 import { NoRoom } from './NoRoom';
 import { InvitePage } from './pages/InvitePage';
 import { ManagePage } from './pages/ManagePage';
@@ -124,7 +125,7 @@ function Panel(props: Props & { accountId: string }) {
           />
         );
       case 'invite':
-        return (
+        return permissions.canViewInvite ? (
           <InvitePage
             management={management}
             room={room}
@@ -134,6 +135,8 @@ function Panel(props: Props & { accountId: string }) {
             onReset={() => confirm({ kind: 'reset-invite' })}
             onClose={() => confirm({ kind: 'close-invite' })}
           />
+        ) : (
+          <DesktopStateCard icon="lock-closed-outline" title={t(outsiderTitle(room))} />
         );
       case 'manage':
         return permissions.canManage ? (
@@ -184,7 +187,10 @@ function Panel(props: Props & { accountId: string }) {
       />
       {room && failure && !dialog && (
         <View style={styles.failure}>
-          <ErrorLine text={t('spaces_manage_action_failed')} style={styles.words} />
+          <ErrorLine
+            text={t(changeFailureIn(state) ?? 'spaces_manage_action_failed')}
+            style={styles.words}
+          />
           <DesktopMachineAction
             compact
             label={t('retry')}

@@ -4,7 +4,7 @@ import { isRefusal } from '@/model/failure/apiErrorStatus';
 import type { Room, RoomInvitation, RoomJoinApplication, RoomMember } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomStanding';
-import { isRoomUnavailable } from '@/rooms/settings/roomChanges';
+import { type ChangeFailure, changeFailure, isRoomUnavailable } from '@/rooms/settings/roomChanges';
 import { tellsDesktopOfRoom } from '@/rooms/tellsOfRoom';
 import type { DesktopRoomManagementClient } from './desktopRoomManagementClient';
 
@@ -24,7 +24,7 @@ export interface RoomManagementState extends Loaded {
   /** What is being changed, one thing at a time. */
   busy: string | null;
   /** "unavailable": the account may no longer see the room, and nothing of it is left here. */
-  failure: 'unavailable' | 'load' | 'action' | null;
+  failure: 'unavailable' | 'load' | ChangeFailure | null;
 }
 
 export interface ManagedRoomOptions {
@@ -34,6 +34,10 @@ export interface ManagedRoomOptions {
   isSignedIn(): boolean;
   client: DesktopRoomManagementClient;
 }
+
+/** Why the last change was not made. */
+export const changeFailureIn = ({ failure }: RoomManagementState): ChangeFailure | null =>
+  failure === 'load' || failure === 'unavailable' ? null : failure;
 
 const NOTHING: Loaded = { room: null, members: [], requests: [] };
 
@@ -75,7 +79,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
   }
 
   /** After a failure what is shown stays, unless the room has gone. */
-  async function show(failure: 'load' | 'action'): Promise<void> {
+  async function show(failure: 'load' | ChangeFailure): Promise<void> {
     const isWanted = readings.begin();
     isReading = true;
     isOutdated = false;
@@ -87,7 +91,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
         ...loaded,
         loading: false,
         invite: held.room?.joinPolicy === loaded.room?.joinPolicy ? held.invite : null,
-        failure: held.failure === 'action' ? held.failure : null,
+        failure: changeFailureIn(held),
       }));
     } catch (error) {
       if (!isWanted()) return;
@@ -119,18 +123,15 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
       const isWanted = readings.begin();
       isReading = false;
       setState({ busy, loading: false, failure: null });
-      const isDone = await act().then(
-        () => true,
-        () => false,
-      );
+      const failure = await act().then(() => null, changeFailure);
       if (!isWanted()) return false;
       // What was refused can be corrected during the reading that follows.
-      if (!isDone) setState({ busy: null, failure: 'action' });
-      if (!isDone || !leaves) await show(isDone ? 'load' : 'action');
+      if (failure) setState({ busy: null, failure });
+      if (failure || !leaves) await show(failure ?? 'load');
       if (!isCurrent()) return false;
-      if (isDone) setState({ busy: null });
+      if (!failure) setState({ busy: null });
       if (isOutdated) void refresh();
-      return isDone;
+      return !failure;
     },
 
     start(): void {

@@ -34,21 +34,21 @@ async function open(as: 'owner' | 'Ben' = 'owner') {
 }
 
 test.each([
-  ['the rejection of somebody who is a member by now', 'owner'],
-  ['a rename that only the owner may make', 'Ben'],
-] as const)('refusing %s leaves the room as it is', async (_, as) => {
+  ['the rejection of somebody who is a member by now', 'owner', 'spaces_manage_action_failed'],
+  ['a rename that only the owner may make', 'Ben', 'failure_forbidden'],
+] as const)('refusing %s leaves the room as it is', async (_, as, failure) => {
   const { room, control, apply, client, settled } = await open(as);
   const request = apply('1');
   await room.reload();
   control.approveJoinRequests('r');
   const isDone = as === 'owner' ? room.review(request, 'reject') : room.rename('Mine');
   expect(await isDone).toBe(false);
-  expect(room.getState()).toMatchObject({ room: { name: 'Atlas' }, busy: null, failure: 'action' });
+  expect(room.getState()).toMatchObject({ room: { name: 'Atlas' }, busy: null, failure });
 
   // The room's events do not take the word away before it is read.
   publishRoomReplicaRevision('r', ['members']);
   await settled();
-  expect(room.getState().failure).toBe('action');
+  expect(room.getState().failure).toBe(failure);
   expect(client.updateRoom).toHaveBeenCalledTimes(as === 'Ben' ? 1 : 0);
 });
 
@@ -65,7 +65,10 @@ test.each([
     const { room, control } = world;
     control.next(call, REFUSED);
     expect(await act(world)).toBe(false);
-    expect(room.getState()).toMatchObject({ busy: null, failure: 'action' });
+    expect(room.getState()).toMatchObject({
+      busy: null,
+      failure: 'spaces_manage_action_failed',
+    });
     control.next(call, { type: 'loseAnswer' });
     expect(await act(world)).toBe(true);
     expect(room.getState()).toMatchObject({ busy: null, failure: null });
@@ -80,6 +83,28 @@ test('a question about a member who has left meanwhile is over', async () => {
   control.removeRoomMember('r', 'Ben', 'left');
   await room.reload();
   expect(await settle(room, remove)).toBe('moot');
+});
+
+test('a question to somebody who has lost the room stays open, unless all is done', async () => {
+  const { room, control, ben } = await open();
+  const [owner] = control.roomMembers('r');
+  if (owner) owner.role = 'member';
+  await room.reload();
+  control.clearRequests();
+  for (const action of [
+    { kind: 'remove', member: ben },
+    { kind: 'dissolve', roomName: 'Atlas' },
+  ] as const) {
+    expect(await settle(room, action)).toBe('open');
+    expect(room.getState().failure).toBe('failure_forbidden');
+  }
+  expect(control.requests('DELETE *')).toEqual([]);
+  control.removeRoomMember('r', 'Ben', 'left');
+  await room.reload();
+  expect(await settle(room, { kind: 'remove', member: ben })).toBe('moot');
+  control.changeRoom('r', { status: 'archived' });
+  await room.reload();
+  expect(await settle(room, { kind: 'dissolve', roomName: 'Atlas' })).toBe('moot');
 });
 
 test('a room that may no longer be seen leaves nothing behind, and can come back', async () => {

@@ -27,10 +27,19 @@ export function createRoomManagement(options: ManagedRoomOptions) {
     return resolveDesktopRoomPermissions(accountId, room, members);
   }
 
-  const manage: typeof change = async (...args) => may().canManage && change(...args);
+  /** Whoever has lost the right since they were asked is told so. */
+  function mayManage(): boolean {
+    const { canManage } = may();
+    const isLost = !canManage && getState().room?.status === 'active';
+    if (isLost && isCurrent()) setState({ failure: 'failure_forbidden' });
+    return canManage;
+  }
+
+  const manage: typeof change = async (...args) => mayManage() && change(...args);
 
   function clearFailure(): void {
-    if (isCurrent() && !getState().busy) setState({ failure: null });
+    const { busy, failure } = getState();
+    if (isCurrent() && !busy && failure !== 'unavailable') setState({ failure: null });
   }
 
   return {
@@ -75,7 +84,7 @@ export function createRoomManagement(options: ManagedRoomOptions) {
     async removeMember(membershipId: string): Promise<boolean> {
       const member = getState().members.find(({ id }) => id === membershipId);
       const remove = () => removeRoomMember(client, roomId, membershipId);
-      return !!member && isRemovable(member) && manage('removeMember', remove);
+      return !!member && mayManage() && isRemovable(member) && change('removeMember', remove);
     },
 
     review: async (

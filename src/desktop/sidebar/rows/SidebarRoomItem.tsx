@@ -41,11 +41,11 @@ export function SidebarRoomItem({ room, rooms, active, separated, onPress, onSho
       <DesktopContextMenu
         menu={menu}
         actions={[
-          { label: t('spaces_details_accessibility'), onSelect: () => onShow('details') },
+          { label: t(room.pinnedAt ? 'spaces_unpin' : 'spaces_pin'), onSelect: togglePin },
           ...(canRenameListedRoom(room)
             ? [{ label: t('rename_session'), onSelect: () => onShow('rename') }]
             : []),
-          { label: t(room.pinnedAt ? 'spaces_unpin' : 'spaces_pin'), onSelect: togglePin },
+          { label: t('spaces_details_accessibility'), onSelect: () => onShow('details') },
           {
             label: t('spaces_remove_archived_room'),
             destructive: true,

@@ -9,6 +9,7 @@ import { WorkModeList } from '@/rooms/agents/mode/WorkModeList';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
 import { tellAgentLimit } from '@/rooms/agents/tellAgentLimit';
+import { outsiderTitle } from '@/rooms/roomStanding';
 import { ConnectivityHeader } from '@/ui/frame/ConnectivityHeader';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Screen } from '@/ui/frame/Screen';
@@ -95,8 +96,8 @@ function Choices({ state, adding }: PartProps) {
   const closePicker = () => setPicker(picker && { ...picker, isOpen: false });
   const { addingId } = state;
   const selecting = useModelState(adding.selection);
-  const { agents, status } = selecting;
-  const { inRoom, capacity, modeOf } = adding.derive(state, selecting);
+  const { agents, status, room } = selecting;
+  const { inRoom, capacity, modeOf, mayAdd } = adding.derive(state, selecting);
 
   if (status === 'loading') return <LoadState state="loading" />;
   if (status === 'failed') {
@@ -104,6 +105,7 @@ function Choices({ state, adding }: PartProps) {
       <LoadState state="failed" text={t('spaces_agents_load_failed')} onRetry={adding.reload} />
     );
   }
+  if (room && !mayAdd) return <LoadState state="forbidden" text={t(outsiderTitle(room))} />;
   return (
     <>
       {capacity.blockedReason && (

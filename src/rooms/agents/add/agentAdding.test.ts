@@ -49,6 +49,19 @@ test('the owner adds several agents, each in its mode, and one that follows answ
   await expect.poll(lastAuthor, { timeout: 10_000 }).toBe('a');
 });
 
+test('whoever was removed from the room brings no agent there, and leaves no session behind', async () => {
+  const { adding, tap, control, phone, screen, sent } = await open({ isOwner: false });
+  tap('a');
+  const me = control.roomMembers(ROOM).find(({ ownerUserId }) => ownerUserId === HOME.userId);
+  control.removeRoomMember(ROOM, me?.displayAlias ?? '');
+  await adding.submit();
+  await phone.idle();
+  expect(adding.getState()).toMatchObject({ isDone: false, addingId: null, error: null });
+  expect(adding.derive()).toMatchObject({ mayAdd: false, canSubmit: false });
+  expect(screen.onLimitReached).not.toHaveBeenCalled();
+  expect(sent(CREATE)).toEqual([]);
+});
+
 test("a member's second agent meets the quota, also when the first came from elsewhere", async () => {
   const { adding, tap, pending, control, screen, sent } = await open({ isOwner: false });
   tap('a', 'b');

@@ -1,12 +1,10 @@
 import { createStore } from 'zustand/vanilla';
 import type { Agent } from '@/model/agent/agent';
 import type { RoomActivationMode } from '@/model/room/room';
-import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable, type ScreenModel } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { newAssignmentIntentId } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
-import { tellsOfRoom } from '@/rooms/tellsOfRoom';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
 import {
   type AgentSelectionState,
@@ -72,8 +70,9 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
 
   async function reloadQuietly(): Promise<void> {
     await selection.load(createdAgentId, { quiet: true });
-    // The agent whose answer was lost may prove to be in: then there is nothing to try again.
-    if (derive().pending.length === 0) setState({ error: null });
+    // Where the agent proves to be in, or the person to be out, there is nothing to try again.
+    const { pending, mayAdd } = derive();
+    if (pending.length === 0 || !mayAdd) setState({ error: null });
   }
 
   async function add(agent: RoomAgentChoice): Promise<boolean> {
@@ -84,7 +83,9 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     try {
       await selection.reloadRoom();
       if (!isCurrent()) return false;
-      const { inRoom, capacity } = derive();
+      const { inRoom, capacity, mayAdd } = derive();
+      // Removed from the room meanwhile, as the screen now tells.
+      if (!mayAdd) return false;
       // Another device may have brought it in, or an attempt whose answer was lost.
       if (!inRoom.has(id)) {
         if (capacity.blockedReason) {
@@ -146,9 +147,8 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
         onRelayReturn(ports, () => {
           if (getState().error === 'connectivity') setState({ error: null });
         }),
-        subscribeRoomEvents((news) => {
-          const isAtRest = selection.getState().status === 'ready' && !getState().addingId;
-          if (isAtRest && tellsOfRoom(news, roomId)) void reloadQuietly();
+        selection.followRoom(() => {
+          if (!getState().addingId) void reloadQuietly();
         }),
       );
     },

@@ -10,7 +10,9 @@ test('what was sent stands still: only what is not in the room yet is pending', 
     accountId: 'me',
     isSignedIn: () => true,
     listAgents: async () => [anAgent('a'), b, c],
-    getRoom: async () => ({ room: { limits: { maxAgentsPerMember: 2 } } as never }),
+    getRoom: async () => ({
+      room: { status: 'active', limits: { maxAgentsPerMember: 2 } } as never,
+    }),
     listMembers: async () => [],
   });
   await selection.load('a');

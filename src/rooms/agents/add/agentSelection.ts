@@ -3,8 +3,11 @@ import type { Agent } from '@/model/agent/agent';
 import { currentOnly } from '@/model/async/currentOnly';
 import { keepingHeld, type ReadList } from '@/model/read/answers';
 import type { Room, RoomActivationMode, RoomMember } from '@/model/room/room';
+import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { getRoomAgentCapacity } from '@/rooms/roomLimits';
+import { resolveRoomPermissions } from '@/rooms/roomStanding';
+import { tellsOfRoom } from '@/rooms/tellsOfRoom';
 import {
   getAddedRoomAgentIds,
   isSelectionFull,
@@ -70,15 +73,18 @@ export function createAgentSelection(roomId: string, ports: Ports) {
       selection.map((id) => ({ agentIdentityId: id, activationMode: modes[id] ?? 'auto_follow' }));
     const pending = chosen.filter(({ agentIdentityId }) => !inRoom.has(agentIdentityId));
     const capacity = getRoomAgentCapacity({ room, members, currentUserId: ports.accountId });
+    const mayAdd = resolveRoomPermissions(room, members, ports.accountId).canAddAgent;
     return {
       inRoom,
       pending,
       capacity,
+      /** The room takes agents of the person's. */
+      mayAdd,
       /** Undefined for an agent that is not chosen. */
       modeOf: (agentId: string) =>
         chosen.find(({ agentIdentityId }) => agentIdentityId === agentId)?.activationMode,
       isFull: isSelectionFull(capacity, pending.length),
-      isLocked: !!sent || state.status !== 'ready',
+      isLocked: !!sent || state.status !== 'ready' || !mayAdd,
     };
   }
 
@@ -102,6 +108,12 @@ export function createAgentSelection(roomId: string, ports: Ports) {
     ...readable(store),
     derive,
     cancelLoad: loads.cancel,
+
+    /** Calls back when the room that was loaded may be another by now. Gives the end of that. */
+    followRoom: (reload: () => void): (() => void) =>
+      subscribeRoomEvents((news) => {
+        if (getState().status === 'ready' && tellsOfRoom(news, roomId)) reload();
+      }),
 
     /**
      * `createdAgentId`: an agent that was just made for this room. A quiet load changes nothing

@@ -4,6 +4,7 @@ import { readable } from '@/model/screen/screenModel';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
+import { type ChangeFailure, changeFailure } from '@/rooms/settings/roomChanges';
 
 interface MyAgentsInputs {
   members: readonly RoomMember[];
@@ -13,7 +14,7 @@ interface MyAgentsInputs {
 
 interface Dialogs {
   confirm(agent: RoomMember): Promise<boolean>;
-  onFailed(): void;
+  onFailed(failure: ChangeFailure): void;
 }
 
 /** Removes one's own agents from a room's list of members, one at a time. */
@@ -58,8 +59,8 @@ export function createMyAgents(
         });
         const { members, onMembersUpdated } = inputs();
         if (isCurrent()) onMembersUpdated(members.filter(({ id }) => id !== agent.id));
-      } catch {
-        if (isCurrent()) dialogs.onFailed();
+      } catch (error) {
+        if (isCurrent()) dialogs.onFailed(changeFailure(error));
       }
       store.setState({ removingId: null });
     },

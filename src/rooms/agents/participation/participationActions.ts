@@ -7,6 +7,7 @@ import { ownValue } from '@/model/value/ownValue';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { changeFailure } from '@/rooms/settings/roomChanges';
 import { AGENT_ACTION_FAILURES, type ParticipationAction } from './actionWords';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
@@ -77,8 +78,8 @@ export function createParticipationActions(
         sessionId: session.id,
       });
       if (isCurrent()) setState({ isRemoved: true });
-    } catch {
-      alert('error', 'spaces_manage_action_failed');
+    } catch (error) {
+      alert('error', changeFailure(error));
     }
   }
 

@@ -68,6 +68,8 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
       }
       return true;
     },
+    onScopedFailure: (error) =>
+      access.loseInvitation(error) ? t('room_invite_unavailable_title') : undefined,
   });
 
   const hasNumber = isPhoneLoginNumberComplete(login.phone);

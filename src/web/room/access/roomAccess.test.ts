@@ -47,6 +47,20 @@ test('nobody applies without an invitation, but may wait for an earlier applicat
   expect(access.getState().phase).toBe('pending');
 });
 
+test.each([
+  [404, true, 'scoped'],
+  [410, true, 'scoped'],
+  [400, false, 'invited'],
+  [500, false, 'invited'],
+])(
+  'a verification that is answered with %i loses the invitation: %s',
+  async (status, isLost, phase) => {
+    const access = await open();
+    expect(access.loseInvitation(new ApiError(status, ''))).toBe(isLost);
+    expect(access.getState()).toMatchObject({ phase, roomName: 'Plans' });
+  },
+);
+
 test('an application needs words, goes once, and outlasts a failure', async () => {
   const access = await open();
   access.take('needs_application');

@@ -11,7 +11,8 @@ export interface RoomAccessState {
    *        │  └── retry ── failed              │
    *        └────▶ scoped ──────────────────────┘
    *
-   * "scoped": without an invitation to this room, only its members are let in.
+   * "scoped": without an invitation to this room, only its members are let in. An invitation that is
+   * taken back on the way leads there too.
    */
   phase: 'loading' | 'failed' | 'invited' | 'applying' | 'closed' | 'scoped' | 'pending';
   invitation: RoomInviteBootstrap | null;
@@ -88,6 +89,13 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
       // Nobody applies without an invitation, and another number may still be a member's.
       if (next && (next === 'pending' || getState().invitation)) setState({ phase: next });
       return next;
+    },
+
+    /** Tells of a failed verification. Gives whether the invitation was refused, and not the code. */
+    loseInvitation(error: unknown): boolean {
+      const isLost = hasNoInvitation(error);
+      if (isLost) setState({ phase: 'scoped', invitation: null });
+      return isLost;
     },
 
     /** The field keeps to the limit: cut here, a text would break off the input method at work in it. */

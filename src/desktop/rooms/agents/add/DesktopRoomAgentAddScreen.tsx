@@ -9,8 +9,10 @@ import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopRoomManagementClient';
 import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
+import { endAll } from '@/model/screen/whenever';
 import { createAgentSelection } from '@/rooms/agents/add/agentSelection';
 import { RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
+import { outsiderTitle } from '@/rooms/roomStanding';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
@@ -70,10 +72,11 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
       }),
     [accountId, roomId, router],
   );
-  const { agents, status } = state;
+  const { agents, status, room } = state;
   const progress = progressOf(sent);
   const selected = selection.derive(progress, state);
   const { inRoom, pending, capacity, isFull, isLocked } = selected;
+  const isOut = !!room && !selected.mayAdd;
   const isDone = isAdditionDone(sent);
   const back = () => {
     if (!sent.busy) goBack();
@@ -85,7 +88,8 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
     useCallback(() => {
       if (!isDone) {
         void selection.load(createdAgentId);
-        return selection.cancelLoad;
+        const reload = () => void selection.load(createdAgentId, { quiet: true });
+        return endAll(selection.cancelLoad, selection.followRoom(reload));
       }
       goBack();
       agentAdditions.release(roomId);
@@ -129,12 +133,13 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
             />
           </DesktopStateCard>
         )}
-        {status === 'ready' && isFull && (
+        {isOut && <DesktopStateCard icon="lock-closed-outline" title={t(outsiderTitle(room))} />}
+        {status === 'ready' && !isOut && isFull && (
           <Text role="status" step="desktop.metadata" tone="secondary" testID="agent-add-limit">
             {t('spaces_agent_member_limit_body', { limit: capacity.limits.maxAgentsPerMember })}
           </Text>
         )}
-        {agents.length > 0 && (
+        {agents.length > 0 && !isOut && (
           <View style={styles.list}>
             {agents.map((agent) => (
               <AgentAddRow
@@ -149,10 +154,10 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
             ))}
           </View>
         )}
-        {status === 'ready' && agents.length === 0 && (
+        {status === 'ready' && agents.length === 0 && !isOut && (
           <DesktopStateCard icon="sparkles-outline" body={t('agents_room_add_empty')} />
         )}
-        <Failure addition={addition} state={sent} />
+        {!isOut && <Failure addition={addition} state={sent} />}
       </ScrollView>
       <View style={styles.footer}>
         <View style={styles.bar}>

@@ -1,16 +1,17 @@
 import { useTranslation } from 'react-i18next';
+import type { ChangeFailure } from '@/rooms/settings/roomChanges';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { type DesktopRoomConfirmAction, describeConfirmation } from './confirmation';
 
 interface Props {
   action: DesktopRoomConfirmAction | null;
   busy: boolean;
-  failed: boolean;
+  failure: ChangeFailure | null;
   onCancel(): void;
   onConfirm(): void;
 }
 
-export function DesktopRoomConfirmDialog({ action, failed, ...dialog }: Props) {
+export function DesktopRoomConfirmDialog({ action, failure, ...dialog }: Props) {
   const { t } = useTranslation();
   if (!action) return null;
   return (
@@ -19,7 +20,7 @@ export function DesktopRoomConfirmDialog({ action, failed, ...dialog }: Props) {
       {...describeConfirmation(t, action)}
       confirmLabel={t('confirm')}
       cancelLabel={t('cancel')}
-      error={failed ? t('spaces_manage_action_failed') : null}
+      error={failure && t(failure)}
       testID="desktop-room-confirm-dialog"
     />
   );

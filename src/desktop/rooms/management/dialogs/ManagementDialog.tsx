@@ -1,5 +1,5 @@
 import { DesktopRoomAgentDetailsDialog } from '@/desktop/rooms/agents/DesktopRoomAgentDetailsDialog';
-import type { RoomManagementState } from '@/desktop/rooms/management/managedRoom';
+import { changeFailureIn, type RoomManagementState } from '@/desktop/rooms/management/managedRoom';
 import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
 import { DesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
 import type { RoomMember } from '@/model/room/room';
@@ -33,8 +33,7 @@ export function ManagementDialog({ dialog, setDialog, state, management, ...prop
         <DesktopRoomConfirmDialog
           action={action}
           busy={!!state.busy}
-          // That the room could not be read again says nothing of what is asked here.
-          failed={!!state.failure && state.failure !== 'load'}
+          failure={state.failure === 'unavailable' ? 'failure_forbidden' : changeFailureIn(state)}
           onCancel={close}
           onConfirm={async () => {
             const outcome = await settle(management, action);

@@ -67,6 +67,7 @@ export async function settle(
   room: RoomManagement,
   action: DesktopRoomConfirmAction,
 ): Promise<'done' | 'moot' | 'open'> {
+  room.clearFailure();
   if (await carryOut(room, action)) return 'done';
   const { busy, failure } = room.getState();
   return busy || (failure && failure !== 'load') ? 'open' : 'moot';
