@@ -81,10 +81,9 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
 
     async createInvite(): Promise<void> {
       if (getState().creating) return;
-      const { expiry, grants, list } = getState();
       setState({ creating: true, failure: null });
       try {
-        const invite = await makeInvitation(expiryTime(expiry), grants, list === 'loaded');
+        const invite = await makeInvitation(expiryTime(getState().expiry));
         setState({ creating: false, invite });
       } catch (error) {
         const failure = { key: 'grant_create_failed', text: describeFailure(error) } as const;
