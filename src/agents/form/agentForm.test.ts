@@ -86,9 +86,19 @@ test.each<[FormChoice, unknown[], string?]>([
   expect(place(made)).toEqual(onlyModel ? [...after.slice(0, 3), onlyModel] : after);
 });
 
-test('a folder that is cleared is filled in again for a new agent', () => {
+test('a new agent gets an emptied folder filled in again once its field is left', () => {
   const form = openForm(null);
-  form.choose({ type: 'fields', fields: { workDir: ' ' } });
+  const type = (workDir: string) => form.choose({ type: 'fields', fields: { workDir } });
+  form.enterWorkDir();
+  type('');
+  form.surround({ machines: [X, Y], projects: [onX] });
+  expect(form.values().workDir).toBe('');
+  type('/srv');
+  form.leaveWorkDir();
+  expect(form.values().workDir).toBe('/srv');
+  form.enterWorkDir();
+  type(' ');
+  form.leaveWorkDir();
   expect(place(form)).toEqual(['X', '/app', 'codex', 'big']);
 });
 
