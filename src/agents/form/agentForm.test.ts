@@ -171,13 +171,15 @@ test.each<Partial<Agent>>([
   expect(form.values().modelId).toBeNull();
 });
 
-test("a manager's workers follow its runtime and model, and go with the mode", () => {
-  const form = openForm(anAgent('a', { sessionMode: 'manager' }));
+test("a manager's workers follow its runtime and model; its other settings go with the runtime", () => {
+  const managerConfig = { maxWorkers: 3, defaultWorkerAgentType: '', defaultWorkerModelId: null };
+  const form = openForm(anAgent('a', { sessionMode: 'manager', managerConfig }));
   form.choose({ type: 'fields', fields: { modelId: 'big' } });
-  expect(draftOfValues(form.values()).managerConfig).toEqual({
-    defaultWorkerAgentType: 'codex',
-    defaultWorkerModelId: 'big',
-  });
+  const workers = { defaultWorkerAgentType: 'codex', defaultWorkerModelId: 'big' };
+  expect(draftOfValues(form.values()).managerConfig).toEqual({ ...workers, maxWorkers: 3 });
+  form.choose({ type: 'runtime', runtimeAdapter: 'codex' });
+  form.choose({ type: 'fields', fields: { modelId: 'big' } });
+  expect(draftOfValues(form.values()).managerConfig).toEqual(workers);
   form.choose({ type: 'fields', fields: { sessionMode: 'standard' } });
   expect(draftOfValues(form.values()).managerConfig).toBeNull();
 });
