@@ -48,7 +48,7 @@ test.each([
   if (expiry) sharing.chooseExpiry(expiry);
   await Promise.all([sharing.createInvite(), sharing.createInvite()]);
   expect(sharing.createGrant.mock.calls).toEqual([['m1', expiresAt]]);
-  expect(sharing.getState()).toMatchObject({ invite, creating: false, failure: null });
+  expect(sharing.getState()).toMatchObject({ invite, creating: false, createFailure: null });
   expect(sharing.listGrants).toHaveBeenCalledTimes(2);
   sharing.openInviting();
   expect(sharing.getState().invite).toBeNull();
@@ -58,10 +58,14 @@ test('a refused invitation and a failed list say why, and keep what is held', as
   const sharing = await open();
   sharing.createGrant.mockRejectedValue(new Error('{"error":"Too many"}'));
   await sharing.createInvite();
-  expect(sharing.getState()).toMatchObject({ creating: false, failure: { text: 'Too many' } });
-  sharing.listGrants.mockRejectedValue(new Error(''));
+  expect(sharing.getState()).toMatchObject({ creating: false, createFailure: 'Too many' });
+  sharing.listGrants.mockRejectedValue(new Error('Busy now'));
   await sharing.refresh();
-  expect(sharing.getState().failure).toEqual({ key: 'machine_share_load_failed', text: '' });
+  sharing.openInviting();
+  expect(sharing.getState()).toMatchObject({
+    loadFailure: 'Busy now',
+    createFailure: null,
+  });
   expect(ids(sharing.getState().grants)).toEqual(['a', 'b']);
 });
 
@@ -73,7 +77,7 @@ test('an invitation that was made is shown, though nothing can be read after it'
   expect(sharing.getState()).toMatchObject({
     invite,
     creating: false,
-    failure: { key: 'machine_share_load_failed' },
+    loadFailure: expect.any(String),
   });
 });
 
