@@ -29,7 +29,7 @@ interface MachinesState {
   loading: boolean;
   /** The service has confirmed the list at least once. Follows `listAnswers`. */
   remoteResolved: boolean;
-  /** The service has refused the list since, which stands empty for that. */
+  /** The service refuses the list: `machines` is empty, and says nothing of what the account has. */
   isForbidden: boolean;
   /** The last upgrade event of each machine. */
   upgradeStates: Record<string, MachineUpgradeState>;
@@ -128,7 +128,7 @@ export const heldMachine = (machineId: string | undefined): Machine | undefined 
 export const useHeldMachine = (machineId: string | null | undefined): Machine | undefined =>
   useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
 
-/** The account's machines by the service's word; nothing while only this device's can be told. */
+/** The machines as the service has listed them; nothing before that, or while it refuses the list. */
 export function listedMachines(): readonly Machine[] | undefined {
   const { machines, remoteResolved, isForbidden } = useMachinesStore.getState();
   return remoteResolved && !isForbidden ? machines : undefined;
