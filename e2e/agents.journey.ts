@@ -6,7 +6,7 @@ import { barChartPng } from '../local-service/demo/barChartPng';
 import { HOME } from '../local-service/server';
 import type { AgentSeed } from '../local-service/state/agents';
 import { at, phoneApp } from './support/app';
-import { answer, button, goBack, sent, shows } from './support/shell';
+import { answer, button, goBack, retype, sent, shows } from './support/shell';
 
 const openApp = phoneApp();
 const { userId, machineId } = HOME;
@@ -42,7 +42,7 @@ test('an agent is tested until its machine accepts it, and then made once', asyn
   await at(page, 'agent-create-header').click();
   await press(page, 'Not now');
 
-  await at(page, 'agent-work-dir-input').fill('/nowhere');
+  await retype(at(page, 'agent-work-dir-input'), '/nowhere');
   expect(control.requests(VALIDATE)).toEqual([]);
   await at(page, 'agent-create-header').click();
   await press(page, 'Allow and connect');

@@ -4,7 +4,7 @@ import type { Control } from '../local-service/control';
 import { barChartPng } from '../local-service/demo/barChartPng';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
-import { sent, signIn } from './support/shell';
+import { retype, sent, signIn } from './support/shell';
 
 const openApp = surfaceApp('desktop');
 const { userId, machineId } = HOME;
@@ -34,6 +34,7 @@ test('two presses make one agent, and its picture follows it', async () => {
   await expect.poll(() => codex.isChecked()).toBe(true);
   await at(page, 'desktop-agent-displayName').fill('小助手');
   await at(page, 'desktop-agent-description').fill('Helps');
+  await retype(at(page, 'desktop-agent-workDir'), '~');
   const chooser = page.waitForEvent('filechooser');
   await at(page, 'desktop-agent-avatar').click();
   const buffer = barChartPng([1, 2], [79, 70, 229]);
@@ -45,7 +46,7 @@ test('two presses make one agent, and its picture follows it', async () => {
   });
   await at(page, 'desktop-agent-detail').getByText('No conversations yet').waitFor();
   expect(sent(control, 'POST /agents')).toMatchObject([
-    { runtimeAdapter: 'codex', permissionConfirmation: { hostFullAccess: true } },
+    { runtimeAdapter: 'codex', workDir: '~', permissionConfirmation: { hostFullAccess: true } },
   ]);
   expect(control.agents(userId)).toMatchObject([{ displayName: '小助手', avatar: {} }]);
 });

@@ -43,6 +43,12 @@ export async function follow(page: Page, address: string): Promise<void> {
 
 export const goBack = (page: Page) => page.getByRole('button', { name: /^(Back|返回)$/ }).click();
 
+/** Key by key: a field may fill itself in as soon as it is empty. */
+export async function retype(field: Locator, text: string): Promise<void> {
+  await field.fill('');
+  await field.pressSequentially(text);
+}
+
 export async function swipeAndDelete(row: Locator, label: string) {
   const { mouse } = row.page();
   await row.hover({ position: { x: 330, y: 30 } });

@@ -12,6 +12,7 @@ test.each([
   ['agent_validation_network_failed: timed out', 'agents_validation_network_failed'],
   [new Error('Not connected'), 'agents_validation_machine_unreachable'],
   [new Error('Request 7 timed out'), 'agents_validation_machine_unreachable'],
+  [new Error('machine_offline'), 'agents_validation_machine_unreachable'],
   [new Error('Relay unavailable: offline'), 'agents_save_failed'],
   ['agent_validation_failed', 'agents_save_failed'],
   [null, 'agents_save_failed'],

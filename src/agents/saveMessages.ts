@@ -23,7 +23,8 @@ const CODES = [
 ] as const;
 
 const METHOD_UNKNOWN = /unknown method|agent\.workspace\.validate/i;
-const UNREACHABLE = /not connected|no connection|timed out|disconnected|not authenticated/i;
+const UNREACHABLE =
+  /machine_offline|not connected|no connection|timed out|disconnected|not authenticated/i;
 
 /** What to tell the person of a save that has gone well. */
 export const savedMessageKey = (restartsConversations: boolean) =>

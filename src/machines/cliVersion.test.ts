@@ -32,3 +32,12 @@ test.each([
   await expect(fetchLatestCliVersion({ force: true })).rejects.toThrow();
   expect(await fetchLatestCliVersion()).toBe('0.3.71');
 });
+
+test("a desktop's shell is asked in place of the registry", async () => {
+  const fetch = registry();
+  const getLatestCliVersion = async () => ({ ok: true, value: { version: '1.2.3' } });
+  vi.stubGlobal('vantorelDesktop', { app: { getLatestCliVersion } });
+  await fetchLatestCliVersion();
+  expect(useLatestCliVersion.getState().version).toBe('1.2.3');
+  expect(fetch).not.toHaveBeenCalled();
+});

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { nonEmptyText, recordOrEmpty } from '@/model/read/fields';
+import { getDesktopFacet } from '@/platform/desktopHost/bridge';
 import { withDeadline } from '@/service/http/requestDeadline';
 import { CLI_REGISTRY_URL } from '@/service/settings';
 
@@ -39,26 +40,48 @@ export const useLatestCliVersion = create<{ version: string | null }>(() => ({ v
 
 let lookup: Promise<string> | undefined;
 
-/** The newest published version. Unless forced, the registry is asked until it has answered once. */
+/** The newest published version. Unless forced, it is looked up until that has succeeded once. */
 export function fetchLatestCliVersion({ force = false } = {}): Promise<string> {
   const { version } = useLatestCliVersion.getState();
   if (version && !force) return Promise.resolve(version);
   if (lookup && !force) return lookup;
-  const started = askRegistry(force).finally(() => {
+  const isHosted = getDesktopFacet('app', ['getLatestCliVersion']) !== null;
+  const found = isHosted ? fetchDesktopCliVersion() : fetchPublishedCliVersion(force).then(keep);
+  const started = found.finally(() => {
     if (lookup === started) lookup = undefined;
   });
   lookup = started;
   return started;
 }
 
-const askRegistry = (force: boolean) =>
+function keep(version: string): string {
+  useLatestCliVersion.setState({ version });
+  return version;
+}
+
+const HOST_VERSION = /^\d+\.\d+\.\d+(?:-[a-z\d.-]+)?(?:\+[a-z\d.-]+)?$/i;
+
+/** As the desktop's host finds it now. */
+export async function fetchDesktopCliVersion(): Promise<string> {
+  const facet = getDesktopFacet('app', ['getLatestCliVersion']);
+  if (!facet) throw new Error('Desktop CLI release bridge is unavailable');
+  const answer = await facet.getLatestCliVersion();
+  if (answer?.ok !== true || !answer.value) throw new Error('Desktop CLI release lookup failed');
+  const { version } = answer.value;
+  if (typeof version !== 'string' || version.length > 128 || !HOST_VERSION.test(version)) {
+    throw new Error('Desktop CLI release response is invalid');
+  }
+  return keep(version);
+}
+
+/** As the registry names it. */
+export const fetchPublishedCliVersion = (force: boolean): Promise<string> =>
   withDeadline(LOOKUP_TIMEOUT_MS, null, async (signal) => {
     const request: RequestInit = { signal, ...(force && { cache: 'no-store' }) };
     const response = await fetch(`${CLI_REGISTRY_URL}/vantorel/latest`, request);
     if (!response.ok) throw new Error(`CLI release lookup failed: ${response.status}`);
     const { version } = readRelease(await response.json());
     if (!version) throw new Error('The registry names no version');
-    useLatestCliVersion.setState({ version });
     return version;
   });
 

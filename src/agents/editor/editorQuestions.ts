@@ -6,7 +6,7 @@ import { pickAvatar } from '@/ui/picture/pickAvatar';
 import { tell } from '@/ui/status/tell';
 import type { AvatarQuestions } from './avatarChange';
 
-const UNSUPPORTED = {
+const UNSUPPORTED_MODE = {
   'native-full': [
     'agents_permission_update_required_title',
     'agents_permission_update_required_message',
@@ -20,8 +20,9 @@ const UNSUPPORTED = {
 /** What both editors ask and tell the person, on the phone. */
 export const editorQuestions: SubmitQuestions & AvatarQuestions = {
   askConsent: () => askAiDataConsent('personal'),
-  tellUnsupported(mode) {
-    const [title, message] = UNSUPPORTED[mode];
+  tellUnsupported(reason) {
+    if (reason !== 'native-full' && reason !== 'restricted') return tell(reason);
+    const [title, message] = UNSUPPORTED_MODE[reason];
     alert(i18n.t(title), i18n.t(message));
   },
   pickAvatar,

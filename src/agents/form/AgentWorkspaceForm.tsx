@@ -85,6 +85,8 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
           workDir={values.workDir}
           projects={projectsOn(around, machineId)}
           onChange={set('workDir')}
+          onEnter={form.enterWorkDir}
+          onLeave={form.leaveWorkDir}
           onChooseProject={(project) => form.choose({ type: 'project', project })}
         />
         <Labelled label={t('agents_runtime')}>

@@ -19,11 +19,14 @@ interface Props {
   /** Those on the machine. */
   projects: readonly AgentWorkspaceProject[];
   onChange: (workDir: string) => void;
+  onEnter: () => void;
+  onLeave: () => void;
   onChooseProject: (project: AgentWorkspaceProject) => void;
 }
 
 /** A path that is typed, taken from a project, or found on the machine. */
-export function WorkDirField({ machineId, workDir, projects, onChange, onChooseProject }: Props) {
+export function WorkDirField(props: Props) {
+  const { machineId, workDir, projects, onChange, onChooseProject } = props;
   const { t } = useTranslation();
   const [isFocused, setFocused] = useState(false);
   const [sheet, setSheet] = useState<'projects' | 'browser' | null>(null);
@@ -56,8 +59,14 @@ export function WorkDirField({ machineId, workDir, projects, onChange, onChooseP
           hidesLabel
           value={workDir}
           onChangeText={onChange}
-          onFocus={() => setFocused(true)}
-          onBlur={() => setFocused(false)}
+          onFocus={() => {
+            setFocused(true);
+            props.onEnter();
+          }}
+          onBlur={() => {
+            setFocused(false);
+            props.onLeave();
+          }}
           placeholder={t('agents_start_directory_placeholder')}
           autoCapitalize="none"
           autoCorrect={false}

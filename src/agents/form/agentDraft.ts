@@ -5,7 +5,7 @@ import { resolveManagedAgentPermissionPolicy } from '@/model/agent/permissionPol
 type Draft = AgentWorkspaceDraft;
 
 /** What a person types and chooses. */
-export type AgentFormValues = Omit<Draft, 'managerConfig' | 'permissionConfirmation'>;
+export type AgentFormValues = Omit<Draft, 'permissionConfirmation'>;
 
 /** The configuration of an agent and nothing else, its members always in this order. */
 export const toAgentWorkspaceDraft = (agent: Draft): Draft => ({
@@ -26,7 +26,11 @@ export function draftOfValues(values: AgentFormValues): Draft {
   const { sessionMode, runtimeAdapter, modelId } = values;
   const managerConfig =
     sessionMode === 'manager' && runtimeAdapter
-      ? { defaultWorkerAgentType: runtimeAdapter, defaultWorkerModelId: modelId }
+      ? {
+          ...values.managerConfig,
+          defaultWorkerAgentType: runtimeAdapter,
+          defaultWorkerModelId: modelId,
+        }
       : null;
   return toAgentWorkspaceDraft({
     ...values,

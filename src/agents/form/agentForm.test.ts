@@ -86,9 +86,19 @@ test.each<[FormChoice, unknown[], string?]>([
   expect(place(made)).toEqual(onlyModel ? [...after.slice(0, 3), onlyModel] : after);
 });
 
-test('a folder that is cleared is filled in again for a new agent', () => {
+test('a new agent gets an emptied folder filled in again once its field is left', () => {
   const form = openForm(null);
-  form.choose({ type: 'fields', fields: { workDir: ' ' } });
+  const type = (workDir: string) => form.choose({ type: 'fields', fields: { workDir } });
+  form.enterWorkDir();
+  type('');
+  form.surround({ machines: [X, Y], projects: [onX] });
+  expect(form.values().workDir).toBe('');
+  type('/srv');
+  form.leaveWorkDir();
+  expect(form.values().workDir).toBe('/srv');
+  form.enterWorkDir();
+  type(' ');
+  form.leaveWorkDir();
   expect(place(form)).toEqual(['X', '/app', 'codex', 'big']);
 });
 
@@ -161,13 +171,15 @@ test.each<Partial<Agent>>([
   expect(form.values().modelId).toBeNull();
 });
 
-test("a manager's workers follow its runtime and model, and go with the mode", () => {
-  const form = openForm(anAgent('a', { sessionMode: 'manager' }));
+test("a manager's workers follow its runtime and model; its other settings go with the runtime", () => {
+  const managerConfig = { maxWorkers: 3, defaultWorkerAgentType: '', defaultWorkerModelId: null };
+  const form = openForm(anAgent('a', { sessionMode: 'manager', managerConfig }));
   form.choose({ type: 'fields', fields: { modelId: 'big' } });
-  expect(draftOfValues(form.values()).managerConfig).toEqual({
-    defaultWorkerAgentType: 'codex',
-    defaultWorkerModelId: 'big',
-  });
+  const workers = { defaultWorkerAgentType: 'codex', defaultWorkerModelId: 'big' };
+  expect(draftOfValues(form.values()).managerConfig).toEqual({ ...workers, maxWorkers: 3 });
+  form.choose({ type: 'runtime', runtimeAdapter: 'codex' });
+  form.choose({ type: 'fields', fields: { modelId: 'big' } });
+  expect(draftOfValues(form.values()).managerConfig).toEqual(workers);
   form.choose({ type: 'fields', fields: { sessionMode: 'standard' } });
   expect(draftOfValues(form.values()).managerConfig).toBeNull();
 });

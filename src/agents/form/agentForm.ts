@@ -35,6 +35,13 @@ export function createAgentForm(rules: FormRules) {
     stored: null,
   }));
   const { getState, setState } = store;
+  let isInWorkDir = false;
+
+  function complete(values: AgentFormValues, around: FormSurroundings): AgentFormValues {
+    const completed = withAutomaticChoices(values, around, rules);
+    // Whoever empties the directory to type another one would type on behind the suggestion.
+    return isInWorkDir ? { ...completed, workDir: values.workDir } : completed;
+  }
 
   return {
     ...readable(store),
@@ -51,7 +58,7 @@ export function createAgentForm(rules: FormRules) {
       const proposed = isSettled ? unedited : newAgentValues(around, rules);
       setState({
         around,
-        values: withAutomaticChoices(withEdits(proposed, { values, unedited }), around, rules),
+        values: complete(withEdits(proposed, { values, unedited }), around),
         unedited: withAutomaticChoices(proposed, around, rules),
       });
     },
@@ -59,7 +66,19 @@ export function createAgentForm(rules: FormRules) {
     choose(choice: FormChoice): void {
       const { values, around, stored } = getState();
       const chosen = applyChoice(values, choice, around, rules);
-      setState({ values: stored ? chosen : withAutomaticChoices(chosen, around, rules) });
+      setState({ values: stored ? chosen : complete(chosen, around) });
+    },
+
+    /** The field of the directory has the focus. */
+    enterWorkDir(): void {
+      isInWorkDir = true;
+    },
+
+    /** An empty directory is suggested again. */
+    leaveWorkDir(): void {
+      isInWorkDir = false;
+      const { values, around, stored } = getState();
+      if (!stored) setState({ values: complete(values, around) });
     },
 
     /** Takes the values of a newer record, except for edits that are not `saved`. */

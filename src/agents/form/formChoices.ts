@@ -24,7 +24,7 @@ export const chosenRuntime = (
 ): MachineAgentInfo | undefined =>
   desktopManagedRuntimes(machineOf(around, machineId)).find(({ type }) => type === runtimeAdapter);
 
-/** A model means nothing to another runtime. */
+/** A model and the settings of a manager mean nothing to another runtime. */
 export function withRuntime(
   values: AgentFormValues,
   runtimeAdapter: string | null,
@@ -37,6 +37,7 @@ export function withRuntime(
     ...changed,
     modelId: rules.modelOfRuntime(runtime),
     sessionMode: rules.modeOnRuntime(values.sessionMode, runtime),
+    managerConfig: null,
   };
 }
 

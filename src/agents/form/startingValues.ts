@@ -20,6 +20,7 @@ export function newAgentValues(around: FormSurroundings, rules: FormRules): Agen
     workDir: project?.workDir ?? '',
     modelId: null,
     sessionMode: 'standard',
+    managerConfig: null,
     permissionPolicy: resolveManagedAgentPermissionPolicy(
       DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY,
     ),
@@ -44,5 +45,6 @@ export const storedAgentValues = (
   workDir: agent.workDir,
   modelId: agent.modelId,
   sessionMode: agent.sessionMode,
+  managerConfig: agent.managerConfig,
   permissionPolicy: resolveManagedAgentPermissionPolicy(agent.permissionPolicy),
 });

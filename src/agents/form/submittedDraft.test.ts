@@ -59,14 +59,24 @@ test.each([
 
 test.each<[Partial<Agent>, string[]]>([
   [{ description: '\u3000' }, []],
-  [{ machineId: 'Y' }, ['native-full']],
+  [{ machineId: 'gone' }, ['machine_not_found']],
+  [{ runtimeAdapter: 'cursor' }, ['agents_validation_runtime_unavailable']],
+  [{ runtimeAdapter: 'claude' }, ['native-full']],
   [{ permissionPolicy: RESTRICTED }, ['restricted']],
 ])('no draft and no question of consent, case %#', async (fields, told) => {
-  const form = openForm(anAgent('a', fields), [machineWith('X', { type: 'codex' })]);
+  const machine = { ...machineWith('X', { type: 'codex' }), agentList: ['codex', 'claude'] };
+  const form = openForm(anAgent('a', fields), [machine]);
+  form.choose({ type: 'fields', fields: { systemPrompt: 'Be brief' } });
   const { askConsent, tellUnsupported } = questions();
   expect(await prepareSubmit(form.getState(), { askConsent, tellUnsupported })).toBeNull();
   expect(tellUnsupported.mock.calls.flat()).toEqual(told);
   expect(askConsent).not.toHaveBeenCalled();
+});
+
+test('a new name can be saved whatever has become of the machine', async () => {
+  const form = openForm(anAgent('a'), []);
+  form.choose({ type: 'fields', fields: { displayName: 'Ada' } });
+  expect(await prepareSubmit(form.getState(), questions())).toMatchObject({ displayName: 'Ada' });
 });
 
 test('without consent there is no draft', async () => {

@@ -12,12 +12,21 @@ import type { MachineAgentInfo } from '@/model/machine/machine';
 import { agentWorkspaceRequiresValidation, draftOfValues, isDraftComplete } from './agentDraft';
 import type { AgentFormState } from './agentForm';
 import { chosenRuntime } from './formChoices';
+import { machineOf } from './formSurroundings';
 
 /** Undefined when the chosen runtime can't enforce the agent's rights. */
 function ableRuntime({ values, around }: AgentFormState): MachineAgentInfo | undefined {
   const runtime = chosenRuntime(values, around);
   const mode = managedAgentExecutionMode(values.permissionPolicy);
   return runtime && agentInfoSupportsExecutionMode(runtime, mode) ? runtime : undefined;
+}
+
+/** Tells which is gone, the machine or the program on it; null while both are there. */
+export function missingForAgent({ values, around }: AgentFormState) {
+  const machine = machineOf(around, values.machineId);
+  if (!machine) return 'machine_not_found';
+  const isInstalled = machine.agentList.some((type) => type === values.runtimeAdapter);
+  return isInstalled ? null : 'agents_validation_runtime_unavailable';
 }
 
 function withConfirmation(
@@ -30,8 +39,10 @@ function withConfirmation(
 
 export interface SubmitQuestions {
   askConsent(): Promise<boolean>;
-  /** The chosen runtime can't run in this mode. */
-  tellUnsupported(mode: ManagedAgentExecutionMode): void;
+  /** What is missing, or the mode in which the chosen runtime can't run. */
+  tellUnsupported(
+    reason: NonNullable<ReturnType<typeof missingForAgent>> | ManagedAgentExecutionMode,
+  ): void;
 }
 
 /**
@@ -45,11 +56,13 @@ export async function prepareSubmit(
   const draft = draftOfValues(form.values);
   if (!isDraftComplete(draft)) return null;
   const runtime = ableRuntime(form);
-  if (!runtime) {
-    questions.tellUnsupported(managedAgentExecutionMode(draft.permissionPolicy));
+  if (!runtime && concernsMachine(form)) {
+    const mode = managedAgentExecutionMode(draft.permissionPolicy);
+    questions.tellUnsupported(missingForAgent(form) ?? mode);
     return null;
   }
-  return (await questions.askConsent()) ? withConfirmation(draft, runtime) : null;
+  if (!(await questions.askConsent())) return null;
+  return runtime ? withConfirmation(draft, runtime) : draft;
 }
 
 /** A stored agent's new name or description is nothing that its machine has to know of. */

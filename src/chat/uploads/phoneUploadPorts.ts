@@ -1,4 +1,4 @@
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { heldMachine, listedMachines } from '@/model/stores/machinesStore';
 import { alert } from '@/platform/dialogs';
 import { pickDocuments, pickMedia } from '@/platform/pickers';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -15,9 +15,8 @@ export const phoneUploadPorts: ChatUploadPorts = {
       responseTimeoutMs,
     }),
   isOnline(machineId) {
-    const { machines, remoteResolved } = useMachinesStore.getState();
-    const isOnline = machines.some(({ id, online }) => id === machineId && online);
-    return isOnline || remoteResolved ? isOnline : undefined;
+    const isOnline = !!heldMachine(machineId)?.online;
+    return isOnline || listedMachines() ? isOnline : undefined;
   },
   alert,
   pickDocuments,

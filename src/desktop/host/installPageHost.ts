@@ -5,7 +5,7 @@ import { sessionFilesFacet } from '@/desktop/host/files/sessionFilesFacet';
 import { accountOperations, dataQueries } from '@/desktop/host/operations';
 import { run } from '@/desktop/host/run';
 import { syncFacet } from '@/desktop/host/syncFacet';
-import { fetchLatestCliVersion } from '@/machines/cliVersion';
+import { fetchPublishedCliVersion } from '@/machines/cliVersion';
 import type { DesktopHostBridge } from '@/platform/desktopHost/bridge';
 
 /**
@@ -21,7 +21,7 @@ export function installPageHost(): void {
     data: { query: ({ method, args }) => run(dataQueries, method, args) },
     app: {
       getLatestCliVersion: () =>
-        answer(async () => ({ version: await fetchLatestCliVersion({ force: true }) })),
+        answer(async () => ({ version: await fetchPublishedCliVersion(true) })),
     },
     files: filesFacet,
     sessionFiles: sessionFilesFacet,

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { fetchDesktopCliVersion } from '@/machines/cliVersion';
 import { desktopMachinePort } from './desktopMachinePort';
 import { desktopMachineSharingClient } from './sharing/desktopMachineSharingClient';
 import { listAgentCatalog, selectInstallableAgents } from './tools/agentCatalog';
-import { fetchDesktopCliVersion } from './upgrade/fetchDesktopCliVersion';
 
 const machine = { id: 'm1', name: 'Studio', os: 'macOS', agentList: [] };
 const grant = {

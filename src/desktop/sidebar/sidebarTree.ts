@@ -17,7 +17,6 @@ export interface SidebarProjectBranch {
   title: string;
   pinned: boolean;
   offline: boolean;
-  /** False where another account shares the project's machine. */
   removable: boolean;
   /** In the order shown. */
   sessions: readonly Session[];

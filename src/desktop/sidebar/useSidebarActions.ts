@@ -54,8 +54,6 @@ export function useSidebarActions(surroundings: Surroundings): SidebarActions {
       },
       togglePin: ({ project, pinned }) => setProjectPinned(project.key, !pinned),
       removeProject(project) {
-        // A folder known only from its sessions has nothing that could be removed.
-        if (!project.id) return;
         const { pathname, projectKey } = latest().openPlace;
         removeProject(project, accountRuntime).then(
           () => {

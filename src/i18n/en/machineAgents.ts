@@ -77,6 +77,8 @@ export const machineAgents = {
   ai_setup_official_login: 'View official sign-in and account guide',
   ai_setup_login_hint:
     'Open a terminal on the target computer and complete the official {{agent}} sign-in. Confirm browser authorization yourself. If an older version does not support the command below, follow its official sign-in guide.',
+  ai_setup_login_hint_without_command:
+    'Open a terminal on the target computer and complete the official {{agent}} sign-in. Confirm browser authorization yourself.',
   ai_setup_account_limits:
     'Provider subscriptions, API credits and enterprise configuration belong to that account. Do not post passwords, codes or keys in a Vantorel room. If sign-in is cancelled or expires, retry through the provider.',
   ai_setup_optional_ai: 'Optional: ask your existing AI',

@@ -99,6 +99,8 @@ export const machineAgents = {
   ai_setup_official_login: '查看官方登录与账号说明',
   ai_setup_login_hint:
     '在目标电脑打开终端，完成 {{agent}} 的官方登录；浏览器里的授权请由你本人确认。如果旧版本不支持下面的命令，请按它的官方登录说明操作。',
+  ai_setup_login_hint_without_command:
+    '在目标电脑打开终端，完成 {{agent}} 的官方登录；浏览器里的授权请由你本人确认。',
   ai_setup_account_limits:
     '第三方订阅、API 额度和企业配置由对应账号决定。不要把密码、验证码或密钥发到Vantorel群聊；如果登录取消或失效，可在厂商流程重新登录。',
   ai_setup_optional_ai: '可选：让已有的 AI 帮忙',

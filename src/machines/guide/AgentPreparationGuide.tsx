@@ -127,7 +127,9 @@ export function AgentPreparationGuide(props: Props) {
           />
 
           <SetupText title>{t('ai_setup_step_login')}</SetupText>
-          <SetupText>{t('ai_setup_login_hint', { agent })}</SetupText>
+          <SetupText>
+            {t(command ? 'ai_setup_login_hint' : 'ai_setup_login_hint_without_command', { agent })}
+          </SetupText>
           {command && <SetupCopy isCommand value={command} label={t('copy')} />}
           <SetupRow
             title={t('ai_setup_official_login')}

@@ -3,7 +3,7 @@ import { forgetListAnswers } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
 import { readList } from '@/model/read/answers';
 import { readMachine } from '@/model/read/readMachine';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { hasMachineLeft, useMachinesStore } from '@/model/stores/machinesStore';
 import { createMachineList, resolveMachineListSurfaceState } from './machineList';
 
 const listOf = (answer: unknown) => readList(answer, 'machines', readMachine);
@@ -35,21 +35,22 @@ function listWith(connectivity: 'connected' | 'disconnected' = 'connected') {
 const refusal = (status: number) => () => Promise.reject({ status });
 
 test.each([
-  ['403', 'connected', 'forbidden', 0, refusal(403)],
-  ['401', 'disconnected', 'forbidden', 0, refusal(401)],
-  ['500', 'connected', 'error', 3, refusal(500)],
-  ['no answer', 'disconnected', 'offline', 3, () => Promise.reject(new Error('timeout'))],
-  ['no list', 'connected', 'empty', 0, async () => listOf({})],
-  ['a text for a list', 'connected', 'error', 3, async () => listOf({ machines: 'all' })],
+  ['403', 'connected', 'forbidden', 0, false, refusal(403)],
+  ['401', 'disconnected', 'forbidden', 0, false, refusal(401)],
+  ['500', 'connected', 'error', 3, false, refusal(500)],
+  ['no answer', 'disconnected', 'offline', 3, false, () => Promise.reject(new Error('timeout'))],
+  ['no list', 'connected', 'empty', 0, true, async () => listOf({})],
+  ['a text for a list', 'connected', 'error', 3, false, async () => listOf({ machines: 'all' })],
 ] as const)(
-  '%s while %s is "%s" with %i cards, until a pull succeeds',
-  async (_, connectivity, surface, cards, answer) => {
+  '%s while %s is "%s" with %i cards, until a pull succeeds; that the machines have left is %s',
+  async (_, connectivity, surface, cards, haveLeft, answer) => {
     const list = listWith(connectivity);
     expect(list.shown()).toEqual(['initial-loading', 0]);
     await list.refresh();
     list.request.mockImplementationOnce(answer);
     await list.refresh();
     expect(list.shown()).toEqual([surface, cards]);
+    expect(hasMachineLeft({ userId: 'me', machineId: 'a' }, 'me')).toBe(haveLeft);
 
     const pull = list.refresh();
     expect(list.getState()).toEqual({ refreshing: true, failure: null });

@@ -60,10 +60,10 @@ export async function refreshMachineList(
     if (!isWithoutList) failure = classifyMachineListFailure(error, connectivity);
   }
   if (!calls.isCurrent()) return null;
-  if (!failure || failure === 'forbidden') {
-    useMachinesStore.getState().setMachines(machines);
-    noteListAnswer('machines', 'answered');
-  }
+  const { setMachines, forbidMachines } = useMachinesStore.getState();
+  if (failure === 'forbidden') forbidMachines();
+  else if (!failure) setMachines(machines);
+  if (!failure || failure === 'forbidden') noteListAnswer('machines', 'answered');
   return failure;
 }
 

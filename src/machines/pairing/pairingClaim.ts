@@ -1,7 +1,7 @@
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import type { Machine } from '@/model/machine/machine';
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { listedMachines } from '@/model/stores/machinesStore';
 
 /** The service need not name the machine. */
 export interface Claim {
@@ -32,10 +32,7 @@ export function createPairingClaim({ claimPair, reloadMachines }: Calls) {
   return {
     async claim(token: string): Promise<Claim> {
       if (accepted?.token === token) return accepted.claim;
-      if (tried?.token !== token) {
-        const { machines, remoteResolved } = useMachinesStore.getState();
-        tried = { token, machines: remoteResolved ? machines : undefined };
-      }
+      if (tried?.token !== token) tried = { token, machines: listedMachines() };
       const claim = await claimPair(token).catch(async (error) => {
         const gained = apiErrorStatus(error) === 401 ? undefined : await findGained();
         if (!gained) throw error;

@@ -22,7 +22,7 @@ interface Props {
 /** Asks how long an invitation lasts, and then shows it. */
 export function InviteSheet({ machineName, state, sharing }: Props) {
   const { t } = useTranslation();
-  const { invite, failure } = state;
+  const { invite, createFailure, loadFailure } = state;
   return (
     <BottomSheet
       isOpen={state.isInviting}
@@ -37,7 +37,7 @@ export function InviteSheet({ machineName, state, sharing }: Props) {
         ) : (
           <ExpiryChooser state={state} sharing={sharing} />
         )}
-        <ErrorLine centred text={failure && (failure.text || t(failure.key))} />
+        <ErrorLine centred text={createFailure ?? loadFailure} />
       </View>
     </BottomSheet>
   );

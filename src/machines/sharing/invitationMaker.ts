@@ -1,4 +1,5 @@
 import { sortGrants } from '@/machines/sharing/grantRules';
+import { isDenied } from '@/model/failure/apiErrorStatus';
 import type { MachineGrant, MachineInvite } from '@/model/machine/machineGrant';
 import { toMs } from '@/model/text/time';
 
@@ -10,34 +11,28 @@ export interface InvitationCalls {
 
 /**
  * Makes invitations to one machine. One whose answer never came may have been made all the same, with a
- * link that nobody has: it is withdrawn before the next.
+ * link that nobody has: it is withdrawn before the next. Its end, exact to the millisecond, tells it from
+ * the owner's other invitations. One without an end may as well be from another device, and stays.
  */
 export function createInvitationMaker(machineId: string, calls: InvitationCalls) {
-  let unanswered: { expiresAt: string | undefined; known: readonly MachineGrant[] } | null = null;
+  let unansweredEnd: string | undefined;
 
   async function withdrawUnanswered(): Promise<void> {
-    if (!unanswered) return;
-    const { expiresAt, known } = unanswered;
+    if (!unansweredEnd) return;
+    const end = toMs(unansweredEnd);
     const { pending } = sortGrants(await calls.listGrants(machineId));
-    const made = pending.filter(
-      (grant) =>
-        toMs(grant.expiresAt) === toMs(expiresAt) && !known.some(({ id }) => id === grant.id),
-    );
-    // Where two never end, one is from another device, and nobody can tell which.
-    if (made[0] && made.length === 1) await calls.revokeGrant(machineId, made[0].id);
-    unanswered = null;
+    const made = pending.find(({ expiresAt }) => toMs(expiresAt) === end);
+    if (made) await calls.revokeGrant(machineId, made.id);
+    unansweredEnd = undefined;
   }
 
-  /** Without an end an invitation is only told from others by a list that `isWhole`. */
-  return async (
-    expiresAt: string | undefined,
-    known: readonly MachineGrant[],
-    isWhole: boolean,
-  ): Promise<MachineInvite> => {
+  return async (expiresAt?: string): Promise<MachineInvite> => {
     await withdrawUnanswered();
-    if (expiresAt || isWhole) unanswered = { expiresAt, known };
-    const invite = await calls.createGrant(machineId, expiresAt);
-    unanswered = null;
-    return invite;
+    try {
+      return await calls.createGrant(machineId, expiresAt);
+    } catch (error) {
+      if (!isDenied(error)) unansweredEnd = expiresAt;
+      throw error;
+    }
   };
 }

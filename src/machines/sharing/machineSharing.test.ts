@@ -48,7 +48,7 @@ test.each([
   if (expiry) sharing.chooseExpiry(expiry);
   await Promise.all([sharing.createInvite(), sharing.createInvite()]);
   expect(sharing.createGrant.mock.calls).toEqual([['m1', expiresAt]]);
-  expect(sharing.getState()).toMatchObject({ invite, creating: false, failure: null });
+  expect(sharing.getState()).toMatchObject({ invite, creating: false, createFailure: null });
   expect(sharing.listGrants).toHaveBeenCalledTimes(2);
   sharing.openInviting();
   expect(sharing.getState().invite).toBeNull();
@@ -58,10 +58,14 @@ test('a refused invitation and a failed list say why, and keep what is held', as
   const sharing = await open();
   sharing.createGrant.mockRejectedValue(new Error('{"error":"Too many"}'));
   await sharing.createInvite();
-  expect(sharing.getState()).toMatchObject({ creating: false, failure: { text: 'Too many' } });
-  sharing.listGrants.mockRejectedValue(new Error(''));
+  expect(sharing.getState()).toMatchObject({ creating: false, createFailure: 'Too many' });
+  sharing.listGrants.mockRejectedValue(new Error('Busy now'));
   await sharing.refresh();
-  expect(sharing.getState().failure).toEqual({ key: 'machine_share_load_failed', text: '' });
+  sharing.openInviting();
+  expect(sharing.getState()).toMatchObject({
+    loadFailure: 'Busy now',
+    createFailure: null,
+  });
   expect(ids(sharing.getState().grants)).toEqual(['a', 'b']);
 });
 
@@ -73,28 +77,27 @@ test('an invitation that was made is shown, though nothing can be read after it'
   expect(sharing.getState()).toMatchObject({
     invite,
     creating: false,
-    failure: { key: 'machine_share_load_failed' },
+    loadFailure: expect.any(String),
   });
 });
 
+const END = '2026-05-08T00:00:00.000Z';
 test.each([
-  ['7d', '2026-05-08T00:00:00.000Z'],
-  ['forever', null],
-] as const)(
-  'a lost invitation for %s is withdrawn before the next is made',
-  async (expiry, end) => {
-    vi.setSystemTime(NOW);
-    const sharing = await open();
-    sharing.chooseExpiry(expiry);
-    sharing.createGrant.mockRejectedValueOnce(new Error('timed out'));
-    await sharing.createInvite();
-    sharing.listGrants.mockResolvedValue([grant('b'), grant('c', { expiresAt: end })]);
-    vi.setSystemTime(NOW + 5000);
-    await sharing.createInvite();
-    expect(sharing.revokeGrant.mock.calls).toEqual([['m1', 'c']]);
-    expect(sharing.getState().invite).toBe(invite);
-  },
-);
+  ['an invitation whose answer was lost is withdrawn', '7d', END, new Error('lost'), [['m1', 'c']]],
+  ['one without an end may be from another device', 'forever', null, new Error('lost'), []],
+  ['a refusal has made none', '7d', END, { status: 409 }, []],
+] as const)('before the next invitation: %s', async (_, expiry, expiresAt, failure, withdrawn) => {
+  vi.setSystemTime(NOW);
+  const sharing = await open();
+  sharing.chooseExpiry(expiry);
+  sharing.createGrant.mockRejectedValueOnce(failure);
+  await sharing.createInvite();
+  sharing.listGrants.mockResolvedValue([grant('b'), grant('c', { expiresAt })]);
+  vi.setSystemTime(NOW + 5000);
+  await sharing.createInvite();
+  expect(sharing.revokeGrant.mock.calls).toEqual(withdrawn);
+  expect(sharing.getState().invite).toBe(invite);
+});
 
 test('only a revoke that failed is reported, and no older list undoes one that worked', async () => {
   const sharing = await open();

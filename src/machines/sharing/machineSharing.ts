@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { describeFailure } from '@/i18n/describeFailure';
+import { i18n } from '@/i18n/setup';
 import { type Expiry, expiryTime } from '@/machines/sharing/grantRules';
 import { createInvitationMaker, type InvitationCalls } from '@/machines/sharing/invitationMaker';
 import { currentOnly } from '@/model/async/currentOnly';
@@ -10,8 +11,8 @@ export interface MachineSharingState {
   grants: MachineGrant[];
   list: 'loading' | 'loaded' | 'failed';
   refreshing: boolean;
-  /** The failure's own `text`, where it has one, says it better than the key. */
-  failure: { key: 'machine_share_load_failed' | 'grant_create_failed'; text: string } | null;
+  loadFailure: string | null;
+  createFailure: string | null;
   isInviting: boolean;
   expiry: Expiry;
   creating: boolean;
@@ -36,7 +37,8 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
     grants: [],
     list: 'loading',
     refreshing: false,
-    failure: null,
+    loadFailure: null,
+    createFailure: null,
     isInviting: false,
     expiry: '7d',
     creating: false,
@@ -54,13 +56,13 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
 
   async function load(): Promise<void> {
     const isWanted = loads.begin();
-    setState({ list: 'loading', failure: null });
+    setState({ list: 'loading', loadFailure: null });
     try {
       const grants = await calls.listGrants(machineId);
       if (isWanted()) setState({ list: 'loaded', grants: standing(grants) });
     } catch (error) {
-      const failure = { key: 'machine_share_load_failed', text: describeFailure(error) } as const;
-      if (isWanted()) setState({ list: 'failed', failure });
+      const loadFailure = describeFailure(error, i18n.t('machine_share_load_failed'));
+      if (isWanted()) setState({ list: 'failed', loadFailure });
     }
   }
 
@@ -75,20 +77,19 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
       setState({ refreshing: false });
     },
 
-    openInviting: () => setState({ isInviting: true, invite: null, failure: null }),
+    openInviting: () => setState({ isInviting: true, invite: null, createFailure: null }),
     closeInviting: () => setState({ isInviting: false }),
     chooseExpiry: (expiry: Expiry) => setState({ expiry }),
 
     async createInvite(): Promise<void> {
       if (getState().creating) return;
-      const { expiry, grants, list } = getState();
-      setState({ creating: true, failure: null });
+      setState({ creating: true, createFailure: null });
       try {
-        const invite = await makeInvitation(expiryTime(expiry), grants, list === 'loaded');
+        const invite = await makeInvitation(expiryTime(getState().expiry));
         setState({ creating: false, invite });
       } catch (error) {
-        const failure = { key: 'grant_create_failed', text: describeFailure(error) } as const;
-        setState({ creating: false, failure });
+        const createFailure = describeFailure(error, i18n.t('grant_create_failed'));
+        setState({ creating: false, createFailure });
         return;
       }
       // The link holds, whatever becomes of the lists.

@@ -11,16 +11,23 @@ export interface ImportCalls {
   isCurrent(): boolean;
 }
 
-/** Makes a session of one that an agent has had by itself, under the id of a draft. Gives that id. */
+export interface FailedImport {
+  failure: unknown;
+  /** Why the draft could not be taken back either. */
+  leftover?: unknown;
+}
+
+/** Makes a session of one that an agent has had by itself, under the id of a draft. Never fails. */
 export async function importExternalSession(
   agent: { machineId: string; agentType: string },
   external: ExternalAgentSession,
   askMachine: (params: Record<string, unknown>) => Promise<unknown>,
   calls: ImportCalls,
-): Promise<string> {
+): Promise<{ sessionId: string } | FailedImport> {
   const { agentSessionId, cwd, title } = external;
-  const draft = await calls.createSession({ ...agent, workDir: cwd, sessionMode: 'standard' });
+  let draft: Session | undefined;
   try {
+    draft = await calls.createSession({ ...agent, workDir: cwd, sessionMode: 'standard' });
     await askMachine({ agentType: agent.agentType, ...external, sessionId: draft.id });
     await calls.keepSession({
       ...draft,
@@ -29,9 +36,12 @@ export async function importExternalSession(
       // The service has it now. It would hear neither a new name of a draft nor its deletion.
       localCreationState: 'created',
     });
-    return draft.id;
-  } catch (error) {
-    if (calls.isCurrent()) await calls.discardSession(draft.id).catch(() => {});
-    throw error;
+    return { sessionId: draft.id };
+  } catch (failure) {
+    if (!draft || !calls.isCurrent()) return { failure };
+    return calls.discardSession(draft.id).then(
+      () => ({ failure }),
+      (leftover) => ({ failure, leftover }),
+    );
   }
 }

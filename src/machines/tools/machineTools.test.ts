@@ -22,7 +22,7 @@ function toolsOf(agents: MachineAgentInfo[], fields?: Partial<Machine>) {
       buildLocalSessionDraft(input, 'me', 'sess_1'),
     ),
     keepSession: vi.fn<Calls['keepSession']>(async () => {}),
-    discardSession: vi.fn(() => Promise.reject(new Error('not found'))),
+    discardSession: vi.fn(async () => {}),
     openSession: vi.fn(),
   };
   const tools = createMachineTools('m1', {
@@ -119,7 +119,7 @@ test('an import is asked about and sent once, and its session is no draft any mo
   expect(tools.getState()).toMatchObject({ detail: null, importingId: null });
 });
 
-test('a failed import is taken back, and told also when its screen is gone', async () => {
+test('a failed import is taken back, and told with what stays of it, also after its screen', async () => {
   const tools = toolsOf([lister('acp:one')]);
   const failure = { key: 'acp_external_import_failed', text: 'It is locked' };
   await tools.press();
@@ -132,5 +132,10 @@ test('a failed import is taken back, and told also when its screen is gone', asy
   tools.stop();
   await again;
   expect(tools.getState()).toMatchObject({ notice: failure, importingId: null });
+
+  await tools.press();
+  tools.discardSession.mockRejectedValueOnce(new Error('It is in use'));
+  await tools.importSession(external);
+  expect(tools.getState().detailFailure?.text).toMatch(/It is locked\n.*It is in use/);
   expect(tools.openSession).not.toHaveBeenCalled();
 });

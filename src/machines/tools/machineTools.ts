@@ -1,7 +1,12 @@
 import { createStore } from 'zustand/vanilla';
-import { describeFailure } from '@/i18n/describeFailure';
+import { describeFailed, describeFailure } from '@/i18n/describeFailure';
+import { i18n } from '@/i18n/setup';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import { type ImportCalls, importExternalSession } from '@/machines/tools/importExternalSession';
+import {
+  type FailedImport,
+  type ImportCalls,
+  importExternalSession,
+} from '@/machines/tools/importExternalSession';
 import type { ToolRow } from '@/machines/tools/toolRows';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { ExternalAgentSession, Machine, MachineAgentInfo } from '@/model/machine/machine';
@@ -65,6 +70,14 @@ const readSessions = distinct(
   listOf(readExternalAgentSession),
   ({ agentSessionId }) => agentSessionId,
 );
+
+function describeFailedImport({ failure, leftover }: FailedImport): string {
+  if (!leftover) return describeFailure(failure);
+  return [
+    describeFailure(failure, i18n.t('acp_external_import_failed')),
+    describeFailed(i18n.t('delete_session_failed'), leftover),
+  ].join('\n');
+}
 
 /** The AI tools of one machine. What has been sent runs to its end, also once the screen is gone. */
 export function createMachineTools(machineId: string, calls: MachineToolsCalls) {
@@ -158,20 +171,18 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
       if (!isConfirmed || !isOwner()) return;
 
       setState({ importingId: external.agentSessionId, detailFailure: null });
-      try {
-        const sessionId = await importExternalSession(
-          { machineId, agentType: detail.type },
-          external,
-          (params) => ask('agent.external-sessions.import', params),
-          calls,
-        );
+      const outcome = await importExternalSession(
+        { machineId, agentType: detail.type },
+        external,
+        (params) => ask('agent.external-sessions.import', params),
+        calls,
+      );
+      if ('sessionId' in outcome) {
         closeDetail();
-        calls.openSession(sessionId);
-      } catch (error) {
-        const failure = {
-          key: 'acp_external_import_failed',
-          text: describeFailure(error),
-        } as const;
+        calls.openSession(outcome.sessionId);
+      } else {
+        const text = describeFailedImport(outcome);
+        const failure = { key: 'acp_external_import_failed', text } as const;
         const isStillOpen = getState().detail?.type === detail.type;
         setState(isStillOpen ? { detailFailure: failure } : { notice: failure });
       }

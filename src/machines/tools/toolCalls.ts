@@ -20,6 +20,6 @@ export const toolCalls = (
   async discardSession(sessionId) {
     // First, while it is still a draft: removing one asks nobody, so the service is asked once.
     await accountRuntime.deleteSession(sessionId, 'none').catch(() => {});
-    await machineAccountClient.deleteSession(sessionId);
+    await machineAccountClient.deleteSession(sessionId).catch(() => {});
   },
 });

@@ -18,6 +18,12 @@ const readSessionLink = read.record<AgentSessionLink>({
   }),
 });
 
+/** With the settings that only the service and the machine know: a save sends all of them. */
+function readWholeManagerConfig(value: unknown) {
+  const known = readManagerConfig(value);
+  return known && { ...known, ...(value as object), ...known };
+}
+
 export const readAgent = read.record<Agent>({
   id: read.id,
   displayName: read.textOrEmpty,
@@ -30,7 +36,7 @@ export const readAgent = read.record<Agent>({
   workDir: read.textOrEmpty,
   modelId: read.orNull(read.text),
   sessionMode: read.orElse(read.oneOf('standard', 'manager'), 'standard'),
-  managerConfig: read.orNull(readManagerConfig),
+  managerConfig: read.orNull(readWholeManagerConfig),
   permissionPolicy: resolveManagedAgentPermissionPolicy,
   availability: read.textOrEmpty,
   repairAction: read.orNull(read.oneOf('retry', 'configure')),

@@ -29,12 +29,16 @@ interface MachinesState {
   loading: boolean;
   /** The service has confirmed the list at least once. Follows `listAnswers`. */
   remoteResolved: boolean;
+  /** The service refuses the list: `machines` is empty, and says nothing of what the account has. */
+  isForbidden: boolean;
   /** The last upgrade event of each machine. */
   upgradeStates: Record<string, MachineUpgradeState>;
 }
 
 interface MachinesActions {
   setMachines: (machines: Machine[]) => void;
+  /** Hides the machines of an account that may no longer see them. */
+  forbidMachines: () => void;
   /** Keeps what `status` leaves out. */
   updateMachineStatus: (id: string, online: boolean, status?: MachineStatus) => void;
   updateMachineCliVersion: (id: string, cliVersion: string) => void;
@@ -66,14 +70,17 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
   machines: [],
   loading: true,
   remoteResolved: false,
+  isForbidden: false,
   upgradeStates: {},
 
   setMachines: (list) =>
     set((state) => {
       const machines = list.map(sanitizeMachine);
-      const isShown = !state.loading && deepEqual(machines, state.machines);
-      return isShown ? state : { machines, loading: false };
+      const isShown = !state.loading && !state.isForbidden && deepEqual(machines, state.machines);
+      return isShown ? state : { machines, loading: false, isForbidden: false };
     }),
+
+  forbidMachines: () => set({ machines: [], loading: false, isForbidden: true }),
 
   updateMachineStatus: (id, online, status = {}) =>
     set((state) =>
@@ -121,6 +128,12 @@ export const heldMachine = (machineId: string | undefined): Machine | undefined 
 export const useHeldMachine = (machineId: string | null | undefined): Machine | undefined =>
   useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
 
+/** The machines as the service has listed them; nothing before that, or while it refuses the list. */
+export function listedMachines(): readonly Machine[] | undefined {
+  const { machines, remoteResolved, isForbidden } = useMachinesStore.getState();
+  return remoteResolved && !isForbidden ? machines : undefined;
+}
+
 listAnswers.subscribe(({ machines }, before) => {
   if (machines !== before.machines) {
     useMachinesStore.setState({ remoteResolved: machines === 'answered' });
@@ -165,7 +178,7 @@ export function hasMachineLeft(
   session: { userId: string; machineId: string } | undefined,
   accountId: string,
 ): boolean {
-  const { machines, remoteResolved } = useMachinesStore.getState();
-  if (session?.userId !== accountId || !remoteResolved) return false;
+  const machines = listedMachines();
+  if (session?.userId !== accountId || !machines) return false;
   return !machines.some(({ id }) => id === session.machineId);
 }

@@ -5,9 +5,14 @@ import { confirm } from '@/platform/dialogs';
 import { setProjectPinned } from '@/projects/projectPrefs';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 
-/** A project on a machine that another account shares is not this one's to delete. */
-export const mayRemoveProject = (machine: Pick<Machine, 'role'> | undefined): boolean =>
-  machine?.role !== 'granted';
+/**
+ * A project that is known only from its sessions has no record that could be deleted, and one on a
+ * machine that another account shares is not this account's.
+ */
+export const mayRemoveProject = (
+  { id }: Pick<ProjectGroup, 'id'>,
+  machine: Pick<Machine, 'role'> | undefined,
+): boolean => id !== '' && machine?.role !== 'granted';
 
 export const confirmProjectRemoval = (t: TFunction): Promise<boolean> =>
   confirm({

@@ -77,7 +77,7 @@ export function createProjectRows(runtime: Pick<typeof accountRuntime, 'getConne
       unreadCount,
       isWorking: active.some((session) => getSessionLiveActivity(session, { now })),
       pinned: isProjectPinned(key),
-      removable: id !== '' && mayRemoveProject(machine),
+      removable: mayRemoveProject(group, machine),
       machineState: machineStateOf(machineId, machine?.online ?? null, now),
     };
   }

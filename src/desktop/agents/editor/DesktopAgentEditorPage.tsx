@@ -3,7 +3,6 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { openNewAgent, parentOfAgentForm } from '@/agents/editor/editorRoutes';
-import { concernsMachine } from '@/agents/form/submittedDraft';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useCanSubmit } from '@/agents/form/useCanSubmit';
 import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
@@ -56,7 +55,7 @@ export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId = '', .
   const { agentId, avatar: picked, busy, lock } = state;
   const form = useModelState(editor.form);
   const isChanged = hasUnsavedChanges({ ...form, avatar: picked });
-  const canSubmit = useCanSubmit(editor.form, concernsMachine);
+  const canSubmit = useCanSubmit(editor.form);
   const guard = useUnsavedGuard({ isBusy: !!busy, isChanged });
   const clientMissing = isClientMissing(form.values.machineId, useDesktopControlState());
 

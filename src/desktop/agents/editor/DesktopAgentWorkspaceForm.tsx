@@ -169,6 +169,8 @@ function WorkDir({ editor, isClientMissing, disabled }: WorkDirProps) {
         label={t('agents_work_directory')}
         value={workDir}
         onChangeText={choose}
+        onFocus={editor.form.enterWorkDir}
+        onBlur={editor.form.leaveWorkDir}
         editable={!disabled}
         placeholder={t('agents_start_directory_placeholder')}
         autoCapitalize="none"

@@ -139,6 +139,13 @@ test.each([
   expect(message()).toBe(key);
 });
 
+test('an agent whose machine is gone is told so, and not sent', async () => {
+  const { edit, editor, saveAgent, message } = open({}, []);
+  edit({ workDir: '/b' });
+  await editor.submit();
+  expect([message(), saveAgent.mock.calls.length]).toEqual(['machine_not_found', 0]);
+});
+
 test('after another account has signed in nothing more is sent or told', async () => {
   const { editor, name, saveAgent, isSignedIn, setAvatar, onSaved } = open();
   name('b');

@@ -7,7 +7,7 @@ import {
 import { createAgentForm } from '@/agents/form/agentForm';
 import type { FormChoice } from '@/agents/form/formChoices';
 import { DESKTOP_FORM } from '@/agents/form/formRules';
-import { prepareDesktopAgentDraft } from '@/agents/form/submittedDraft';
+import { missingForAgent, prepareDesktopAgentDraft } from '@/agents/form/submittedDraft';
 import { savedMessageKey } from '@/agents/saveMessages';
 import type { DesktopAgent, desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import type { PlainMessageKey } from '@/i18n/keys';
@@ -144,7 +144,7 @@ export function createDesktopAgentEditor(
         submitted = prepareDesktopAgentDraft(form.getState());
       }
       if (submitted) await saveAll(submitted);
-      else say('agents_permission_update_required_message');
+      else say(missingForAgent(form.getState()) ?? 'agents_permission_update_required_message');
       setState({ busy: null });
     },
 

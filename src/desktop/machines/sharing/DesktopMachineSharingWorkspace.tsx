@@ -39,15 +39,13 @@ export function DesktopMachineSharingWorkspace(props: { machine: Machine; onBack
     [machine.id],
   );
   const [revoking, setRevoking] = useState<MachineGrant | null>(null);
-  const { grants, list, failure } = state;
+  const { grants, list, loadFailure } = state;
   const { people, pending } = sortGrants(grants);
   const busy = state.creating || state.revokingIds.length > 0;
   const name = machine.name || t('machine');
   const { pathname, params } = machineHref(machine.id);
   const goBack =
     onBack ?? (() => router.replace({ pathname, params: { ...params, returnFocus: 'sharing' } }));
-  const loadFailure =
-    failure?.key === 'machine_share_load_failed' ? failure.text || t(failure.key) : null;
   const section = { machineName: name, busy, onRevoke: setRevoking };
 
   function openInviting() {

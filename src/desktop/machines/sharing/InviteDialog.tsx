@@ -22,12 +22,9 @@ interface Props {
 export function InviteDialog({ machineName, state, sharing }: Props) {
   const { t } = useTranslation();
   const close = useRef<View>(null);
-  const { invite, expiry, creating, failure } = state;
+  const { invite, expiry, creating, createFailure } = state;
   const [copied, copy] = useDesktopCopy(invite?.inviteUrl ?? '');
-  const error =
-    failure?.key === 'grant_create_failed'
-      ? failure.text || t(failure.key)
-      : copied === 'failed' && t('machine_share_action_failed');
+  const error = createFailure ?? (copied === 'failed' && t('machine_share_action_failed'));
 
   return (
     <DesktopDialog

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { CLI_UPGRADE_COMMAND } from '@/machines/cliVersion';
+import { CLI_UPGRADE_COMMAND, fetchDesktopCliVersion } from '@/machines/cliVersion';
 import { createMachineUpgrade } from '@/machines/upgrade/machineUpgrade';
 import { UpgradeReport } from '@/machines/upgrade/UpgradeReport';
 import { needsConfirmation } from '@/machines/upgrade/upgradeSteps';
@@ -15,7 +15,6 @@ import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { Text } from '@/ui/Text';
 import { monospace } from '@/ui/theme/monospace';
 import { useModel } from '@/ui/useModel';
-import { fetchDesktopCliVersion } from './fetchDesktopCliVersion';
 
 interface Props {
   machine: Machine;

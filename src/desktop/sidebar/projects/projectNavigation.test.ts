@@ -40,6 +40,14 @@ test('projects of machines that have left are gone, and the machine list names t
   expect(titles[0]?.title).toBe('Studio · app');
 });
 
+test('only a project with a record of its own can be deleted', () => {
+  const branches = branchesOf({ sessions: [aSession('a')], records: [aProject('X', '/empty')] });
+  expect(branches.map(({ project, removable }) => [project.workDir, removable]).sort()).toEqual([
+    ['/app', false],
+    ['/empty', true],
+  ]);
+});
+
 test('an event of one session leaves the other projects as they were', () => {
   const sessions = [aSession('a'), aSession('b', { workDir: '/other' })];
   const before = branchesOf({ sessions });

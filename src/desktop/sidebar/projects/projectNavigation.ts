@@ -68,7 +68,7 @@ export function createProjectBranches() {
         title: projectTitle(project, machines.size),
         pinned: input.isPinned(key),
         offline: !machine?.online,
-        removable: mayRemoveProject(machine),
+        removable: mayRemoveProject(project, machine),
         sessions: byProject.get(key) ?? NO_SESSIONS,
         unreadCount: unreadCounts.get(key) ?? 0,
         expanded: isDesktopProjectExpanded(input.expandedKeys, key, projects.length),
