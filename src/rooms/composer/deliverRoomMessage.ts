@@ -43,7 +43,7 @@ export async function deliverRoomMessage(
 ): Promise<RoomMessageEnd> {
   const message = toMessage(entered);
   const { text, attachmentIds } = message;
-  const patience = Date.now() + PATIENCE_MS;
+  const patience = performance.now() + PATIENCE_MS;
   let { trace } = entered;
   let mayHaveArrived = trace !== undefined;
 
@@ -66,7 +66,7 @@ export async function deliverRoomMessage(
     } catch (error) {
       if (isDenied(error)) break;
       mayHaveArrived = true;
-      if (pause === null || Date.now() > patience) break;
+      if (pause === null || performance.now() > patience) break;
       await delay(pause);
       if (!isWanted()) return 'failed';
     }

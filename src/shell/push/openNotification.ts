@@ -57,7 +57,7 @@ export async function openNotification(
   if (!isLatest()) return;
   waiting = null;
   if (!isWanted()) return;
-  shown = { ...opened, at: Date.now() };
+  shown = { ...opened, at: performance.now() };
   rememberMobileRootTab(opened.accountId, roomId ? 'rooms' : 'projects');
   usePendingNavigation.setState({ state: buildNotificationNavigationState(target, session) });
 }
@@ -72,6 +72,6 @@ export function openWaitingNotification(): void {
 
 /** For the end of a sign-in: a notification that has only just been shown waits for the next. */
 export function takeBackNotification(): void {
-  if (shown && Date.now() - shown.at < SIGN_IN_IN_DOUBT_MS) waiting ??= shown;
+  if (shown && performance.now() - shown.at < SIGN_IN_IN_DOUBT_MS) waiting ??= shown;
   shown = null;
 }
