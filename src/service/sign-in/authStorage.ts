@@ -25,6 +25,18 @@ export function createKeychainAuthStorage(
   documents: KeyValueStore,
 ): KeyValueStore {
   const userKey = (key: string) => `${key}:user`;
+
+  /**
+   * SQLite leaves the text of a deleted value in its file. Blanks of the same length, written first, take
+   * its place there.
+   */
+  async function removeEarlierRecord(key: string): Promise<void> {
+    const text = await documents.getItem(key);
+    if (!text) return;
+    await documents.setItem(key, text.replace(/[!-~]/g, ' '));
+    await documents.removeItem(key);
+  }
+
   return {
     async getItem(key) {
       const tokensText = await keychain.getItem(key);
@@ -42,7 +54,7 @@ export function createKeychainAuthStorage(
       const tokens: StoredTokens = { token, refreshToken, userId: user?.id ?? null };
       await keychain.setItem(key, JSON.stringify(tokens));
       await documents.setItem(userKey(key), JSON.stringify(user));
-      await documents.removeItem(key);
+      await removeEarlierRecord(key);
     },
     async removeItem(key) {
       // Losing either half ends the sign-in, so a locked keychain must not keep the other one.

@@ -1,3 +1,7 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { AuthUser } from '@/model/account/authUser';
 import type { KeyValueStore } from '@/platform/keyValue/types';
@@ -218,6 +222,33 @@ describe('a sign-in that an earlier version left in the plain store', () => {
     await login('a2', 'r2', ada);
     expect(await restarted(split)).toMatchObject({ token: 'a2', user: ada });
     expect([...documents.held.values()].join()).not.toMatch(/a1|r1/);
+  });
+
+  test('leaves no token in the file of the plain store', async () => {
+    const directory = mkdtempSync(join(tmpdir(), 'documents-'));
+    const path = join(directory, 'documents.db');
+    const file = new Sqlite(path);
+    file.exec('CREATE TABLE storage (key TEXT PRIMARY KEY NOT NULL, value TEXT)');
+    const write = file.prepare(
+      `INSERT INTO storage VALUES (?, ?)
+       ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+    );
+    const read = file.prepare('SELECT value FROM storage WHERE key = ?').pluck();
+    const documents: KeyValueStore = {
+      getItem: async (key) => (read.get(key) as string | undefined) ?? null,
+      setItem: async (key, value) => void write.run(key, value),
+      removeItem: async (key) => void file.prepare('DELETE FROM storage WHERE key = ?').run(key),
+    };
+    const user = { ...ada, name: '艾达' };
+    const tokens = { token: 'the-token', refreshToken: 'the-refresh-token' };
+    await documents.setItem('vantorel_auth', JSON.stringify({ ...tokens, user }));
+    const split = createKeychainAuthStorage(disk(), documents);
+
+    await createAuthStore(split).getState().login(tokens.token, tokens.refreshToken, user);
+
+    expect(readFileSync(path, 'latin1')).not.toMatch(/the-(refresh-)?token/);
+    file.close();
+    rmSync(directory, { recursive: true });
   });
 
   test('goes with a sign-out', async () => {
