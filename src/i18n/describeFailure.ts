@@ -41,6 +41,7 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
   [/^(invalid_(\w+_)?name$|ENAMETOOLONG)/i, 'failure_name_invalid'],
   [/not a file|^EISDIR/i, 'failure_is_folder'],
   [/no space left on (the )?(device|disk)|disk is full|^(ENOSPC|EDQUOT)/i, 'failure_no_space'],
+  [/^qr_expired$/, 'qr_expired'],
   [/\w_not_found$|^session was deleted$/i, 'failure_gone'],
 ];
 

@@ -1,6 +1,8 @@
 import type { TFunction } from 'i18next';
+import { describeFailure } from '@/i18n/describeFailure';
 import { REFUSED_CODE } from '@/machines/pairing/machineCode';
 import { createPairingClaim } from '@/machines/pairing/pairingClaim';
+import { outageOf } from '@/service/http/outage';
 import type { ScanPayload } from '@/service/scanPayload';
 import { confirmQrLogin, confirmRoomAccess, previewRoomAccess } from '@/service/sign-in/approvals';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
@@ -58,9 +60,10 @@ export function createScanApproval(t: TFunction, confirm: Confirm) {
   }
 
   function failureText({ kind, token }: ScanRequest, error: unknown): string {
-    return t(
-      kind === 'pair' ? pairing.failureOf(token, error, REFUSED_CODE.scanned) : 'qr_confirm_failed',
-    );
+    const outage = outageOf(error);
+    return kind === 'pair'
+      ? t(pairing.failureOf(token, error, outage ?? REFUSED_CODE.scanned))
+      : describeFailure(error, t(outage ?? 'qr_confirm_failed'));
   }
 
   return { grant, failureText };

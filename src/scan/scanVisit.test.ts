@@ -33,6 +33,7 @@ function visitWith(device: Partial<ScanHost> = {}) {
 }
 
 beforeEach(async () => {
+  await i18n.changeLanguage('en');
   await useAuthStore.getState().login('a1', 'r1', { id: 'ada', name: 'Ada' });
   service.answer(LIST, { machines: [machine] });
   service.answer('POST /room-browser/r1/qr/preview', { roomName: 'Team' });
@@ -110,23 +111,34 @@ test('declined codes are not asked about again while they stay in view', async (
   expect(visit.confirm).toHaveBeenCalledTimes(2);
 });
 
-test.each([
-  ['any text', CLAIM, 404, t('pair_failed')],
-  ['pair:abc', CLAIM, 401, t('pair_auth_expired')],
-  ['qr:abc', 'POST /auth/qr/confirm', 410, t('qr_confirm_failed')],
+test.each<[code: string, call: string, status: number, body: object, error: string]>([
+  ['any text', CLAIM, 404, {}, t('pair_failed')],
+  ['pair:abc', CLAIM, 401, {}, t('pair_auth_expired')],
+  ['pair:abc', CLAIM, 503, {}, t('failure_service')],
+  ['qr:abc', 'POST /auth/qr/confirm', 410, { error: 'qr_expired' }, t('qr_expired')],
+  ['qr:abc', 'POST /auth/qr/confirm', 400, { error: 'no' }, t('qr_confirm_failed')],
+  ['qr:abc', 'POST /auth/qr/confirm', 502, {}, t('failure_service')],
   [
     `room-access:r1:${accessToken}`,
     'POST /room-browser/r1/qr/preview',
     403,
-    t('qr_confirm_failed'),
+    { error: 'room_forbidden' },
+    t('failure_forbidden'),
   ],
-])('%s refused by %s with %i', async (code, call, status, error) => {
+])('%s refused by %s with %i %j', async (code, call, status, body, error) => {
   const visit = visitWith();
-  service.answer(call, { error: 'no' }, status);
+  service.answer(call, body, status);
   service.answer('POST /auth/refresh', {}, 401);
   await visit.handleCameraCode(code);
   expect(visit.state()).toEqual({ processing: false, completed: false, error });
   expect(visit.alert).not.toHaveBeenCalled();
+});
+
+test.each(['pair:abc', 'qr:abc'])('without a network %s is not called wrong', async (code) => {
+  const visit = visitWith();
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Network request failed')));
+  await visit.handleCameraCode(code);
+  expect(visit.state().error).toBe(t('failure_unreachable'));
 });
 
 test.each([

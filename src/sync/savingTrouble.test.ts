@@ -120,3 +120,22 @@ test('a damaged file is replaced, without what only it had being lost', async ()
     { ...EVERYTHING, sessions: ['chat', 'draft', 'other'] },
   ]);
 });
+
+test.each(['personal_session_messages', 'room_messages'])(
+  'a file that has lost its %s is filled again',
+  async (table) => {
+    const world = await start();
+    const { phone } = world;
+    phone.kill();
+    const file = new Sqlite(join(phone.directory, 'vantorel.db'));
+    file.exec(`DROP TABLE ${table}`);
+    file.close();
+
+    await phone.launch();
+    await phone.pass(5000);
+    const { db, personalSessionBodyStore } = phone.app;
+    expect(shown(world)).toEqual(EVERYTHING);
+    expect(await personalSessionBodyStore.getMessages(userId, 'chat')).toHaveLength(1);
+    expect(await db.getRoomMessages(userId, 'room')).toHaveLength(1);
+  },
+);

@@ -18,7 +18,7 @@ export const signIn = {
   // QR code
   qr_login: 'QR Login',
   qr_login_error_title: 'Unable to complete QR sign-in',
-  qr_login_failed: 'QR sign-in failed. Please try again.',
+  qr_login_failed: 'QR sign-in failed. Please try again. Error code: {{code}}',
   qr_scanning: 'Open Vantorel App → Go to Settings → Scan',
   qr_generating: 'Generating QR code',
   qr_regenerate: 'Generate again',

@@ -46,7 +46,7 @@ export const signIn = {
   // QR code
   qr_login: '扫码登录',
   qr_login_error_title: '无法完成扫码登录',
-  qr_login_failed: '扫码登录失败，请重试。',
+  qr_login_failed: '扫码登录失败，请重试。错误代码：{{code}}',
   qr_scanning: '打开Vantorel App → 设置 → 扫一扫',
   qr_generating: '正在生成二维码',
   qr_create_error_title: '二维码生成失败',

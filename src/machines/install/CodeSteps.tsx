@@ -23,7 +23,7 @@ const TEXTS = {
 
 interface Props {
   mode: keyof typeof TEXTS;
-  state: MachineCodeState;
+  state: Omit<MachineCodeState, 'error'>;
   busy: boolean;
   onChange: (input: string) => void;
   onSubmit: () => void;

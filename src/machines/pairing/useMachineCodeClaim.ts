@@ -1,8 +1,13 @@
 import { router } from 'expo-router';
 import { i18n } from '@/i18n/setup';
-import { type InvitationLink, invitationHref } from '@/machines/pairing/machineCode';
+import {
+  type CodeRefusal,
+  type InvitationLink,
+  invitationHref,
+} from '@/machines/pairing/machineCode';
 import { createMachineCodeClaim, type MachineCodeCalls } from '@/machines/pairing/machineCodeClaim';
 import { confirm } from '@/platform/dialogs';
+import { type Outage, outageOf } from '@/service/http/outage';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
@@ -28,10 +33,11 @@ type Options = Pick<MachineCodeCalls, 'read' | 'onConfirmed' | 'waitsForList'>;
 export function useMachineCodeClaim({ read, waitsForList, onConfirmed }: Options) {
   return useModel(
     (inputs: () => Pick<Options, 'onConfirmed'>) =>
-      createMachineCodeClaim({
+      createMachineCodeClaim<CodeRefusal | Outage>({
         read,
         waitsForList,
         claimPair: machineAccountClient.claimPair,
+        claimFailure: outageOf,
         reloadMachines,
         isCurrent: whileSameAccount(),
         openInvitation,

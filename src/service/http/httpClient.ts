@@ -11,7 +11,11 @@ import { withDeadline } from '@/service/http/requestDeadline';
 import { getServerUrl } from '@/service/http/serverAddress';
 import { setDesktopAuthRecoveryStatus } from '@/service/sign-in/authRecovery';
 import { DESKTOP_RENDERER_AUTH_SENTINEL, useAuthStore } from '@/service/sign-in/authStore';
-import { deviceNameLabel, getHydratedInstallationId } from '@/service/sign-in/installation';
+import {
+  deviceNameLabel,
+  devicePlatform,
+  getHydratedInstallationId,
+} from '@/service/sign-in/installation';
 
 export interface ApiRequest {
   method?: string;
@@ -236,7 +240,7 @@ export const { api, authApi } = createApiClient({
   getRefreshBody() {
     const installationId = getHydratedInstallationId();
     return {
-      platform: 'android',
+      platform: devicePlatform(),
       deviceName: deviceNameLabel(),
       ...(installationId ? { installationId } : {}),
     };

@@ -16,31 +16,53 @@ type StoredTokens = Omit<AuthRecord, 'user'> & { userId: string | null };
  * Keeps the tokens of a sign-in record in the keychain and its user record, which can outgrow a
  * keychain value, in the plain store. The tokens name their user: halves of two different sign-ins,
  * left by an interrupted write, count as no record.
+ *
+ * Earlier versions of the app kept the whole record in the plain store, under the same key. There it is
+ * still read, until the first write has put a record into the keychain.
  */
 export function createKeychainAuthStorage(
   keychain: KeyValueStore,
   documents: KeyValueStore,
 ): KeyValueStore {
   const userKey = (key: string) => `${key}:user`;
+
+  /**
+   * SQLite leaves the text of a deleted value in its file. Blanks of the same length, written first, take
+   * its place there.
+   */
+  async function removeEarlierRecord(key: string): Promise<void> {
+    const text = await documents.getItem(key);
+    if (!text) return;
+    await documents.setItem(key, text.replace(/[!-~]/g, ' '));
+    await documents.removeItem(key);
+  }
+
   return {
     async getItem(key) {
       const tokensText = await keychain.getItem(key);
       const userText = await documents.getItem(userKey(key));
-      if (!tokensText || !userText) return null;
-      const { userId, ...tokens }: StoredTokens = JSON.parse(tokensText);
-      const user: AuthUser | null = JSON.parse(userText);
-      if (!user || user.id !== userId) return null;
-      return JSON.stringify({ ...tokens, user } satisfies AuthRecord);
+      if (tokensText && userText) {
+        const { userId, ...tokens }: StoredTokens = JSON.parse(tokensText);
+        const user: AuthUser | null = JSON.parse(userText);
+        const isOneSignIn = userId === (user?.id ?? null);
+        if (isOneSignIn) return JSON.stringify({ ...tokens, user } satisfies AuthRecord);
+      }
+      return documents.getItem(key);
     },
     async setItem(key, text) {
       const { token, refreshToken, user }: AuthRecord = JSON.parse(text);
       const tokens: StoredTokens = { token, refreshToken, userId: user?.id ?? null };
       await keychain.setItem(key, JSON.stringify(tokens));
       await documents.setItem(userKey(key), JSON.stringify(user));
+      await removeEarlierRecord(key);
     },
     async removeItem(key) {
       // Losing either half ends the sign-in, so a locked keychain must not keep the other one.
-      await Promise.all([keychain.removeItem(key), documents.removeItem(userKey(key))]);
+      await Promise.all([
+        keychain.removeItem(key),
+        documents.removeItem(userKey(key)),
+        documents.removeItem(key),
+      ]);
     },
   };
 }

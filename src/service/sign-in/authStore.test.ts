@@ -1,4 +1,8 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { AuthUser } from '@/model/account/authUser';
 import type { KeyValueStore } from '@/platform/keyValue/types';
 import { createKeychainAuthStorage } from '@/service/sign-in/authStorage';
@@ -27,6 +31,7 @@ let storage: ReturnType<typeof disk>;
 beforeEach(() => {
   storage = disk();
 });
+afterEach(() => vi.useRealTimers());
 
 /** What the app knows after a restart. */
 async function restarted(from: KeyValueStore = storage) {
@@ -82,7 +87,6 @@ test('newer tokens that cannot be written hold, and are written when they can be
 
   await vi.advanceTimersByTimeAsync(5000);
   expect((await restarted()).refreshToken).toBe('r4');
-  vi.useRealTimers();
 });
 
 test('a sign-out right after a sign-in wins on disk too', async () => {
@@ -101,6 +105,21 @@ test.each([2, 99])('a sign-out whose removal fails %i times is final', async (fa
   await store.getState().logout();
   expect((await restarted()).isAuthenticated).toBe(false);
   expect([...storage.held.values()].join()).not.toMatch(/a1|r1/);
+});
+
+test('a sign-out whose removal failed is made good although a new sign-in could not be written', async () => {
+  vi.useFakeTimers();
+  const store = createAuthStore(storage);
+  await store.getState().login('a1', 'r1', ada);
+  Object.assign(storage.failures, { setItem: Infinity, removeItem: Infinity });
+  const changes = [store.getState().logout(), store.getState().login('b1', 's1', ben)];
+  const settled = Promise.allSettled(changes);
+  await vi.advanceTimersByTimeAsync(200);
+  expect((await settled).map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
+
+  Object.assign(storage.failures, { setItem: 0, removeItem: 0 });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect((await restarted()).isAuthenticated).toBe(false);
 });
 
 test.each(['', 'no JSON', 'null', '{"user":{"id":"ada"}}'])(
@@ -157,8 +176,9 @@ test('the keychain holds the tokens alone, and only together with the record of 
   expect(await restarted(split)).toMatchObject({ token: 'a1', refreshToken: 'r1', user });
 
   // The app ends between the two writes of another account's sign-in.
-  documents.failures.setItem = 3;
-  await expect(store.getState().login('b1', 's1', ben)).rejects.toThrow();
+  documents.failures.setItem = 1;
+  const bens = JSON.stringify({ token: 'b1', refreshToken: 's1', user: ben });
+  await expect(split.setItem('vantorel_auth', bens)).rejects.toThrow();
   expect((await restarted(split)).isAuthenticated).toBe(false);
 
   await store.getState().logout();
@@ -175,4 +195,65 @@ test('a sign-out holds although the keychain refuses every change', async () => 
   await store.getState().logout();
 
   expect((await restarted(split)).isAuthenticated).toBe(false);
+});
+
+describe('a sign-in that an earlier version left in the plain store', () => {
+  const record = JSON.stringify({ token: 'a1', refreshToken: 'r1', user: ada });
+  const updated = async () => {
+    const keychain = disk();
+    const documents = disk({ vantorel_auth: record });
+    const split = createKeychainAuthStorage(keychain, documents);
+    const store = createAuthStore(split);
+    await store.getState().loadFromStorage();
+    expect(store.getState()).toMatchObject({ token: 'a1', refreshToken: 'r1', user: ada });
+    return { keychain, documents, split, ...store.getState() };
+  };
+
+  test('moves to the keychain, and is whole at each moment', async () => {
+    const { keychain, documents, split, login } = await updated();
+    keychain.failures.setItem = 3;
+    await login('a2', 'r2', ada);
+    expect(await restarted(split)).toMatchObject({ token: 'a1', user: ada });
+
+    documents.failures.setItem = 3;
+    await login('a2', 'r2', ada);
+    expect(await restarted(split)).toMatchObject({ token: 'a1', user: ada });
+
+    await login('a2', 'r2', ada);
+    expect(await restarted(split)).toMatchObject({ token: 'a2', user: ada });
+    expect([...documents.held.values()].join()).not.toMatch(/a1|r1/);
+  });
+
+  test('leaves no token in the file of the plain store', async () => {
+    const directory = mkdtempSync(join(tmpdir(), 'documents-'));
+    const path = join(directory, 'documents.db');
+    const file = new Sqlite(path);
+    file.exec('CREATE TABLE storage (key TEXT PRIMARY KEY NOT NULL, value TEXT)');
+    const write = file.prepare(
+      `INSERT INTO storage VALUES (?, ?)
+       ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+    );
+    const read = file.prepare('SELECT value FROM storage WHERE key = ?').pluck();
+    const documents: KeyValueStore = {
+      getItem: async (key) => (read.get(key) as string | undefined) ?? null,
+      setItem: async (key, value) => void write.run(key, value),
+      removeItem: async (key) => void file.prepare('DELETE FROM storage WHERE key = ?').run(key),
+    };
+    const user = { ...ada, name: '艾达' };
+    const tokens = { token: 'the-token', refreshToken: 'the-refresh-token' };
+    await documents.setItem('vantorel_auth', JSON.stringify({ ...tokens, user }));
+    const split = createKeychainAuthStorage(disk(), documents);
+
+    await createAuthStore(split).getState().login(tokens.token, tokens.refreshToken, user);
+
+    expect(readFileSync(path, 'latin1')).not.toMatch(/the-(refresh-)?token/);
+    file.close();
+    rmSync(directory, { recursive: true });
+  });
+
+  test('goes with a sign-out', async () => {
+    const { documents, logout } = await updated();
+    await logout();
+    expect(documents.held.size).toBe(0);
+  });
 });

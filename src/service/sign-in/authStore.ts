@@ -64,7 +64,7 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
   // One write at a time, so that the disk ends with what was asked for last.
   const writes = keyedQueue();
   const enqueue = (write: () => Promise<void>) => writes.run(STORAGE_KEY, write);
-  let newest: () => Promise<void>;
+  let newest = async () => {};
 
   /** Fails with the write. One that may wait is then tried again, for as long as it is the newest. */
   async function keep(write: () => Promise<void>, mayWait: boolean): Promise<void> {
@@ -97,6 +97,7 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
       report('missing');
       const record = JSON.stringify({ token, refreshToken, user });
       const write = () => retryStorage(() => storage.setItem(STORAGE_KEY, record), RETRY_PAUSES_MS);
+      const oldWrite = newest;
       const isRenewal = isAuthenticated && oldUser?.id === user.id;
       try {
         await keep(write, isRenewal);
@@ -105,6 +106,8 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
         const now = get();
         if (now.token === session.token && now.refreshToken === session.refreshToken) {
           set({ token: oldToken, refreshToken: oldRefreshToken, user: oldUser, isAuthenticated });
+          // The disk may have half of the new record, or still wait for the removal of an older one.
+          void keep(oldWrite, true).catch(() => {});
         }
         throw error;
       }

@@ -1,11 +1,14 @@
 import { singleFlight } from '@/model/async/singleFlight';
+import { getUserAgent } from '@/platform/browserPage';
 import { randomUUID } from '@/platform/crypto';
 import { getItem, setItem } from '@/platform/keyValue';
+import { type Os, os } from '@/platform/os';
+import { type Surface, surface } from '@/platform/surface';
 import { retryStorage } from '@/service/http/retryStorage';
 
 /** How the service lists this device among the account's sign-ins. */
 export interface AuthDeviceMetadata {
-  platform: 'android';
+  platform: string;
   deviceName: string;
   installationId: string;
 }
@@ -41,13 +44,28 @@ export function getHydratedInstallationId(): string | null {
   return hydrated;
 }
 
-export function deviceNameLabel(): string {
-  return 'Android App';
+/** What the person finds in the list of sign-ins when one of them has to end. */
+export function describeDevice(
+  product: Surface,
+  phone: Os,
+  userAgent: string,
+): [platform: string, name: string] {
+  if (product === 'phone') return phone === 'ios' ? ['ios', 'iOS App'] : ['android', 'Android App'];
+  if (product === 'browser') {
+    return ['web', /Mobi|Android/i.test(userAgent) ? 'Mobile Browser' : 'Desktop Browser'];
+  }
+  if (/Macintosh/i.test(userAgent)) return ['macos', 'Mac Desktop'];
+  if (/Windows/i.test(userAgent)) return ['windows', 'Windows Desktop'];
+  return ['desktop', 'Vantorel Desktop'];
 }
+
+const [platform, deviceName] = describeDevice(surface, os, getUserAgent());
+export const devicePlatform = (): string => platform;
+export const deviceNameLabel = (): string => deviceName;
 
 export async function getAuthDeviceMetadata(): Promise<AuthDeviceMetadata> {
   return {
-    platform: 'android',
+    platform: devicePlatform(),
     deviceName: deviceNameLabel(),
     installationId: await hydrateInstallationId(),
   };

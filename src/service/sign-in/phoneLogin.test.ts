@@ -50,11 +50,11 @@ test.each([
   [new ApiError(400, 'Bad code'), 'error_verify_code'],
   [{ code: 'CREDENTIAL_COMMIT_FAILED' }, 'desktop_login_credential_commit_failed'],
   [new Error('{"error":"invite_expired"}'), 'error_verify_code'],
-  [new ApiError(429, ''), 'error_send_code_rate_limit'],
-  [new ApiError(502, '<html>'), 'error_send_code_service_unavailable'],
+  [new ApiError(429, ''), 'failure_too_often'],
+  [new ApiError(502, '<html>'), 'failure_service'],
   [new ApiError(503, '{"error":"login_intent_unavailable"}'), 'device_auth_unavailable'],
-  [requestTimeoutError(), 'error_send_code_timeout'],
-  [new Error('fetch failed: Unable to resolve host'), 'error_send_code_network'],
+  [requestTimeoutError(), 'failure_no_answer'],
+  [new Error('fetch failed: Unable to resolve host'), 'failure_unreachable'],
   [null, 'error_verify_code'],
 ])('a code was not accepted because of %s', (error, key) => {
   expect(getVerifyCodeErrorTranslationKey(error)).toBe(key);

@@ -4,6 +4,7 @@ import { isDiskFailure } from '@/platform/database/failures';
 import { ApiError } from '@/service/http/apiError';
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { api } from '@/service/http/httpClient';
+import { type Outage, outageOf } from '@/service/http/outage';
 import { requestTimeoutError } from '@/service/http/requestDeadline';
 import { tryToSave } from '@/service/sign-in/authStorage';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -153,25 +154,17 @@ export function verifyScopedRoom(
   return api(path, { ...jsonRequest('POST', body), credentials: 'include' });
 }
 
-const NETWORK_FAILURE =
-  /network request failed|network ?error|failed to fetch|fetch failed|load failed|offline/i;
-
-/** The catalog key of a failure that says nothing about the number or the code. */
-function outageKey(error: unknown) {
-  if (error instanceof ApiError) {
-    if (error.status === 429) return 'error_send_code_rate_limit';
-    if (error.status >= 500) return 'error_send_code_service_unavailable';
-  } else if (error instanceof Error) {
-    const isCancelled = error.name === 'AbortError' || /aborted|timeout/i.test(error.message);
-    if (isCancelled) return 'error_send_code_timeout';
-    if (NETWORK_FAILURE.test(error.message)) return 'error_send_code_network';
-  }
-  return undefined;
-}
+const SEND_FAILURES = {
+  failure_too_often: 'error_send_code_rate_limit',
+  failure_service: 'error_send_code_service_unavailable',
+  failure_no_answer: 'error_send_code_timeout',
+  failure_unreachable: 'error_send_code_network',
+} as const satisfies Record<Outage, string>;
 
 /** The catalog key that explains why no code was sent. */
 export function getSendCodeErrorTranslationKey(error: unknown) {
-  return outageKey(error) ?? 'error_send_code';
+  const outage = outageOf(error);
+  return outage ? SEND_FAILURES[outage] : 'error_send_code';
 }
 
 const DESKTOP_FAILURES = {
@@ -198,7 +191,7 @@ export function getVerifyCodeErrorTranslationKey(error: unknown) {
     lookUp(DESKTOP_FAILURES, textField(error, 'code')) ??
     lookUp(VERIFY_FAILURES, serviceErrorCode(error)) ??
     (isDiskFailure(error) ? 'device_cannot_save' : undefined) ??
-    outageKey(error) ??
+    outageOf(error) ??
     'error_verify_code'
   );
 }

@@ -1,4 +1,5 @@
 import type { AuthUser } from '@/model/account/authUser';
+import { isRecord } from '@/model/value/isRecord';
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { api } from '@/service/http/httpClient';
 import { tryToSave } from '@/service/sign-in/authStorage';
@@ -37,4 +38,20 @@ export function pollQrLogin(qrId: string): Promise<QrLoginAnswer> {
   return getDesktopCredentialBridge()
     ? pollDesktopQrLogin(qrId)
     : api(apiPath`/auth/qr/status/${qrId}`);
+}
+
+/** What a failed sign-in by QR code is called, so that a person can report it. */
+const FAILURE_CODES: readonly unknown[] = [
+  'CREDENTIAL_COMMIT_FAILED',
+  'UNAVAILABLE',
+  'WRITE_FAILED',
+  'INVALID_AUTH_RESPONSE',
+  'QR_STATUS_REJECTED',
+  'AUTH_OPERATION_SUPERSEDED',
+  'NO_ACTIVE_ACCOUNT',
+];
+
+export function qrLoginFailureCode(error: unknown): string {
+  const code = isRecord(error) && error.code;
+  return typeof code === 'string' && FAILURE_CODES.includes(code) ? code : 'QR_LOGIN_FAILED';
 }

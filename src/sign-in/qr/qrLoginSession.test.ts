@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { keyValue } from '@/platform/keyValue';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useNicknamePrompt } from '@/service/sign-in/nicknameSetup';
+import { qrLoginFailureCode } from '@/service/sign-in/qrLogin';
 import { scriptedService } from '@/service/testing/scriptedService';
 import { canShowQrLogin } from '@/sign-in/qr/canShowQrLogin';
 import { createQrLoginSession } from '@/sign-in/qr/qrLoginSession';
@@ -41,7 +42,7 @@ test('the code is watched every 3 seconds until a confirmation brings tokens', a
 
 test.each([
   [{ status: 'expired' }, 200, { qrStatus: 'expired', failure: null }],
-  [{}, 404, { failure: 'qr_login_failed' }],
+  [{}, 404, { failure: 'qr_login_failed', failureCode: 'QR_LOGIN_FAILED' }],
 ])('%j with %i ends the watch until a new code is made', async (body, status, ended) => {
   const { state, createQr } = await shown();
   service.answer(STATUS, body, status);
@@ -51,7 +52,7 @@ test.each([
 
   service.answer(CREATE, { qrId: 'q2' });
   await createQr();
-  expect(state()).toEqual({ qrId: 'q2', qrStatus: 'pending', failure: null });
+  expect(state()).toMatchObject({ qrId: 'q2', qrStatus: 'pending', failure: null });
   await vi.advanceTimersByTimeAsync(3000);
   expect(service.names().at(-1)).toBe('GET /auth/qr/status/q2');
 });
@@ -83,6 +84,15 @@ test('on a full disk no code is made that a confirmation would be lost to', asyn
   write.mockRestore();
   expect(session.getState().failure).toBe('device_cannot_save');
   expect(service.names()).toEqual([]);
+});
+
+test.each([
+  [{ code: 'UNAVAILABLE' }, 'UNAVAILABLE'],
+  [Object.assign(new Error('refused'), { code: 'WRITE_FAILED' }), 'WRITE_FAILED'],
+  [{ code: 'ECONNRESET' }, 'QR_LOGIN_FAILED'],
+  [null, 'QR_LOGIN_FAILED'],
+])('the failure %j is reported as %s', (error, code) => {
+  expect(qrLoginFailureCode(error)).toBe(code);
 });
 
 test.each([

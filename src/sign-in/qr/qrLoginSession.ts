@@ -6,7 +6,12 @@ import { readable } from '@/model/screen/screenModel';
 import { isDiskFailure } from '@/platform/database/failures';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { offerAccountNicknameSetup } from '@/service/sign-in/nicknameSetup';
-import { createQrLogin, pollQrLogin, type QrLoginStatus } from '@/service/sign-in/qrLogin';
+import {
+  createQrLogin,
+  pollQrLogin,
+  type QrLoginStatus,
+  qrLoginFailureCode,
+} from '@/service/sign-in/qrLogin';
 
 /**
  * making ─▶ pending ─▶ scanned ─▶ confirmed: signed in
@@ -18,10 +23,12 @@ export interface QrLoginState {
   qrId: string;
   qrStatus: QrLoginStatus;
   failure: 'error_create_qr' | 'qr_login_failed' | 'device_cannot_save' | null;
+  /** Names the failure to whoever is asked for help. */
+  failureCode: string;
 }
 
 const POLL_EVERY_MS = 3000;
-const MAKING: QrLoginState = { qrId: '', qrStatus: 'pending', failure: null };
+const MAKING: QrLoginState = { qrId: '', qrStatus: 'pending', failure: null, failureCode: '' };
 
 /** The waiting side of a sign-in by QR code: it shows a code until a signed-in phone confirms it. */
 export function createQrLoginSession(onSignedIn: () => void) {
@@ -37,7 +44,10 @@ export function createQrLoginSession(onSignedIn: () => void) {
 
   function fail(error: unknown, failure: 'error_create_qr' | 'qr_login_failed'): void {
     clearInterval(ticking);
-    store.setState({ failure: isDiskFailure(error) ? 'device_cannot_save' : failure });
+    store.setState({
+      failure: isDiskFailure(error) ? 'device_cannot_save' : failure,
+      failureCode: qrLoginFailureCode(error),
+    });
   }
 
   async function poll(qrId: string, isCurrent: () => boolean): Promise<void> {

@@ -8,11 +8,11 @@ import { useModel } from '@/ui/useModel';
 /** A sign-in by QR code that runs while `enabled`, with a fresh code each time. */
 export function useQrLogin(enabled: boolean, redirect = DEFAULT_AUTH_REDIRECT) {
   const { t } = useTranslation();
-  const [{ qrId, qrStatus, failure }, { createQr }] = useModel(() => {
+  const [{ qrId, qrStatus, failure, failureCode: code }, { createQr }] = useModel(() => {
     const session = createQrLoginSession(() => router.replace(redirect));
     return { ...session, start: enabled ? session.createQr : undefined };
   }, [enabled, redirect]);
 
-  const error = failure ? t(failure) : '';
+  const error = failure ? t(failure, { code }) : '';
   return { qrText: qrId && qrLoginDeepLink(qrId), qrStatus, error, createQr };
 }

@@ -114,6 +114,16 @@ describe('opening', () => {
     },
   );
 
+  test('how far the list of sessions is stored is forgotten when the list is lost', async () => {
+    const { db, getDb } = await start();
+    await db.setSessionBackfillComplete(true);
+    await db.setSyncCacheVersion('7');
+    await (await getDb()).exec('DROP TABLE sessions');
+    const { db: reopened } = await start();
+    expect(await reopened.getSessionBackfillComplete()).toBe(false);
+    expect(await reopened.getSyncCacheVersion()).toBe('7');
+  });
+
   test('a failed opening is tried again by the next caller', async () => {
     const file = await openDatabase('vantorel.db');
     await file.exec('CREATE VIEW messages AS SELECT 1');

@@ -4,7 +4,7 @@ type Row = Record<string, SqlValue>;
 type ReadRows = (positions: readonly number[]) => Promise<Row[]>;
 
 /** What nobody could send again, and whose it is. Table names, with the condition for their rows. */
-const ONLY_HERE = {
+const ONLY_HERE: Record<string, string> = {
   meta: "key IN ('accountId', 'syncCacheVersion')",
   session_deletions: 'TRUE',
   sessions: "localCreationState IS NOT NULL OR userState ->> 'readSyncPending'",
@@ -23,6 +23,25 @@ const GROUPS = [
   ['room_messages', 'room_members', 'room_sync_state'],
   ['agent_workspaces', 'agent_private_configs', 'agent_session_links'],
 ];
+
+/** Each row is right by itself. Files of an early version have some of these tables alone. */
+const STANDING_ALONE = ['session_deletions', 'sessions', 'machines', 'projects'];
+
+/**
+ * For a file that has lost some of its tables, before these are made anew and pass for complete. What is
+ * left of their groups is emptied, so that the service and the machines are asked for all of it again.
+ */
+export async function emptyBrokenGroups(
+  database: Statements,
+  isThere: (table: string) => boolean,
+): Promise<void> {
+  for (const tables of GROUPS.filter((group) => !group.every(isThere))) {
+    for (const table of tables) {
+      if (!isThere(table) || STANDING_ALONE.includes(table)) continue;
+      await database.run(`DELETE FROM ${table} WHERE NOT (${ONLY_HERE[table] ?? 'FALSE'})`);
+    }
+  }
+}
 
 const PAGE = 500;
 

@@ -1,4 +1,5 @@
 import type { Statements } from '@/platform/database/types';
+import { emptyBrokenGroups } from '@/storage/database/rescue';
 import type { TableColumns } from '@/storage/database/tableColumns';
 
 interface Table {
@@ -70,5 +71,6 @@ export async function completeSchema(
   schemas: readonly Schema[],
 ): Promise<void> {
   const held = await readParts(database);
+  await emptyBrokenGroups(database, (table) => held.has(table));
   for (const schema of schemas) await addMissing(database, held, schema);
 }

@@ -1,0 +1,22 @@
+import { ApiError } from '@/service/http/apiError';
+
+const NETWORK_FAILURE =
+  /network request failed|network ?error|failed to fetch|fetch failed|load failed|offline/i;
+
+export type Outage =
+  'failure_too_often' | 'failure_service' | 'failure_no_answer' | 'failure_unreachable';
+
+/**
+ * The catalog key of a failure that lies with the service or on the way to it. Nothing where the service
+ * has refused what it was sent.
+ */
+export function outageOf(error: unknown): Outage | undefined {
+  if (error instanceof ApiError) {
+    if (error.status === 429) return 'failure_too_often';
+    return error.status >= 500 ? 'failure_service' : undefined;
+  }
+  if (!(error instanceof Error)) return undefined;
+  const isCancelled = error.name === 'AbortError' || /aborted|timeout/i.test(error.message);
+  if (isCancelled) return 'failure_no_answer';
+  return NETWORK_FAILURE.test(error.message) ? 'failure_unreachable' : undefined;
+}
