@@ -16,7 +16,7 @@ const Guard = createContext<ParticipationActionGuard>({
 
 const askToWait = () => alert(i18n.t('agent_mode_applying'));
 
-/** While an agent's work mode is being applied, its screen can't be left and takes no other action. */
+/** While an agent in a room is being changed, its screen can't be left and takes no other action. */
 export function AgentParticipationMutationBoundary({ children }: { children: ReactNode }) {
   const [isBusy, setIsBusy] = useState(false);
   // A press may come before the screen has been drawn again.

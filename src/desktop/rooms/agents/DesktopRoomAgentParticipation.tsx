@@ -1,4 +1,5 @@
 import { useFocusEffect } from 'expo-router';
+import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
@@ -31,10 +32,9 @@ export function DesktopRoomAgentParticipation(props: RoomAgentParticipationProps
       createDesktopParticipation(
         { accountId, roomId, agentIdentityId },
         {
-          onModeBusy: guard.setBusy,
+          onBusy: guard.setBusy,
           onUpdated: () => latest().onUpdated?.(),
           onRestarted: (...sessions) => latest().onRestarted?.(...sessions),
-          onRemoved: () => latest().onRemoved?.(),
         },
       ),
     [accountId, roomId, agentIdentityId, guard, latest],
@@ -42,13 +42,19 @@ export function DesktopRoomAgentParticipation(props: RoomAgentParticipationProps
   const actions = useModelState(panel.actions);
   const isModeBusy = !!useModelState(panel.mode).pending;
   useFocusEffect(panel.focus);
+  useFocusEffect(
+    useCallback(() => {
+      if (actions.isRemoved) latest().onRemoved?.();
+    }, [actions.isRemoved, latest]),
+  );
 
-  const feedback = <AgentFeedback state={actions} onRetry={panel.actions.retry} />;
+  const retry = () => guard.request(() => void panel.actions.retry());
+  const feedback = <AgentFeedback state={actions} onRetry={retry} />;
   if (!data) {
     return (
       <View style={styles.panel} testID="desktop-agent-participation">
         {feedback}
-        {failed && !actions.busy && !actions.error ? (
+        {failed && !actions.busy && !actions.error && !actions.isRemoved ? (
           <LoadState
             state="failed"
             text={t('agent_participation_load_failed')}

@@ -23,14 +23,16 @@ export interface RoomAgentActionsState {
   canRetry: boolean;
   /** Nobody knows whether it was done: only its repetition can tell, and nothing else may begin. */
   isBlocked: boolean;
+  /** The agent has left the room: the screen leaves too. */
+  isRemoved: boolean;
 }
 
 export interface RoomAgentActionPorts {
   restart: typeof restartDesktopRoomAgent;
   remove: typeof removeDesktopRoomAgent;
   stop(session: Session): Promise<void>;
+  onBusy(isBusy: boolean): void;
   onRestarted(previousSessionId: string, session: Session): void;
-  onRemoved(): void;
 }
 
 interface PendingAction {
@@ -66,11 +68,17 @@ export function createRoomAgentActions(
     error: null,
     canRetry: false,
     isBlocked: false,
+    isRemoved: false,
   }));
   const { getState, setState } = store;
   const runs = currentOnly(isCurrent);
   let target: DesktopRoomAgentTarget | null = null;
   let pending: PendingAction | null = null;
+
+  function setBusy(busy: ParticipationAction | null): void {
+    ports.onBusy(!!busy);
+    setState({ busy });
+  }
 
   async function act({ action, target }: PendingAction): Promise<void> {
     if (action === 'remove') await ports.remove(target);
@@ -84,7 +92,8 @@ export function createRoomAgentActions(
     const work = pending;
     if (!work || getState().busy || !isCurrent()) return;
     const isWanted = runs.begin();
-    setState({ busy: work.action, error: null, canRetry: false });
+    setBusy(work.action);
+    setState({ error: null, canRetry: false });
     const failure = await act(work).then(
       () => null,
       (error) => errorMessage(error) || UNKNOWN_RESULT,
@@ -95,22 +104,24 @@ export function createRoomAgentActions(
     } else {
       pending = null;
       setState({ isBlocked: false });
-      if (work.action === 'remove') ports.onRemoved();
     }
-    if (failure || work.action === 'restart') await loader.refresh();
-    if (isWanted()) setState({ busy: null });
+    const isRemoved = !failure && work.action === 'remove';
+    if (!isRemoved) await loader.refresh();
+    if (!isWanted()) return;
+    setBusy(null);
+    setState({ isRemoved });
   }
 
   async function stop(sessionId: string): Promise<void> {
     const { data } = loader.getState();
     if (data?.session.id !== sessionId || !isCurrent()) return;
     const isWanted = runs.begin();
-    setState({ busy: 'stop' });
+    setBusy('stop');
     const error = await ports.stop(data.session).then(() => null, errorMessage);
     if (!isWanted()) return;
     setState({ error });
     if (!error) await loader.refresh();
-    if (isWanted()) setState({ busy: null });
+    if (isWanted()) setBusy(null);
   }
 
   return {
