@@ -14,6 +14,8 @@ const Guard = createContext<ParticipationActionGuard>({
   request: (action) => action(),
 });
 
+const Busy = createContext(false);
+
 const askToWait = () => alert(i18n.t('agent_mode_applying'));
 
 /** While an agent in a room is being changed, its screen can't be left and takes no other action. */
@@ -32,7 +34,13 @@ export function AgentParticipationMutationBoundary({ children }: { children: Rea
     }),
     [],
   );
-  return <Guard value={guard}>{children}</Guard>;
+  return (
+    <Guard value={guard}>
+      <Busy value={isBusy}>{children}</Busy>
+    </Guard>
+  );
 }
 
 export const useParticipationActionGuard = () => useContext(Guard);
+
+export const useIsParticipationBusy = () => useContext(Busy);

@@ -1,5 +1,4 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
@@ -35,6 +34,7 @@ export function DesktopRoomAgentParticipation(props: RoomAgentParticipationProps
           onBusy: guard.setBusy,
           onUpdated: () => latest().onUpdated?.(),
           onRestarted: (...sessions) => latest().onRestarted?.(...sessions),
+          onRemoved: () => latest().onRemoved?.(),
         },
       ),
     [accountId, roomId, agentIdentityId, guard, latest],
@@ -42,11 +42,6 @@ export function DesktopRoomAgentParticipation(props: RoomAgentParticipationProps
   const actions = useModelState(panel.actions);
   const isModeBusy = !!useModelState(panel.mode).pending;
   useFocusEffect(panel.focus);
-  useFocusEffect(
-    useCallback(() => {
-      if (actions.isRemoved) latest().onRemoved?.();
-    }, [actions.isRemoved, latest]),
-  );
 
   const retry = () => guard.request(() => void panel.actions.retry());
   const feedback = <AgentFeedback state={actions} onRetry={retry} />;
@@ -54,7 +49,7 @@ export function DesktopRoomAgentParticipation(props: RoomAgentParticipationProps
     return (
       <View style={styles.panel} testID="desktop-agent-participation">
         {feedback}
-        {failed && !actions.busy && !actions.error && !actions.isRemoved ? (
+        {failed && !actions.busy && !actions.error ? (
           <LoadState
             state="failed"
             text={t('agent_participation_load_failed')}

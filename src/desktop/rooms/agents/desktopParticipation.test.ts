@@ -10,7 +10,7 @@ const RESTART = 'room.agent.restart-managed';
 
 async function open() {
   const world = await hostWorld({ inRoom: ['a'] });
-  const screen = { onBusy: vi.fn(), onRestarted: vi.fn() };
+  const screen = { onBusy: vi.fn(), onRestarted: vi.fn(), onRemoved: vi.fn() };
   const accountId = HOME.userId;
   const target = { accountId, roomId: ROOM, agentIdentityId: 'a' };
   const panel = started(createDesktopParticipation(target, screen));
@@ -82,17 +82,17 @@ test('a mode that another device has set first is not overwritten, and shows', a
 test.each(['stop', 'restart', 'remove'] as const)(
   'the page is held during a %s, and free after it',
   async (action) => {
-    const { actions, perform, screen } = await open();
+    const { perform, screen } = await open();
     const told: unknown[] = [];
     screen.onBusy.mockImplementation((isBusy) => told.push(isBusy));
-    actions.subscribe(({ isRemoved }) => isRemoved && told.push('removed'));
+    screen.onRemoved.mockImplementation(() => told.push('removed'));
     await perform(action);
     expect(told).toEqual(action === 'remove' ? [true, false, 'removed'] : [true, false]);
   },
 );
 
 test('an agent that is taken out leaves nothing to repeat, and a late answer nobody to tell', async () => {
-  const { actions, perform, panel, phone } = await open();
+  const { perform, screen, panel, phone } = await open();
   const memberId = panel.getState().data?.member.id;
   const release = phone.hold('answer', `DELETE /rooms/${ROOM}/members/${memberId}`);
   const removing = perform('remove');
@@ -101,7 +101,7 @@ test('an agent that is taken out leaves nothing to repeat, and a late answer nob
   onTestFinished(() => useAuthStore.setState({ user: null }));
   release();
   await removing;
-  expect(actions.getState().isRemoved).toBe(false);
+  expect(screen.onRemoved).not.toHaveBeenCalled();
   useAuthStore.setState({ user: null });
   await panel.refresh();
   expect(panel.getState()).toEqual({ data: null, failed: true });

@@ -39,7 +39,7 @@ const hostSnapshots = ({ roomId, agentIdentityId }: Target): SnapshotSource => (
 /** One's own agent in a room as the desktop's host serves it. */
 export const createDesktopParticipation = (
   target: Target,
-  screen: ModeChangeScreen & Pick<RoomAgentActionPorts, 'onRestarted'>,
+  screen: ModeChangeScreen & Pick<RoomAgentActionPorts, 'onRestarted' | 'onRemoved'>,
 ) =>
   createParticipationPanel(
     {

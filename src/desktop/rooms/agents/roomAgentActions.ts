@@ -23,8 +23,6 @@ export interface RoomAgentActionsState {
   canRetry: boolean;
   /** Nobody knows whether it was done: only its repetition can tell, and nothing else may begin. */
   isBlocked: boolean;
-  /** The agent has left the room: the screen leaves too. */
-  isRemoved: boolean;
 }
 
 export interface RoomAgentActionPorts {
@@ -33,6 +31,7 @@ export interface RoomAgentActionPorts {
   stop(session: Session): Promise<void>;
   onBusy(isBusy: boolean): void;
   onRestarted(previousSessionId: string, session: Session): void;
+  onRemoved(): void;
 }
 
 interface PendingAction {
@@ -68,7 +67,6 @@ export function createRoomAgentActions(
     error: null,
     canRetry: false,
     isBlocked: false,
-    isRemoved: false,
   }));
   const { getState, setState } = store;
   const runs = currentOnly(isCurrent);
@@ -109,7 +107,7 @@ export function createRoomAgentActions(
     if (!isRemoved) await loader.refresh();
     if (!isWanted()) return;
     setBusy(null);
-    setState({ isRemoved });
+    if (isRemoved) ports.onRemoved();
   }
 
   async function stop(sessionId: string): Promise<void> {
