@@ -14,9 +14,11 @@ const Guard = createContext<ParticipationActionGuard>({
   request: (action) => action(),
 });
 
+const Busy = createContext(false);
+
 const askToWait = () => alert(i18n.t('agent_mode_applying'));
 
-/** While an agent's work mode is being applied, its screen can't be left and takes no other action. */
+/** While an agent in a room is being changed, its screen can't be left and takes no other action. */
 export function AgentParticipationMutationBoundary({ children }: { children: ReactNode }) {
   const [isBusy, setIsBusy] = useState(false);
   // A press may come before the screen has been drawn again.
@@ -32,7 +34,13 @@ export function AgentParticipationMutationBoundary({ children }: { children: Rea
     }),
     [],
   );
-  return <Guard value={guard}>{children}</Guard>;
+  return (
+    <Guard value={guard}>
+      <Busy value={isBusy}>{children}</Busy>
+    </Guard>
+  );
 }
 
 export const useParticipationActionGuard = () => useContext(Guard);
+
+export const useIsParticipationBusy = () => useContext(Busy);

@@ -61,6 +61,7 @@ export const desktop = {
   desktop_room_entry_offline:
     'You are offline. Reconnect and try again; no group chat was created or joined.',
   desktop_room_entry_cancel_request: 'Cancel request',
+  desktop_room_entry_cancel_failed: 'Could not cancel the request',
   desktop_room_entry_cancel_from_list:
     'You can review the current request under Pending in the group chat list.',
   desktop_room_entry_cancelled_title: 'Request cancelled',

@@ -65,6 +65,7 @@ export const desktop = {
   desktop_room_entry_identity_body: '其他成员会看到你的昵称和头像。',
   desktop_room_entry_offline: '当前离线。恢复连接后再试，尚未创建或加入群聊。',
   desktop_room_entry_cancel_request: '取消申请',
+  desktop_room_entry_cancel_failed: '取消申请失败',
   desktop_room_entry_cancel_from_list: '可在群聊列表的“待通过”中查看这次申请。',
   desktop_room_entry_cancelled_title: '申请已取消',
   desktop_room_entry_cancelled_body: '你尚未加入这个群聊，可以使用新的邀请再次申请。',

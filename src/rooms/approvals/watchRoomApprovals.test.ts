@@ -17,7 +17,8 @@ test('a count outlasts a failing network, but not the loss of the room', async (
     counts.push(roomApprovalCounts.get('me', 'a'));
     asked.mockRejectedValueOnce(failure);
     publishRoomReplicaRevision('another room', []);
-    publishRoomReplicaRevision('a', []);
+    publishRoomReplicaRevision('a', ['messages']);
+    publishRoomReplicaRevision('a', ['messages', 'inventory']);
   }
   await settled();
   expect([...counts, roomApprovalCounts.get('me', 'a')]).toEqual([3, 3, 0]);

@@ -1,4 +1,8 @@
-import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
+import {
+  isRoomMessageRevision,
+  type RoomBusEvent,
+  subscribeRoomEvents,
+} from '@/model/room/roomEvents';
 import { roomApprovalCounts } from '@/rooms/approvals/roomApprovalCounts';
 import {
   isRoomAccountForbidden,
@@ -15,8 +19,7 @@ export function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
     case 'room.sync.request':
       return true;
     case 'room.replica.updated':
-      // Revisions of messages come with each message, and change no request.
-      return !news.scopes.includes('messages') && (news.roomId ?? roomId) === roomId;
+      return (news.roomId ?? roomId) === roomId && !isRoomMessageRevision(news);
     case 'room.join_request.created':
     case 'room.join_request.updated':
     case 'room.membership.updated':

@@ -1,5 +1,10 @@
+import { splitText } from '@/model/text/splitText';
 import { containsMentionToken } from './mentions';
-import type { EnteredRoomMessage, RoomComposerContents } from './roomComposerContents';
+import {
+  type EnteredRoomMessage,
+  ROOM_MESSAGE_MAX_ATTACHMENTS,
+  type RoomComposerContents,
+} from './roomComposerContents';
 
 /** Several things that were written, as they stand in one field. */
 export const joined = (parts: readonly RoomComposerContents[]): RoomComposerContents => ({
@@ -61,4 +66,28 @@ export function messagesIn(
   return [...messages, rest].filter(
     ({ text, attachments }) => text.trim() || attachments.length > 0,
   );
+}
+
+/** Several messages that came back may stand in the field as more than one can hold. */
+export function withinLimits(
+  message: EnteredRoomMessage,
+  maxLength: number,
+  createId: () => string,
+): EnteredRoomMessage[] {
+  const texts = splitText(message.text, maxLength).filter((text) => text.trim());
+  const strips = Math.ceil(message.attachments.length / ROOM_MESSAGE_MAX_ATTACHMENTS);
+  const count = Math.max(texts.length, strips);
+  if (count < 2) return [message];
+  return Array.from({ length: count }, (_, index) => {
+    const text = texts[index] ?? '';
+    const firstFile = index * ROOM_MESSAGE_MAX_ATTACHMENTS;
+    return {
+      ...(index === 0 ? message : { clientMessageId: createId() }),
+      text,
+      attachments: message.attachments.slice(firstFile, firstFile + ROOM_MESSAGE_MAX_ATTACHMENTS),
+      mentions: message.mentions.filter(({ alias }) =>
+        alias === null ? index === 0 : containsMentionToken(text, alias),
+      ),
+    };
+  });
 }

@@ -318,6 +318,25 @@ describe('sending', () => {
     expect(texts()).toEqual(['one', 'two!\nthree']);
   });
 
+  test('lines that came back leave as several messages where one cannot hold them', async () => {
+    const composer = open();
+    const answer = hold(askConsent);
+    const ten = (name: string) => Array.from({ length: 10 }, (_, index) => `${name}${index}`);
+    const [first, second] = ['一'.repeat(30), `@陈诺 ${'二'.repeat(30)}`];
+    await composer.pick(...ten('a'));
+    await composer.say(first);
+    await composer.pick(...ten('b'));
+    composer.mention(NUO);
+    await composer.say(second);
+    await answer(false);
+    const changed = first.replace('一', '零');
+    await composer.say(`${changed}\n${second}`);
+    expect(sent()).toMatchObject([
+      { text: changed, attachmentIds: ten('up-a'), mentionMembershipIds: [] },
+      { text: second, attachmentIds: ten('up-b'), mentionMembershipIds: [NUO.id] },
+    ]);
+  });
+
   test('a message waits for its own file, and those behind it for the message', async () => {
     const composer = open();
     const finish = hold(upload);

@@ -147,7 +147,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     await ports.whenWritten();
     if (!canSend()) return;
     write(getState().text, { menuOpen: false, pickerOpen: false, ...UNTROUBLED });
-    writing?.enter();
+    writing?.enter(ports.maxLength);
   }
 
   return {

@@ -10,7 +10,7 @@ import { deepEqual } from '@/model/value/deepEqual';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import type { RoomDraft } from '@/storage/documents/roomDrafts';
 import type { RoomMessageEnd } from './deliverRoomMessage';
-import { messagesIn } from './enteredMessages';
+import { messagesIn, withinLimits } from './enteredMessages';
 import {
   type EnteredRoomMessage,
   ROOM_MESSAGE_MAX_ATTACHMENTS,
@@ -141,12 +141,14 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     },
 
     /** What stands in the field leaves it, except for files that could not be uploaded. */
-    enter(): void {
+    enter(maxLength: number): void {
       const { entered, returned, ...field } = getState();
       const attachments = field.attachments.filter(({ status }) => status === 'failed');
       // Whoever has been told that the former wording has arrived wants this one in the room too.
       const again = field.notice === 'sentBefore' ? returned.map(asNew) : returned;
-      const messages = messagesIn(field, again, createId);
+      const messages = messagesIn(field, again, createId).flatMap((message) =>
+        withinLimits(message, maxLength, createId),
+      );
       setState({
         ...NOTHING_WRITTEN,
         attachments,

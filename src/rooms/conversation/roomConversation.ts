@@ -24,7 +24,6 @@ import {
 } from '@/rooms/storedRoom';
 import {
   isRoomAccountForbidden,
-  isRoomAccountNotFound,
   type roomAccountClient,
 } from '@/sync/account/clients/roomAccountClient';
 import { RetryTimer } from '@/sync/engine/retryTimer';
@@ -189,11 +188,10 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     isStored = true;
   }
 
-  /** Gives whether the failure says that the room is not there for this person. */
+  /** Gives whether the failure says that the person may not see the room. */
   async function isLost(error: unknown): Promise<boolean> {
-    const isForbidden = isRoomAccountForbidden(error);
-    if (!isForbidden && !isRoomAccountNotFound(error)) return false;
-    if (isForbidden) await dropForbiddenRoom(store, accountId, roomId);
+    if (!isRoomAccountForbidden(error)) return false;
+    await dropForbiddenRoom(store, accountId, roomId);
     shown.setState({ ...EMPTY_ROOM_CONVERSATION, state: 'forbidden' });
     return true;
   }

@@ -1,4 +1,4 @@
-import { isDenied } from '@/model/failure/apiErrorStatus';
+import { isDenied, isRefusal } from '@/model/failure/apiErrorStatus';
 import type { InvitedRoom, RoomInvitationExchange } from '@/model/room/roomInvitation';
 import type { RoomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 
@@ -64,8 +64,9 @@ export function createJoining(
         if (!isWanted() || !isDenied(error)) throw error;
         // Perhaps only the handle is refused: too old by now, or used by a repeat of this request.
         const now = await exchange();
-        if (isAsShown(now)) throw new Error('The join was refused, and the invitation is good.');
-        return now;
+        if (!isAsShown(now)) return now;
+        if (isRefusal(error, 'FORBIDDEN')) throw error;
+        throw new Error('The join was refused, and the invitation is good.');
       }
     },
   };

@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
@@ -10,6 +11,7 @@ import {
 } from '@/agents/detail/agentRooms';
 import {
   AgentParticipationMutationBoundary,
+  useIsParticipationBusy,
   useParticipationActionGuard,
 } from '@/agents/participation/AgentParticipationMutationBoundary';
 import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
@@ -56,6 +58,13 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
   const goBack = useGoBack('/(main)/agents');
   const { request } = useParticipationActionGuard();
   const { agent, failed, repairing, refresh, repair } = useDesktopAgentDetailModel(agentId, goBack);
+  const [isRemoved, setIsRemoved] = useState(false);
+  // Going back from beneath another page would close that one.
+  useFocusEffect(
+    useCallback(() => {
+      if (isRemoved) goBack();
+    }, [isRemoved, goBack]),
+  );
   const { availableWidth, measureRef } = useDesktopAvailableWidth();
   const split = useDesktopSplitWidth(accountId, 'agentNavigationWidth', availableWidth);
   const [chosenRoom, chooseRoom] = useState<string | null>(null);
@@ -90,7 +99,7 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
                   agentId={agentId}
                   contextRoomId={contextRoomId}
                   onUpdated={refresh}
-                  onRemoved={goBack}
+                  onRemoved={() => setIsRemoved(true)}
                 />
               ) : (
                 <Rooms
@@ -231,7 +240,9 @@ interface InRoomProps extends Props {
 function InRoom({ agentId, contextRoomId, isMember, onUpdated, onRemoved }: InRoomProps) {
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
-  if (isMember) {
+  const isBusy = useIsParticipationBusy();
+  // The agent leaves the room before its removal has ended, which only the panel can tell.
+  if (isMember || isBusy) {
     return (
       <DesktopRoomAgentParticipation
         roomId={contextRoomId}

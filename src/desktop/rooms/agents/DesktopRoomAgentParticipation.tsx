@@ -31,7 +31,7 @@ export function DesktopRoomAgentParticipation(props: RoomAgentParticipationProps
       createDesktopParticipation(
         { accountId, roomId, agentIdentityId },
         {
-          onModeBusy: guard.setBusy,
+          onBusy: guard.setBusy,
           onUpdated: () => latest().onUpdated?.(),
           onRestarted: (...sessions) => latest().onRestarted?.(...sessions),
           onRemoved: () => latest().onRemoved?.(),
@@ -43,7 +43,8 @@ export function DesktopRoomAgentParticipation(props: RoomAgentParticipationProps
   const isModeBusy = !!useModelState(panel.mode).pending;
   useFocusEffect(panel.focus);
 
-  const feedback = <AgentFeedback state={actions} onRetry={panel.actions.retry} />;
+  const retry = () => guard.request(() => void panel.actions.retry());
+  const feedback = <AgentFeedback state={actions} onRetry={retry} />;
   if (!data) {
     return (
       <View style={styles.panel} testID="desktop-agent-participation">

@@ -10,7 +10,7 @@ const RESTART = 'room.agent.restart-managed';
 
 async function open() {
   const world = await hostWorld({ inRoom: ['a'] });
-  const screen = { onModeBusy: vi.fn(), onRestarted: vi.fn(), onRemoved: vi.fn() };
+  const screen = { onBusy: vi.fn(), onRestarted: vi.fn(), onRemoved: vi.fn() };
   const accountId = HOME.userId;
   const target = { accountId, roomId: ROOM, agentIdentityId: 'a' };
   const panel = started(createDesktopParticipation(target, screen));
@@ -78,6 +78,18 @@ test('a mode that another device has set first is not overwritten, and shows', a
   await panel.mode.choose('paused');
   expect(panel.getState().data?.member.ownBinding?.activationMode).toBe('paused');
 });
+
+test.each(['stop', 'restart', 'remove'] as const)(
+  'the page is held during a %s, and free after it',
+  async (action) => {
+    const { perform, screen } = await open();
+    const told: unknown[] = [];
+    screen.onBusy.mockImplementation((isBusy) => told.push(isBusy));
+    screen.onRemoved.mockImplementation(() => told.push('removed'));
+    await perform(action);
+    expect(told).toEqual(action === 'remove' ? [true, false, 'removed'] : [true, false]);
+  },
+);
 
 test('an agent that is taken out leaves nothing to repeat, and a late answer nobody to tell', async () => {
   const { perform, screen, panel, phone } = await open();

@@ -29,6 +29,7 @@ export interface RoomAgentActionPorts {
   restart: typeof restartDesktopRoomAgent;
   remove: typeof removeDesktopRoomAgent;
   stop(session: Session): Promise<void>;
+  onBusy(isBusy: boolean): void;
   onRestarted(previousSessionId: string, session: Session): void;
   onRemoved(): void;
 }
@@ -72,6 +73,11 @@ export function createRoomAgentActions(
   let target: DesktopRoomAgentTarget | null = null;
   let pending: PendingAction | null = null;
 
+  function setBusy(busy: ParticipationAction | null): void {
+    ports.onBusy(!!busy);
+    setState({ busy });
+  }
+
   async function act({ action, target }: PendingAction): Promise<void> {
     if (action === 'remove') await ports.remove(target);
     else {
@@ -84,7 +90,8 @@ export function createRoomAgentActions(
     const work = pending;
     if (!work || getState().busy || !isCurrent()) return;
     const isWanted = runs.begin();
-    setState({ busy: work.action, error: null, canRetry: false });
+    setBusy(work.action);
+    setState({ error: null, canRetry: false });
     const failure = await act(work).then(
       () => null,
       (error) => errorMessage(error) || UNKNOWN_RESULT,
@@ -95,22 +102,24 @@ export function createRoomAgentActions(
     } else {
       pending = null;
       setState({ isBlocked: false });
-      if (work.action === 'remove') ports.onRemoved();
     }
-    if (failure || work.action === 'restart') await loader.refresh();
-    if (isWanted()) setState({ busy: null });
+    const isRemoved = !failure && work.action === 'remove';
+    if (!isRemoved) await loader.refresh();
+    if (!isWanted()) return;
+    setBusy(null);
+    if (isRemoved) ports.onRemoved();
   }
 
   async function stop(sessionId: string): Promise<void> {
     const { data } = loader.getState();
     if (data?.session.id !== sessionId || !isCurrent()) return;
     const isWanted = runs.begin();
-    setState({ busy: 'stop' });
+    setBusy('stop');
     const error = await ports.stop(data.session).then(() => null, errorMessage);
     if (!isWanted()) return;
     setState({ error });
     if (!error) await loader.refresh();
-    if (isWanted()) setState({ busy: null });
+    if (isWanted()) setBusy(null);
   }
 
   return {

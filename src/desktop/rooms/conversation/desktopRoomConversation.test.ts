@@ -249,7 +249,7 @@ test('messages show although the members have yet to come', async () => {
 test.each([
   ['FORBIDDEN', 'forbidden', 1],
   ['AUTH_REQUIRED', 'forbidden', 0],
-  ['NOT_FOUND', 'forbidden', 0],
+  ['NOT_FOUND', 'failed', 0],
 ])('a read refused with %s empties the room until one succeeds', async (code, state, drops) => {
   const { room, calls, told, revise, settle } = await open(3);
   calls.getRoom.mockRejectedValueOnce(refusal(code));

@@ -99,12 +99,11 @@ export function createDesktopRoomConversation(
     const loss = desktopRoomLoss(error);
     if (loss) {
       roomMessages.forgetOwn();
-      shown.setState({ ...EMPTY_ROOM_CONVERSATION, state: 'forbidden' });
+      const state = loss === 'NOT_FOUND' ? 'failed' : 'forbidden';
+      shown.setState({ ...EMPTY_ROOM_CONVERSATION, state });
       if (loss === 'FORBIDDEN') ports.onForbidden();
-      return;
-    }
-    if (shown.getState().state !== 'ready') shown.setState({ state: 'failed' });
-    refreshRetry.schedule();
+    } else if (shown.getState().state !== 'ready') shown.setState({ state: 'failed' });
+    if (shown.getState().state !== 'forbidden') refreshRetry.schedule();
   }
 
   function showContext(room: Room | null, members: RoomMember[]): void {

@@ -77,6 +77,7 @@ export function Cancelled({ state, entry }: StageProps) {
 
 function describeFailure({ failure, failedStage }: RoomEntryState): StatusProps {
   const icon = 'alert-circle-outline';
+  if (failedStage === 'pending') return { icon, title: 'desktop_room_entry_cancel_failed' };
   const creates = failedStage === 'create';
   const title = creates ? 'spaces_create_failed' : 'spaces_load_failed';
   switch (failure) {
@@ -99,7 +100,8 @@ export function Failure({ state, entry }: StageProps) {
   const { t } = useTranslation();
   const { failure, failedStage } = state;
   // A mistyped link is still in its field, to be corrected.
-  const mayRetry = failure === 'offline' || failure === 'failed' || failedStage === 'join-link';
+  const hasWrongLink = failure === 'invite_unavailable' && failedStage === 'join-link';
+  const mayRetry = failure === 'offline' || failure === 'failed' || hasWrongLink;
   return (
     <>
       <Status failed {...describeFailure(state)} />

@@ -57,6 +57,20 @@ test('a room whose answer was lost is asked for by its first name, and takes the
   expect(calls).toEqual(['refresh', 'close', 'new']);
 });
 
+test('a refused name is not sent again, whatever came before it', async () => {
+  const { entry, client } = open('create');
+  client.create
+    .mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''))
+    .mockRejectedValueOnce(new DesktopHostError('HTTP_400', ''));
+  for (const name of ['Refused', 'Refused', 'Plans']) {
+    entry.type({ name });
+    await entry.create();
+    entry.retry();
+  }
+  expect(client.create.mock.calls).toEqual([['Refused'], ['Refused'], ['Plans']]);
+  expect(client.rename).not.toHaveBeenCalled();
+});
+
 test.each([
   '',
   `https://elsewhere.example/spaces/r?invite=${TOKEN}`,
@@ -121,6 +135,15 @@ test('a note outlasts the handle that it was sent with', async () => {
   client.exchange.mockRejectedValueOnce(new DesktopHostError('GONE', ''));
   await entry.join();
   expect(entry.getState()).toMatchObject({ stage: 'failure', failure: 'invite_unavailable' });
+});
+
+test('whoever is not let in is told so, though the invitation is good', async () => {
+  const { entry, client } = open('join-link');
+  entry.type({ link: LINK });
+  await entry.exchange();
+  client.join.mockRejectedValueOnce(new DesktopHostError('FORBIDDEN', ''));
+  await entry.join();
+  expect(entry.getState()).toMatchObject({ stage: 'failure', failure: 'forbidden' });
 });
 
 test('a room that has come to ask for approval is shown anew, and not joined as it was', async () => {

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
+import { isDenied } from '@/model/failure/apiErrorStatus';
 import type { InvitedRoom } from '@/model/room/roomInvitation';
 import { readable } from '@/model/screen/screenModel';
 import { ownValue } from '@/model/value/ownValue';
@@ -56,12 +57,18 @@ export const canJoin = ({ busy, invited, note }: RoomEntryState): boolean =>
 
 /** One new room. The host knows the repetition of a try whose answer was lost by its first name. */
 function roomInMaking({ create, rename }: DesktopRoomEntryClient) {
-  let made: { name: string; id?: string } | undefined;
+  let firstName: string | undefined;
+  let id: string | undefined;
   return async (name: string): Promise<string> => {
-    made ??= { name };
-    const id = made.id ?? (await create(made.name)).id;
-    made.id = id;
-    if (name !== made.name) await rename(id, name);
+    firstName ??= name;
+    try {
+      id ??= (await create(firstName)).id;
+    } catch (error) {
+      // A refused name has made no room.
+      if (isDenied(error)) firstName = undefined;
+      throw error;
+    }
+    if (name !== firstName) await rename(id, name);
     return id;
   };
 }

@@ -56,7 +56,7 @@ export function RoomAgentParticipation(props: RoomAgentParticipationProps) {
         { roomId, agentIdentityId },
         {
           ...participationDialogs,
-          onModeBusy: guard.setBusy,
+          onBusy: guard.setBusy,
           onUpdated: () => latest().onUpdated?.(),
           onRestarted: (...sessions) => latest().onRestarted?.(...sessions),
         },

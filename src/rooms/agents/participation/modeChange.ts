@@ -21,7 +21,7 @@ interface ModeChangeState {
 }
 
 export interface ModeChangeScreen {
-  onModeBusy(isBusy: boolean): void;
+  onBusy(isBusy: boolean): void;
   onUpdated?(): void;
 }
 
@@ -113,13 +113,13 @@ export function createModeChange(
       if (!data || !isCurrent() || !canManage()) return;
       if (desired === shownMode(data, getState())) return;
       setState({ pending: desired, failure: null });
-      screen.onModeBusy(true);
+      screen.onBusy(true);
       if (await commit(data, desired)) {
         await loader.refresh();
         if (isCurrent()) screen.onUpdated?.();
       }
       setState({ pending: null });
-      screen.onModeBusy(false);
+      screen.onBusy(false);
     },
 
     /** Drops what a load has outdated, until the returned function is called. */

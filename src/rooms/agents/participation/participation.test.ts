@@ -18,7 +18,7 @@ async function open({ follows = true } = {}) {
   const screen = {
     confirm: vi.fn(async () => true),
     alert: vi.fn(),
-    onModeBusy: vi.fn(),
+    onBusy: vi.fn(),
     onUpdated: vi.fn(),
     onRestarted: vi.fn(),
   };
@@ -53,7 +53,7 @@ describe('loading', () => {
     await panel.actions.request('remove');
     await panel.mode.choose('paused');
     expect(screen.confirm).not.toHaveBeenCalled();
-    expect(screen.onModeBusy).not.toHaveBeenCalled();
+    expect(screen.onBusy).not.toHaveBeenCalled();
 
     control.removeRoomMember(ROOM, 'a');
     await phone.pass(1000);
@@ -75,7 +75,7 @@ describe('the work mode', () => {
     await Promise.all([panel.mode.choose('paused'), panel.mode.choose('mention_only')]);
     expect(sent(PATCH)).toEqual([{ activationMode: 'paused' }]);
     expect(mode()).toBe('paused');
-    expect(screen.onModeBusy.mock.calls).toEqual([[true], [false]]);
+    expect(screen.onBusy.mock.calls).toEqual([[true], [false]]);
     expect(screen.onUpdated).toHaveBeenCalledOnce();
 
     control.setRoomAgentMode(ROOM, 'a', 'auto_follow');

@@ -51,7 +51,7 @@ export function createParticipationPanel<Actions extends { getState(): { busy: u
     stop(): void {
       end?.();
       end = undefined;
-      screen.onModeBusy(false);
+      screen.onBusy(false);
     },
   };
 }
