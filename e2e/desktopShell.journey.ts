@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { playShell } from './support/playShell';
-import { answer, button, signIn } from './support/shell';
+import { answer, button, reads, signIn } from './support/shell';
 
 const openApp = surfaceApp('desktop');
 
@@ -94,8 +94,11 @@ test('where a native shell keeps the account, its window shows that and asks nob
       page.addInitScript(playShell, {
         accountId: control.signIn().user.id,
         sessions: [{ id: 's1', title: 'As it was', workDir: '/atlas' }],
+        isStarting: true,
       }),
   });
+  await reads(page, 'Could not load projects');
+  await page.evaluate(() => window.startShell());
   await session(page, 's1').getByText('As it was').waitFor();
   expect(place(page)).toBe('/chat/s1');
   await page.evaluate(() => window.tellWindow('s1', { title: 'Renamed' }));

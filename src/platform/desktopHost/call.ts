@@ -32,6 +32,13 @@ export function unwrapDesktopResult(
   throw new Failure(code || 'INVALID_OUTPUT', message || unexplained, retryable === true, action);
 }
 
+let untilReady: () => Promise<void> | undefined = () => undefined;
+
+/** Has every port ask this first. Nothing is to be waited for without a promise. */
+export function holdDesktopCalls(until: typeof untilReady): void {
+  untilReady = until;
+}
+
 interface DesktopPortOptions {
   /** Begins the id of each request. */
   prefix: string;
@@ -58,6 +65,7 @@ export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortO
     async account(operation: string, input: Record<string, unknown> = {}): Promise<unknown> {
       const facet = getDesktopFacet('account', ['execute']);
       if (!facet) throw missing('account');
+      await untilReady();
       return unwrapDesktopResult(
         await facet.execute({ requestId: nextId(), operation, input }),
         Failure,
@@ -67,6 +75,7 @@ export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortO
     async sync(operation: string, args: unknown[] = []): Promise<unknown> {
       const facet = getDesktopFacet('sync', ['getState', 'command', 'subscribe']);
       if (!facet) throw missing('sync');
+      await untilReady();
       return unwrapDesktopResult(
         await facet.command({ requestId: nextId(), operation, args }),
         Failure,
@@ -76,6 +85,7 @@ export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortO
     async data(method: string, args: unknown[] = []): Promise<unknown> {
       const facet = getDesktopFacet('data', ['query']);
       if (!facet) throw missing('data');
+      await untilReady();
       return unwrapDesktopResult(await facet.query({ requestId: nextId(), method, args }), Failure);
     },
   };
