@@ -175,11 +175,8 @@ export class DesktopAccountRuntime {
     await this.command('session.body.syncVisible', [sessionId]);
   }
 
-  /** A host that keeps another account has nothing of this one, and whoever signs out does not wait. */
-  async clearLocalData(): Promise<unknown> {
-    if (this.isElsewhere(this.state.accountId)) return;
-    return this.command('account.clearLocalData', []);
-  }
+  /** For whoever has signed out, whom the host has yet to follow. */
+  clearLocalData = () => this.send('account.clearLocalData', []);
 
   reconnect = (reason?: string) => this.command('account.reconnect', upToLastGiven(reason));
 
@@ -340,6 +337,10 @@ export class DesktopAccountRuntime {
   private async command(operation: string, args: unknown[]): Promise<unknown> {
     const following = this.untilFollowed();
     if (following) await following;
+    return this.send(operation, args);
+  }
+
+  private async send(operation: string, args: unknown[]): Promise<unknown> {
     const requestId = `desktop-renderer-${Date.now()}-${++this.sent}`;
     return unwrapDesktopResult(
       await this.sync.command({ requestId, operation, args }),

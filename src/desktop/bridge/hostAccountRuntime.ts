@@ -134,6 +134,12 @@ export const hostAccountRuntime: AccountRuntime = {
     ]);
   },
 
+  /** It may have noticed the sign-out already, and keep nobody or the next person. */
+  async forgetAccount(accountId) {
+    const kept = getDesktopAccountRuntimeState().accountId;
+    if (!kept || kept === accountId) await desktopAccountActions.clearLocalData();
+  },
+
   async reconnect(reason = 'manual') {
     await desktopAccountActions.reconnect(reason);
   },
