@@ -73,9 +73,23 @@ test('the window comes back as it was left, to each account its own', async () =
 });
 
 test('a narrow window keeps the sidebar behind a rail', async () => {
-  const { page } = await openApp({ signedIn: true, language: 'en', path: '/machines', width: 799 });
+  const { page } = await openApp({
+    signedIn: true,
+    language: 'en',
+    path: '/room-workspace?roomId=one',
+    width: 799,
+    arrange(control) {
+      for (const id of ['one', 'two']) {
+        control.addRoom(control.signIn().user.id, { id, name: `Room ${id}` });
+      }
+    },
+  });
+  const sidebar = at(page, 'desktop-workspace-sidebar');
   await at(page, 'desktop-navigation-toggle').click();
-  await at(page, 'desktop-workspace-sidebar').waitFor();
+  await sidebar.getByText('Room two').click();
+  await sidebar.waitFor({ state: 'detached' });
+  await at(page, 'desktop-navigation-toggle').click();
+  await sidebar.waitFor();
   await page.keyboard.press('Escape');
   await at(page, 'desktop-workspace-sidebar').waitFor({ state: 'detached' });
   await expect.poll(() => focused(page)).toBe('desktop-navigation-toggle');
