@@ -63,7 +63,7 @@ test('a computer is paired once, renamed, upgraded by two presses and removed', 
 
   await at(page, 'desktop-machine-remove').click();
   await at(page, 'desktop-confirm').click();
-  await at(page, 'desktop-machine-detail').waitFor({ state: 'detached' });
+  await at(page, 'desktop-machine-machine_home').waitFor();
   expect(sent(control, 'DELETE /machines/studio')).toHaveLength(1);
 });
 

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { playShell } from './support/playShell';
-import { answer, button, signIn } from './support/shell';
+import { answer, button, reads, signIn } from './support/shell';
 
 const openApp = surfaceApp('desktop');
 
@@ -73,9 +73,23 @@ test('the window comes back as it was left, to each account its own', async () =
 });
 
 test('a narrow window keeps the sidebar behind a rail', async () => {
-  const { page } = await openApp({ signedIn: true, language: 'en', path: '/machines', width: 799 });
+  const { page } = await openApp({
+    signedIn: true,
+    language: 'en',
+    path: '/room-workspace?roomId=one',
+    width: 799,
+    arrange(control) {
+      for (const id of ['one', 'two']) {
+        control.addRoom(control.signIn().user.id, { id, name: `Room ${id}` });
+      }
+    },
+  });
+  const sidebar = at(page, 'desktop-workspace-sidebar');
   await at(page, 'desktop-navigation-toggle').click();
-  await at(page, 'desktop-workspace-sidebar').waitFor();
+  await sidebar.getByText('Room two').click();
+  await sidebar.waitFor({ state: 'detached' });
+  await at(page, 'desktop-navigation-toggle').click();
+  await sidebar.waitFor();
   await page.keyboard.press('Escape');
   await at(page, 'desktop-workspace-sidebar').waitFor({ state: 'detached' });
   await expect.poll(() => focused(page)).toBe('desktop-navigation-toggle');
@@ -94,8 +108,11 @@ test('where a native shell keeps the account, its window shows that and asks nob
       page.addInitScript(playShell, {
         accountId: control.signIn().user.id,
         sessions: [{ id: 's1', title: 'As it was', workDir: '/atlas' }],
+        isStarting: true,
       }),
   });
+  await reads(page, 'Could not load projects');
+  await page.evaluate(() => window.startShell());
   await session(page, 's1').getByText('As it was').waitFor();
   expect(place(page)).toBe('/chat/s1');
   await page.evaluate(() => window.tellWindow('s1', { title: 'Renamed' }));

@@ -4,16 +4,20 @@ declare global {
   interface Window {
     /** The shell has heard of a change in a session. */
     tellWindow(sessionId: string, change: SessionPatch): void;
+    /** From now on the shell answers when it is asked for the account. */
+    startShell(): void;
   }
 }
 
 interface ShellAccount {
   accountId: string;
   sessions: SessionPatch[];
+  /** Refuses to tell of the account until it is started. */
+  isStarting?: boolean;
 }
 
 /** Runs in the page before the app does: a native shell that keeps one machine with its sessions, and has a new version of the app. */
-export function playShell({ accountId, sessions }: ShellAccount): void {
+export function playShell({ accountId, sessions, isStarting }: ShellAccount): void {
   const common = {
     userId: accountId,
     machineId: 'mac',
@@ -36,6 +40,10 @@ export function playShell({ accountId, sessions }: ShellAccount): void {
   };
   let revision = 1;
   const answer = async (value: unknown) => ({ ok: true, value });
+  const refusal = { ok: false, error: { code: 'BUSY', message: 'Starting', retryable: true } };
+  window.startShell = () => {
+    isStarting = false;
+  };
   const listeners = new Set<(event: object) => void>();
   window.tellWindow = (sessionId, change) => {
     const value = { ...held.get(sessionId), ...change };
@@ -47,7 +55,8 @@ export function playShell({ accountId, sessions }: ShellAccount): void {
   Object.assign(window, {
     vantorelDesktop: {
       sync: {
-        getState() {
+        async getState() {
+          if (isStarting) return refusal;
           performance.mark('snapshot');
           return answer({
             revision,

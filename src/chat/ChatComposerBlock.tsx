@@ -128,7 +128,7 @@ type Surroundings = Omit<Props, 'showToast'> &
 
 /** The only thing that a key press draws again. */
 function DraftComposer({ chat, ...surroundings }: Surroundings) {
-  const { isUploading, ...state } = useChatComposerState(chat);
+  const { hasFailedUpload, ...state } = useChatComposerState(chat);
   useComposerField(chat, surroundings.textInputRef);
   return (
     <ChatComposer

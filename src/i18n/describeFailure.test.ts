@@ -39,6 +39,7 @@ describe('in English', () => {
       'The file or folder does not exist',
     ],
     [new MachineRefusal("ENOTDIR: not a directory, scandir '/a'", {}), 'The path is not a folder.'],
+    [new DesktopHostError('FAILED', 'desktop_file_too_large'), 'File too large (100.0 MB at most)'],
     [new PreviewTooLargeError(30_000_000), 'File too large to preview (28.6 MB)'],
 
     // The rest is for the log, and the place says what failed.

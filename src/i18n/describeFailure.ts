@@ -1,6 +1,7 @@
 import { i18n } from '@/i18n/setup';
 import { formatSize } from '@/model/text/formatSize';
 import { isRecord } from '@/model/value/isRecord';
+import { DESKTOP_FILE_MAX_BYTES } from '@/platform/desktopHost/bridge';
 import type { PlainMessageKey } from './keys';
 
 /**
@@ -77,6 +78,9 @@ export function describeFailure(error: unknown, whenSilent = ''): string {
   for (const text of textsOf(error)) {
     const size = /^preview_too_large:(\d+)$/.exec(text)?.[1];
     if (size) return i18n.t('file_too_large_preview', { size: formatSize(Number(size)) });
+    if (text === 'desktop_file_too_large') {
+      return i18n.t('file_too_large', { max: formatSize(DESKTOP_FILE_MAX_BYTES) });
+    }
     const meaning = MEANINGS.find(([said]) => said.test(text))?.[1];
     if (meaning) return i18n.t(meaning);
     if (!isSlip(error) && !FOR_PROGRAMS.some((form) => form.test(text))) return text;

@@ -1,7 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { projectAliasProjection, watchProjectAliases } from './projectAliases';
+import {
+  findProjectAliasesBy,
+  projectAliasProjection,
+  watchProjectAliases,
+} from './projectAliases';
 import { resolveProjectDirectory } from './projectDirectory';
 import { getProjectPrefsSnapshot, isProjectPinned, setProjectPinned } from './projectPrefs';
 import { aMachine, aProject, holdAccount, listing, signInAs } from './testing/heldAccount';
@@ -76,4 +80,30 @@ test('an answer for an account that has left is not remembered', async () => {
   signInAs('');
   await settle();
   expect(shown()).toBe(2);
+});
+
+test('another process that keeps the account names the twins, and no machine is asked', async () => {
+  const { runtime, projects, shown } = listTwins('D', { online: false });
+  const [alias, twin] = projects.map(({ id, workDir }) => ({ id, workDir }));
+  const named = (change: object) => ({
+    machineId: 'D',
+    aliasId: alias?.id ?? '',
+    aliasWorkDir: alias?.workDir ?? '',
+    projectId: twin?.id ?? '',
+    workDir: twin?.workDir ?? '',
+    ...change,
+  });
+  const ask = vi.fn(async () => [named({})]);
+  ask.mockRejectedValueOnce(new Error('The host is busy'));
+  ask.mockResolvedValueOnce([named({ workDir: '/elsewhere' })]);
+  findProjectAliasesBy(ask);
+  const { updateMachineStatus } = useMachinesStore.getState();
+  const counts = [];
+  for (const online of [true, false, true, false, true]) {
+    updateMachineStatus('D', online);
+    await settle();
+    counts.push(shown());
+  }
+  expect(counts).toEqual([2, 2, 2, 2, 1]);
+  expect(runtime.requestMachine).not.toHaveBeenCalled();
 });

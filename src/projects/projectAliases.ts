@@ -54,6 +54,41 @@ const findTwin = singleFlight(
   (accountId, alias) => aliasEntryName(accountId, keyOf(alias)),
 );
 
+/** Two records of one folder on a machine, of which lists show the second alone. */
+export interface ProjectAlias {
+  aliasId: string;
+  machineId: string;
+  aliasWorkDir: string;
+  projectId: string;
+  workDir: string;
+}
+
+let askKeeper: (() => Promise<readonly ProjectAlias[]>) | undefined;
+
+/** Where another process keeps the account, it finds all twins, and no machine is asked from here. */
+export function findProjectAliasesBy(ask: NonNullable<typeof askKeeper>): void {
+  askKeeper = ask;
+}
+
+const findAllTwins = singleFlight(
+  async (accountId: string, ask: NonNullable<typeof askKeeper>) => {
+    const aliases = await ask();
+    if (signedInId() !== accountId) return;
+    const { projects } = useProjectsStore.getState();
+    for (const { machineId, aliasId, aliasWorkDir, projectId, workDir } of aliases) {
+      const find = (projectId: string, path: string) =>
+        projects.find(
+          (other) =>
+            other.id === projectId && other.machineId === machineId && other.workDir === path,
+        );
+      const alias = find(aliasId, aliasWorkDir);
+      const twin = find(projectId, workDir);
+      if (alias && twin) rememberProjectAlias(accountId, keyOf(alias), keyOf(twin), twin);
+    }
+  },
+  (accountId) => accountId,
+);
+
 /**
  * Looks for the twins of alias projects until the result is called. A search that fails or finds
  * none begins again with the next change.
@@ -67,7 +102,9 @@ export function watchProjectAliases(runtime: AliasRuntime): () => void {
       if (!isHomeDirectoryAlias(project.workDir)) continue;
       if (!machines.some(({ id, online }) => id === project.machineId && online)) continue;
       const entry = getProjectPrefsSnapshot()[aliasEntryName(accountId, keyOf(project))];
-      if (!entry?.resolvedProject) findTwin(accountId, project, runtime).catch(() => {});
+      if (entry?.resolvedProject) continue;
+      if (askKeeper) return void findAllTwins(accountId, askKeeper).catch(() => {});
+      findTwin(accountId, project, runtime).catch(() => {});
     }
   }
   const ends = [

@@ -7,7 +7,7 @@ import { hasSendableComposerContent } from './composerText';
 /** All that a chat's composer goes by. It changes with every key press. */
 export function useChatComposerState(chat: Chat) {
   const { text } = useModelState(chat.draft);
-  const { uploadTasks, isUploading } = useModelState(chat.uploads);
+  const { uploadTasks } = useModelState(chat.uploads);
   const { isStopping } = useModelState(chat.agentStop);
   const isOnItsWay = useModelState(chat.sender, (sender) => sender.isSending);
   const isTyping = useModelState(chat.transcript, (shown) => shown.isTyping);
@@ -18,11 +18,12 @@ export function useChatComposerState(chat: Chat) {
     sessionId: chat.session.sessionId,
     readOnlySession: readOnly,
   });
-  const isComplete = !uploadTasks.some(isStuck);
-  const canSend = canManage && isComplete && hasSendableComposerContent(text, uploadTasks.length);
+  const hasFailedUpload = uploadTasks.some(isStuck);
+  const canSend =
+    canManage && !hasFailedUpload && hasSendableComposerContent(text, uploadTasks.length);
   return {
     uploadTasks,
-    isUploading,
+    hasFailedUpload,
     isTyping,
     isStopping,
     voiceDisabled,

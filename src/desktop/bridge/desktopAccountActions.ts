@@ -5,16 +5,22 @@ import {
   type DesktopAccountRuntimeState,
   requireDesktopAccountSyncBridge,
 } from '@/desktop/bridge/desktopAccountRuntime';
+import { holdDesktopCalls } from '@/platform/desktopHost/call';
+import { useAuthStore } from '@/service/sign-in/authStore';
 
 let current: DesktopAccountRuntime | undefined;
 
 /** The window's one runtime, made on first use. Without a host that fails, and is tried again. */
 function runtime(): DesktopAccountRuntime {
-  current ??= new DesktopAccountRuntime(
+  if (current) return current;
+  const made = new DesktopAccountRuntime(
     requireDesktopAccountSyncBridge(),
     createDesktopAccountProjection(),
+    () => useAuthStore.getState().user?.id,
   );
-  return current;
+  holdDesktopCalls(() => made.untilFollowed());
+  current = made;
+  return made;
 }
 
 export const getDesktopAccountRuntimeState = (): DesktopAccountRuntimeState => runtime().getState();
@@ -27,7 +33,10 @@ export const startDesktopAccountRuntime = (): Promise<void> => runtime().start()
 
 /** Follows the account that the host keeps, which runs as long as a component uses this. */
 export function useDesktopAccountSync(): DesktopAccountRuntimeState {
+  const signedInId = useAuthStore((state) => state.user?.id);
   useEffect(() => runtime().retain(), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the host may have followed before the window
+  useEffect(() => void startDesktopAccountRuntime().catch(() => {}), [signedInId]);
   return useSyncExternalStore(subscribeDesktopAccountRuntimeState, getDesktopAccountRuntimeState);
 }
 

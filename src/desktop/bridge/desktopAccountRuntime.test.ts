@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createDesktopAccountProjection } from '@/desktop/bridge/accountProjection';
 import { DesktopAccountRuntime } from '@/desktop/bridge/desktopAccountRuntime';
 import { allListsAre, answerOf } from '@/model/account/listAnswers';
@@ -71,14 +71,15 @@ function scriptedHost() {
 
 const titles = () => useSessionsStore.getState().sessions.map(({ title }) => title);
 
-function start() {
+function start(signedIn = { id: 'u1' }) {
   const host = scriptedHost();
-  const runtime = new DesktopAccountRuntime(host.sync, createDesktopAccountProjection());
+  const projection = createDesktopAccountProjection();
+  const runtime = new DesktopAccountRuntime(host.sync, projection, () => signedIn.id);
   return { host, runtime, release: runtime.retain() };
 }
 
-async function started() {
-  const all = start();
+async function started(signedIn = { id: 'u1' }) {
+  const all = start(signedIn);
   await all.host.answer({ ok: true, value: snapshot() });
   return all;
 }
@@ -148,6 +149,46 @@ test('a session made for the last account is not given to the next', async () =>
   host.tell(7, 'status', { ...ready, phase: 'connecting' }, 'u2');
   void host.answer({ ok: true, value: { session: session('s9') } });
   await expect(made).rejects.toMatchObject({ code: 'ACCOUNT_CHANGED' });
+});
+
+test('a host that still keeps the last account shows nothing of it, and is asked nothing until it has followed', async () => {
+  const signedIn = { id: 'u1' };
+  const { host, runtime } = await started(signedIn);
+  useSessionsStore.setState({ sessions: [] });
+  signedIn.id = 'u2';
+  void runtime.start();
+  await host.answer({ ok: true, value: snapshot() });
+  host.tell(7, 'session-upsert', session('s1', 'renamed'));
+  const reading = runtime.markSessionRead('s2');
+  expect([titles(), host.sync.command.mock.calls]).toEqual([[], []]);
+  expect(runtime.getState()).toMatchObject({ bootstrapped: false, status: null });
+
+  host.tell(8, 'status', ready, 'u2');
+  const value = snapshot({ revision: 8, accountId: 'u2', sessions: [session('s2')] });
+  await host.answer({ ok: true, value });
+  expect(titles()).toEqual(['s2']);
+  await host.answer({ ok: true, value: null });
+  await reading;
+});
+
+test('a snapshot that is refused for now is asked for again after growing pauses, as long as it is wanted', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { sync } = scriptedHost();
+  const error = { code: 'BUSY', message: 'Starting', retryable: true };
+  const getState = vi.fn(async () => ({ ok: false as const, error }));
+  const host = { ...sync, getState };
+  const runtime = new DesktopAccountRuntime(host, createDesktopAccountProjection(), () => 'u1');
+  const release = runtime.retain();
+  const asked = [];
+  for (const pause of [0, 1000, 1000, 1000]) {
+    await vi.advanceTimersByTimeAsync(pause);
+    asked.push(getState.mock.calls.length);
+    expect(runtime.getState().error?.code).toBe('BUSY');
+  }
+  release();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([...asked, getState.mock.calls.length]).toEqual([1, 2, 2, 3, 3]);
 });
 
 test('the last release during the snapshot still shows it, and then lets the host go', async () => {

@@ -11,6 +11,7 @@ import {
   readDesktopProjectAliases,
   readDesktopSessionPage,
 } from '@/desktop/bridge/resultReaders';
+import { backoff } from '@/model/async/backoff';
 import { errorMessage } from '@/model/failure/errorMessage';
 import type { RelayEventFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 import type { Session } from '@/model/session/session';
@@ -22,6 +23,7 @@ import type { SessionPageOptions } from '@/sync/engine/sessionLists';
 import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';
 
 const CONNECT_TIMEOUT_MS = 10_000;
+const START_RETRY = { baseMs: 1000, maxMs: 30_000 };
 
 export class DesktopAccountRuntimeError extends DesktopHostError {
   override name = 'DesktopAccountRuntimeError';
@@ -37,6 +39,14 @@ export interface DesktopAccountRuntimeState {
   /** Why the last bootstrap failed. */
   error: DesktopAccountRuntimeError | null;
 }
+
+const UNKNOWN: DesktopAccountRuntimeState = {
+  revision: 0,
+  accountId: null,
+  status: null,
+  bootstrapped: false,
+  error: null,
+};
 
 /** Carries what the host tells to the stores of the screens. */
 export interface DesktopAccountProjection {
@@ -56,6 +66,9 @@ export function requireDesktopAccountSyncBridge(): DesktopSyncFacet {
 const invalidOutput = (message: string) =>
   new DesktopAccountRuntimeError('INVALID_OUTPUT', message, true);
 
+const accountUnavailable = () =>
+  new DesktopAccountRuntimeError('ACCOUNT_UNAVAILABLE', 'Desktop account is unavailable.');
+
 function bootstrapFailure(error: unknown): DesktopAccountRuntimeError {
   if (error instanceof DesktopAccountRuntimeError) return error;
   return invalidOutput(
@@ -73,15 +86,13 @@ const upToLastGiven = (...args: unknown[]): unknown[] =>
  *
  *   stopped ──retain/start──▶ starting ──snapshot──▶ following ──last release──▶ stopped
  *                                └──failure──▶ stopped, with its error
+ *
+ * What the host can answer later it is asked again after growing pauses. A host that still keeps another
+ * account than the one signed in here counts as one that has yet to answer: nothing of that account is
+ * shown, what is asked of the host waits, and a new snapshot is taken once the host has followed.
  */
 export class DesktopAccountRuntime {
-  private state: DesktopAccountRuntimeState = {
-    revision: 0,
-    accountId: null,
-    status: null,
-    bootstrapped: false,
-    error: null,
-  };
+  private state = UNKNOWN;
   private readonly listeners = new Set<() => void>();
   private buffered: DesktopAccountSyncEvent[] = [];
   private unsubscribe: (() => void) | null = null;
@@ -90,6 +101,8 @@ export class DesktopAccountRuntime {
   private consumers = 0;
   private generation = 0;
   private releaseAfterBootstrap = false;
+  private failedStarts = 0;
+  private nextStart: ReturnType<typeof setTimeout> | undefined;
   private sent = 0;
   /** Changes with the account that the host tells of. */
   private scopeVersion = 0;
@@ -97,6 +110,8 @@ export class DesktopAccountRuntime {
   constructor(
     private readonly sync: DesktopSyncFacet,
     private readonly projection: DesktopAccountProjection,
+    /** Who is signed in in this window. */
+    private readonly signedInId: () => string | undefined,
   ) {}
 
   getState = (): DesktopAccountRuntimeState => this.state;
@@ -125,8 +140,15 @@ export class DesktopAccountRuntime {
   }
 
   start(): Promise<void> {
-    if (this.state.bootstrapped && this.unsubscribe) return Promise.resolve();
+    const { accountId, bootstrapped } = this.state;
+    if (bootstrapped && this.unsubscribe && !this.isElsewhere(accountId)) return Promise.resolve();
     if (this.pendingStart) return this.pendingStart;
+    this.setState({ ...this.state, error: null });
+    return this.attemptStart();
+  }
+
+  private attemptStart(): Promise<void> {
+    clearTimeout(this.nextStart);
     const start = this.bootstrap().finally(() => {
       if (this.pendingStart === start) this.pendingStart = null;
       if (!this.releaseAfterBootstrap || this.consumers > 0) return;
@@ -138,6 +160,8 @@ export class DesktopAccountRuntime {
   }
 
   stop(): void {
+    clearTimeout(this.nextStart);
+    this.failedStarts = 0;
     this.generation += 1;
     this.pendingStart = null;
     this.endSubscription();
@@ -151,7 +175,8 @@ export class DesktopAccountRuntime {
     await this.command('session.body.syncVisible', [sessionId]);
   }
 
-  clearLocalData = () => this.command('account.clearLocalData', []);
+  /** For whoever has signed out, whom the host has yet to follow. */
+  clearLocalData = () => this.send('account.clearLocalData', []);
 
   reconnect = (reason?: string) => this.command('account.reconnect', upToLastGiven(reason));
 
@@ -218,22 +243,44 @@ export class DesktopAccountRuntime {
     const generation = this.generation;
     try {
       this.unsubscribe ??= this.sync.subscribe((event) => this.receiveEvent(event));
-      this.setState({ ...this.state, error: null });
       const snapshot = unwrapDesktopResult(await this.sync.getState(), DesktopAccountRuntimeError);
       if (generation !== this.generation) return;
       if (!isAccountSnapshot(snapshot)) {
         throw invalidOutput('Desktop account bootstrap returned an invalid projection.');
       }
-      this.takeSnapshot(snapshot);
+      this.failedStarts = 0;
+      if (!this.isElsewhere(snapshot.accountId)) return this.takeSnapshot(snapshot);
+      const hasFollowed = this.buffered.some(({ accountId }) => !this.isElsewhere(accountId));
+      this.isBootstrapping = false;
+      this.buffered = [];
+      this.awaitAccount(snapshot.accountId);
+      if (!hasFollowed) return;
     } catch (error) {
       if (generation !== this.generation) return;
       this.isBootstrapping = false;
       this.buffered = [];
       this.endSubscription();
       const failure = bootstrapFailure(error);
-      this.setState({ ...this.state, bootstrapped: false, error: failure });
+      const known = this.isElsewhere(this.state.accountId) ? UNKNOWN : this.state;
+      this.setState({ ...known, bootstrapped: false, error: failure });
+      if (failure.retryable) {
+        const pause = backoff(this.failedStarts++, START_RETRY);
+        this.nextStart = setTimeout(() => this.attemptStart().catch(() => {}), pause);
+      }
       throw failure;
     }
+    await this.bootstrap();
+  }
+
+  /** The host keeps another account than the window: it has yet to follow a sign-in or a sign-out. */
+  private isElsewhere = (accountId: string | null): boolean =>
+    accountId !== null && accountId !== this.signedInId();
+
+  private awaitAccount(kept: string | null): void {
+    const { accountId, bootstrapped, error } = this.state;
+    if (accountId === kept && !bootstrapped && !error) return;
+    this.scopeVersion += 1;
+    this.setState({ ...UNKNOWN, accountId: kept });
   }
 
   private takeSnapshot(snapshot: DesktopAccountSnapshot): void {
@@ -258,13 +305,42 @@ export class DesktopAccountRuntime {
   private applyEvent(event: DesktopAccountSyncEvent): void {
     const { revision, accountId, type, value } = event;
     if (revision <= this.state.revision) return;
+    if (this.isElsewhere(accountId)) {
+      this.awaitAccount(accountId);
+      return;
+    }
+    if (!this.state.bootstrapped) {
+      this.start().catch(() => {});
+      return;
+    }
     if (accountId !== this.state.accountId) this.scopeVersion += 1;
     this.projection.applyEvent(event);
     const status = type === 'status' ? (value as DesktopAccountStatus) : this.state.status;
     this.setState({ revision, accountId, status, bootstrapped: true, error: null });
   }
 
+  /** For whatever is asked of the host: waits for it to keep the account in whose name that is asked. */
+  untilFollowed(): Promise<void> | undefined {
+    if (!this.isElsewhere(this.state.accountId)) return undefined;
+    const asking = this.signedInId();
+    return new Promise((resolve, reject) => {
+      const end = this.subscribeState(() => {
+        const isSignedIn = this.signedInId() === asking;
+        if (isSignedIn && this.isElsewhere(this.state.accountId)) return;
+        end();
+        if (isSignedIn) resolve();
+        else reject(accountUnavailable());
+      });
+    });
+  }
+
   private async command(operation: string, args: unknown[]): Promise<unknown> {
+    const following = this.untilFollowed();
+    if (following) await following;
+    return this.send(operation, args);
+  }
+
+  private async send(operation: string, args: unknown[]): Promise<unknown> {
     const requestId = `desktop-renderer-${Date.now()}-${++this.sent}`;
     return unwrapDesktopResult(
       await this.sync.command({ requestId, operation, args }),
@@ -282,10 +358,7 @@ export class DesktopAccountRuntime {
     ];
     const asked = scope();
     if (!this.state.accountId || !this.state.bootstrapped || !this.unsubscribe) {
-      throw new DesktopAccountRuntimeError(
-        'ACCOUNT_UNAVAILABLE',
-        'Desktop account is unavailable.',
-      );
+      throw accountUnavailable();
     }
     const value = await this.command(operation, args);
     const isCurrent = scope().every((part, index) => part === asked[index]);

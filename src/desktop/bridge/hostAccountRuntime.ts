@@ -4,7 +4,11 @@ import {
   startDesktopAccountRuntime,
   subscribeDesktopAccountRuntimeState,
 } from '@/desktop/bridge/desktopAccountActions';
-import type { RelayConnectivityPhase } from '@/model/relay/relayConnectivity';
+import {
+  DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT,
+  type RelayConnectivityPhase,
+  type RelayConnectivitySnapshot,
+} from '@/model/relay/relayConnectivity';
 import type { RelayRequestFrame } from '@/model/relay/relayFrame';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
@@ -48,7 +52,17 @@ const CHANNEL_STATES: Record<RelayConnectivityPhase, RelayConnectionState> = {
   offline: 'disconnected',
 };
 
-const getConnectivitySnapshot = () => getDesktopAccountRuntimeState().status?.connectivity ?? null;
+const HOST_IS_AWAY: RelayConnectivitySnapshot = {
+  ...DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT,
+  phase: 'blocked',
+  reason: 'server_unavailable',
+};
+
+/** Without an answer of the host, nobody can tell whether the relay is connected. */
+const getConnectivitySnapshot = (): RelayConnectivitySnapshot | null => {
+  const { error, status } = getDesktopAccountRuntimeState();
+  return error ? HOST_IS_AWAY : (status?.connectivity ?? null);
+};
 
 const channelState = (): RelayConnectionState => {
   const phase = getConnectivitySnapshot()?.phase;
@@ -118,6 +132,12 @@ export const hostAccountRuntime: AccountRuntime = {
       desktopAccountActions.reconnect('manual'),
       desktopAccountActions.reconcile(),
     ]);
+  },
+
+  /** It may have noticed the sign-out already, and keep nobody or the next person. */
+  async forgetAccount(accountId) {
+    const kept = getDesktopAccountRuntimeState().accountId;
+    if (!kept || kept === accountId) await desktopAccountActions.clearLocalData();
   },
 
   async reconnect(reason = 'manual') {

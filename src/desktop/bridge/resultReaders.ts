@@ -5,21 +5,13 @@ import { readSession } from '@/model/read/readSession';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import type { Session } from '@/model/session/session';
 import { isRecord } from '@/model/value/isRecord';
+import type { ProjectAlias } from '@/projects/projectAliases';
 import type { SessionPageResult } from '@/sync/engine/sessionLists';
-
-/** A working directory that stands for a project under another name of it. */
-export interface DesktopProjectAlias {
-  aliasId: string;
-  machineId: string;
-  aliasWorkDir: string;
-  projectId: string;
-  workDir: string;
-}
 
 const filledText: read.Reader<string> = (value) =>
   typeof value === 'string' && value.trim() ? value : undefined;
 
-const readAlias = read.record<DesktopProjectAlias>({
+const readAlias = read.record<ProjectAlias>({
   aliasId: read.needed(filledText),
   machineId: read.needed(filledText),
   aliasWorkDir: read.needed(filledText),
@@ -27,7 +19,7 @@ const readAlias = read.record<DesktopProjectAlias>({
   workDir: read.needed(filledText),
 });
 
-export function readDesktopProjectAliases(value: unknown): { aliases: DesktopProjectAlias[] } {
+export function readDesktopProjectAliases(value: unknown): { aliases: ProjectAlias[] } {
   const listed = isRecord(value) ? value.aliases : undefined;
   if (!isRecord(value) || (Array.isArray(listed) && !listed.every(isRecord))) {
     throw new Error('desktop_project_invalid_result');

@@ -2,6 +2,7 @@ import { type Href, Redirect } from 'expo-router';
 import { useMemo, useState, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useDesktopAccountSync } from '@/desktop/bridge/desktopAccountActions';
+import type { DesktopAccountRuntimeState } from '@/desktop/bridge/desktopAccountRuntime';
 import { selectDesktopRootSession } from '@/desktop/sidebar/place/selectDesktopRootSession';
 import { deletedSessionIds } from '@/desktop/window/deleteSession';
 import { readDesktopCrashRecoveryRoute } from '@/desktop/window/place/crashRecovery';
@@ -45,12 +46,13 @@ function FirstPlace() {
   const sessionId = useFirstSession();
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const [project] = useVisibleProjectRecords();
-  const hasNone = useHasNoSession(answer, !!project);
+  const host = useDesktopAccountSync();
+  const hasNone = useHasNoSession(host, answer, !!project);
   if (sessionId) return <Redirect href={sessionHref(sessionId)} />;
   if (hasNone) return <Redirect href={project ? projectHref(project) : '/(main)/machines'} />;
   return (
     <UnknownList
-      answer={answer === 'failed' ? answer : 'awaited'}
+      answer={answer === 'failed' || host.error ? 'failed' : 'awaited'}
       failure={t('project_sessions_load_failed_title')}
     />
   );
@@ -73,9 +75,12 @@ function useFirstSession(): string | null {
 /** A session is listed only once its conversation has come, which is a moment after its project. */
 const SESSIONS_FOLLOW_WITHIN = [5000];
 
-function useHasNoSession(answer: ListAnswer, hasProjects: boolean): boolean {
-  const { error, status } = useDesktopAccountSync();
-  const isBlocked = !!error || status?.phase === 'blocked';
+function useHasNoSession(
+  { error, status }: DesktopAccountRuntimeState,
+  answer: ListAnswer,
+  hasProjects: boolean,
+): boolean {
+  const isBlocked = error?.retryable === false || status?.phase === 'blocked';
   const isLate = useHeldFor(answer === 'answered', SESSIONS_FOLLOW_WITHIN) > 0;
   return isBlocked || isLate || (answer === 'answered' && !hasProjects);
 }

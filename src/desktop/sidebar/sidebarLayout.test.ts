@@ -40,6 +40,10 @@ test('the saved offset comes back once, when all is loaded and measured', () => 
   expect(scroll.takeOffset('me', 90)).toBe(90);
   scroll.update('other', true);
   expect([scroll.takeOffset('other', 5), scroll.acceptsScroll('me')]).toEqual([null, false]);
+  scroll.takeInHand('me');
+  expect(scroll.acceptsScroll('other')).toBe(false);
+  scroll.takeInHand('other');
+  expect(scroll.acceptsScroll('other')).toBe(true);
 });
 
 test.each([

@@ -28,9 +28,11 @@ export function useSidebarTree(accountId: string, fileRowsFor?: FileRowsFor) {
   // Projects come a moment after their machines: until then none are listed, not none at all.
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const holdsNone = machines.length === 0 || records.length + sessions.length === 0;
+  const isWithoutHost = sessionsLoading && (surface === 'error' || surface === 'forbidden');
+  const projectsFailed = holdsNone && (answer === 'failed' || isWithoutHost);
   const projectsLoading =
-    sessionsLoading || surface === 'initial-loading' || (holdsNone && answer === 'awaited');
-  const projectsFailed = holdsNone && answer === 'failed';
+    !projectsFailed &&
+    (sessionsLoading || surface === 'initial-loading' || (holdsNone && answer === 'awaited'));
   const isLoaded = !projectsLoading && !rooms.loading && agents.state !== 'initial-loading';
   const view = useDesktopSidebarWindowState(accountId, isLoaded);
   const { navigation } = view;

@@ -57,7 +57,7 @@ export function DesktopVersionRow() {
     <VersionRow
       // What is due at the first look is what led here.
       startsOpen={isDue}
-      value={isDue ? t('desktop_update_available') : `v${appVersion ?? ''}`}
+      value={isDue ? t('desktop_update_available') : appVersion ? `v${appVersion}` : undefined}
       isDue={isDue}
       message={reason ? `${message} · ${reason}` : message}
     >

@@ -37,6 +37,9 @@ export interface DesktopSyncFacet {
   command(command: DesktopSyncCommand): Answer;
 }
 
+/** A host's dialog opens and saves no larger file. */
+export const DESKTOP_FILE_MAX_BYTES = 100 * 1024 * 1024;
+
 export interface DesktopFileItem {
   kind: 'file' | 'directory' | 'other';
   /** Means something to the host alone. */

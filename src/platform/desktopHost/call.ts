@@ -33,6 +33,13 @@ export function unwrapDesktopResult(
   throw new Failure(code || 'INVALID_OUTPUT', message || unexplained, retryable === true, action);
 }
 
+let untilReady: () => Promise<void> | undefined = () => undefined;
+
+/** Has every port ask this first. Nothing is to be waited for without a promise. */
+export function holdDesktopCalls(until: typeof untilReady): void {
+  untilReady = until;
+}
+
 interface DesktopPortOptions {
   /** Begins the id of each request. Without one the ids are random. */
   prefix?: string;
@@ -59,6 +66,7 @@ export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortO
     async account(operation: string, input: Record<string, unknown> = {}): Promise<unknown> {
       const facet = getDesktopFacet('account', ['execute']);
       if (!facet) throw missing('account');
+      await untilReady();
       return unwrapDesktopResult(
         await facet.execute({ requestId: nextId(), operation, input }),
         Failure,
@@ -68,6 +76,7 @@ export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortO
     async sync(operation: string, args: unknown[] = []): Promise<unknown> {
       const facet = getDesktopFacet('sync', ['getState', 'command', 'subscribe']);
       if (!facet) throw missing('sync');
+      await untilReady();
       return unwrapDesktopResult(
         await facet.command({ requestId: nextId(), operation, args }),
         Failure,
@@ -77,6 +86,7 @@ export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortO
     async data(method: string, args: unknown[] = []): Promise<unknown> {
       const facet = getDesktopFacet('data', ['query']);
       if (!facet) throw missing('data');
+      await untilReady();
       return unwrapDesktopResult(await facet.query({ requestId: nextId(), method, args }), Failure);
     },
   };

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { bytesToBase64 } from '@/model/text/base64';
-import type { DesktopFileItem, DesktopFilesFacet } from '@/platform/desktopHost/bridge';
+import {
+  DESKTOP_FILE_MAX_BYTES,
+  type DesktopFileItem,
+  type DesktopFilesFacet,
+} from '@/platform/desktopHost/bridge';
 import {
   adoptDesktopDroppedItem,
-  DESKTOP_FILE_MAX_BYTES,
   pickDesktopDirectory,
   pickDesktopFile,
   saveDesktopFileBytes,

@@ -1,6 +1,7 @@
 import { bytesToBase64, strictBase64ToBytes } from '@/model/text/base64';
 import { isRecord } from '@/model/value/isRecord';
 import {
+  DESKTOP_FILE_MAX_BYTES,
   type DesktopBridgeResult,
   type DesktopFileChoice,
   type DesktopFileItem,
@@ -8,7 +9,6 @@ import {
   getDesktopFacet,
 } from '@/platform/desktopHost/bridge';
 
-export const DESKTOP_FILE_MAX_BYTES = 100 * 1024 * 1024;
 export const DESKTOP_DIRECTORY_MAX_BYTES = 100 * 1024 * 1024;
 export const DESKTOP_DIRECTORY_MAX_FILES = 2000;
 /** The chosen directory itself is level 0. */

@@ -1,6 +1,7 @@
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { endSignIn } from '@/service/sign-in/endSignIn';
 import { clearProfileDevices, useProfileDevicesStore } from '@/storage/documents/profileDevices';
+import { accountRuntime } from '@/sync/account/accountRuntime';
 import { clearAccountLocalData, clearAccountWritings } from '@/sync/lifecycle/localData';
 
 /** The service is told first, as long as this device still has the tokens for it. */
@@ -25,6 +26,7 @@ export async function leaveAccount(accountId: string): Promise<void> {
   } else {
     await logout();
     await clearAccountLocalData(accountId).catch(() => {});
+    await accountRuntime.forgetAccount(accountId).catch(() => {});
   }
   await clearProfileDevices(accountId);
 }

@@ -5,8 +5,8 @@ import { Row } from '@/ui/list/Row';
 import { Text } from '@/ui/Text';
 
 interface Props {
-  /** In short: the version, or what is due. */
-  value: string;
+  /** In short: the version as far as it is known, or what is due. */
+  value: string | undefined;
   isDue: boolean;
   mark?: ReactNode;
   /** What there is to say about it, and the buttons below. */

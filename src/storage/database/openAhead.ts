@@ -49,7 +49,7 @@ function askAhead(driver: DatabaseDriver): DatabaseDriver {
  * the app. A file that lacks something fails some of it, and the app asks again.
  */
 export async function openAhead(workerUrl: string): Promise<void> {
-  // A native shell has a database of its own.
+  // A native shell tells the lists itself; of the file, which it writes, only conversations are read.
   if ('vantorelDesktop' in globalThis) return;
   const call = await startWorker(() => new Worker(workerUrl));
   if (!call) return;

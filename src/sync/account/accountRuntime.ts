@@ -7,6 +7,7 @@ export type AccountRuntime = typeof engineRuntime;
 
 /** A guest's browser keeps no account: there is no connection to tell of. */
 const nobody: Partial<AccountRuntime> = {
+  forgetAccount: async () => {},
   getConnectivitySnapshot: () => null,
   subscribeConnectivity: () => () => {},
 };
@@ -44,6 +45,7 @@ export const accountRuntime: AccountRuntime = {
   deleteProject: forward('deleteProject'),
   persistProject: forward('persistProject'),
   reloadLists: forward('reloadLists'),
+  forgetAccount: forward('forgetAccount'),
   reconnect: forward('reconnect'),
   observeMachine: forward('observeMachine'),
   unobserveMachine: forward('unobserveMachine'),

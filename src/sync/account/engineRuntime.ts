@@ -132,6 +132,9 @@ export const engineRuntime = {
     if (current?.isBehind) throw new Error('The service did not answer.');
   },
 
+  /** Whoever signs out empties what this process has. Another one that keeps the account does so itself. */
+  async forgetAccount(_accountId: string): Promise<void> {},
+
   async reconnect(reason = 'manual'): Promise<void> {
     relay().reconnectNow(reason);
   },

@@ -7,7 +7,7 @@ import { sendLabel } from './composerReasons';
 
 /** Stop while the agent works and there is nothing to send; send otherwise. */
 export function DesktopComposerPrimaryButton(
-  props: ComposerPrimaryButtonProps & { isUploading: boolean },
+  props: ComposerPrimaryButtonProps & { hasFailedUpload: boolean },
 ) {
   const { canSend, isSending, isStopping } = props;
   const { t } = useTranslation();

@@ -27,7 +27,12 @@ export function voiceDisabledReason(chat: VoiceObstacles): PlainMessageKey | und
 }
 
 /** What the send button says. */
-export function sendLabel(composer: { canSend: boolean; isUploading: boolean }): PlainMessageKey {
+export function sendLabel(composer: {
+  canSend: boolean;
+  hasFailedUpload: boolean;
+}): PlainMessageKey {
   if (composer.canSend) return 'send';
-  return composer.isUploading ? 'desktop_composer_wait_upload' : 'desktop_composer_enter_message';
+  return composer.hasFailedUpload
+    ? 'desktop_composer_upload_failed'
+    : 'desktop_composer_enter_message';
 }

@@ -1,10 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View, type ViewProps } from 'react-native';
 import { type ChatObstacle, obstacleText } from '@/chat/session/obstacle';
+import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import type { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
 import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';
 import { Icon } from '@/ui/Icon';
+import { reloadLists } from '@/ui/status/UnknownList';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
@@ -52,6 +54,14 @@ export function DesktopPersonalChatHeader({ title, hasTitle, obstacle, ...props 
           >
             {t(obstacle === 'machine_offline' ? 'machine_offline' : obstacleText(obstacle))}
           </Text>
+          {obstacle === 'disconnected' && (
+            <DesktopMachineAction
+              compact
+              label={t('retry')}
+              onPress={reloadLists}
+              testID="chat-reconnect"
+            />
+          )}
         </View>
       )}
     </View>

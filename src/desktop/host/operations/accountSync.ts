@@ -1,9 +1,7 @@
-import { signedInId } from '@/desktop/host/events';
 import type { Operations } from '@/desktop/host/operations/operation';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { engineRuntime } from '@/sync/account/engineRuntime';
-import { clearAccountLocalData } from '@/sync/lifecycle/localData';
 import { getRelayManager } from '@/sync/relay/relayRegistry';
 
 export const accountSyncCommands: Operations = {
@@ -12,6 +10,7 @@ export const accountSyncCommands: Operations = {
       throw new DesktopHostError('NETWORK_UNAVAILABLE', errorMessage(error), true);
     }),
   'account.reconnect': (reason?: string) => engineRuntime.reconnect(reason),
-  'account.clearLocalData': () => clearAccountLocalData(signedInId()),
+  // Whoever signs out has emptied the same stores and database.
+  'account.clearLocalData': () => {},
   'network.setOnline': (isOnline: boolean) => getRelayManager()?.setNetworkOnline(isOnline),
 };

@@ -1,15 +1,15 @@
-import type { DesktopProjectAlias } from '@/desktop/bridge/resultReaders';
 import type { Operations } from '@/desktop/host/operations/operation';
 import type { Project } from '@/model/project/project';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { createProjectAt } from '@/projects/createProjectAt';
+import type { ProjectAlias } from '@/projects/projectAliases';
 import { isHomeDirectoryAlias, resolveProjectDirectory } from '@/projects/projectDirectory';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 
 /** Null while the machine is away, or has no project under the path that "~" stands for. */
-async function resolveAlias(alias: Project): Promise<DesktopProjectAlias | null> {
+async function resolveAlias(alias: Project): Promise<ProjectAlias | null> {
   const { id: aliasId, machineId, workDir: aliasWorkDir } = alias;
   const workDir = await resolveProjectDirectory(machineId, aliasWorkDir, engineRuntime).catch(
     () => null,

@@ -43,7 +43,7 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
     source: control.connectorSource,
   });
   const [{ dialog, pending, failure }, detail] = useDesktopMachineDetail(machineId);
-  const goBack = () => router.replace('/(main)/profile');
+  const goBack = () => router.dismissTo('/(main)/machines');
   const error = failure && (failure.text || t(failure.key));
   const name = machine?.name || t('machine');
   const dialogProps = { machineName: name, pending, error, onClose: detail.close };

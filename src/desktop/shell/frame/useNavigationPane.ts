@@ -1,4 +1,4 @@
-import { usePathname } from 'expo-router';
+import { useGlobalSearchParams, usePathname } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { useWindowDimensions } from 'react-native';
 import { shouldUseCompactDesktopNavigation } from '@/desktop/window/sidebarWidth';
@@ -21,9 +21,10 @@ export function useNavigationPane(accountId: string, settingsOpen: boolean) {
     accountId,
     ({ navigation }) => navigation.sidebarVisible,
   );
-  const pathname = usePathname();
+  // Rooms differ in their query alone.
+  const place = usePathname() + JSON.stringify(useGlobalSearchParams());
   const [openedAt, setOpenedAt] = useState<string | null>(null);
-  const overlayOpen = isCompact && !settingsOpen && openedAt === pathname;
+  const overlayOpen = isCompact && !settingsOpen && openedAt === place;
   if (openedAt !== null && !overlayOpen) setOpenedAt(null);
 
   useFocusAfterToggle(sidebarVisible, !isCompact && !settingsOpen);
@@ -38,7 +39,7 @@ export function useNavigationPane(accountId: string, settingsOpen: boolean) {
   function toggle(): void {
     if (settingsOpen) return;
     if (isCompact) {
-      setOpenedAt(overlayOpen ? null : pathname);
+      setOpenedAt(overlayOpen ? null : place);
     } else {
       desktopShellWindowState.updateNavigation(accountId, (navigation) => ({
         ...navigation,

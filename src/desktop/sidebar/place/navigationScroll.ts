@@ -13,7 +13,8 @@ export function isDesktopNavigationResizeClamp(
 
 /**
  * Brings the saved offset back once the lists are loaded and measured, and again after each resize.
- * Until then nothing that the list does by itself counts as the person's scrolling. A call for
+ * Until then nothing that the list does by itself counts as the person's scrolling, unless they have
+ * taken it in hand: from then on the saved offset is the one where they are. A call for
  * another account than the current one is a late event, and ignored.
  */
 export class DesktopNavigationScrollRestoration {
@@ -22,6 +23,7 @@ export class DesktopNavigationScrollRestoration {
   private viewportHeight: number | null = null;
   private restored = false;
   private resizing = false;
+  private inHand = false;
 
   constructor(
     private accountId: string,
@@ -33,6 +35,7 @@ export class DesktopNavigationScrollRestoration {
       this.accountId = accountId;
       this.ready = ready;
       this.contentMeasured = this.viewportMeasured = this.restored = this.resizing = false;
+      this.inHand = false;
       this.viewportHeight = null;
     } else if (ready !== this.ready) {
       this.ready = ready;
@@ -66,11 +69,16 @@ export class DesktopNavigationScrollRestoration {
       this.viewportMeasured;
     if (!isDue) return null;
     this.restored = true;
+    this.inHand = false;
     return savedOffset;
   }
 
+  takeInHand(accountId: string): void {
+    if (accountId === this.accountId) this.inHand = true;
+  }
+
   acceptsScroll = (accountId: string): boolean =>
-    accountId === this.accountId && this.restored && !this.resizing;
+    accountId === this.accountId && (this.restored || this.inHand) && !this.resizing;
 
   beginViewportResize(accountId: string): void {
     if (accountId !== this.accountId) return;

@@ -9,6 +9,7 @@ import {
 } from './navigationScroll';
 
 const RESIZE_ENDS_AFTER_MS = 150;
+const TOUCHES = ['pointerdown', 'wheel', 'keydown'];
 
 /** Remembers how far the sidebar is scrolled, and brings it back there once all its lists are `ready`. */
 export function useNavigationScroll(accountId: string, ready: boolean) {
@@ -52,16 +53,18 @@ export function useNavigationScroll(accountId: string, ready: boolean) {
       rest = setTimeout(endResize, RESIZE_ENDS_AFTER_MS);
     };
     // Whoever takes the list in hand is not moved any more.
-    const letGo = () => {
+    const letGo = ({ target: touched }: Event) => {
       target.current = null;
+      const list: HTMLElement | undefined = listRef.current?.getScrollableNode();
+      if (!list?.contains(touched as Node)) return;
+      restoration.takeInHand(accountId);
+      desktopShellWindowState.recordNavigationScroll(accountId, list.scrollTop);
     };
     window.addEventListener('resize', resize);
-    window.addEventListener('pointerdown', letGo, true);
-    window.addEventListener('wheel', letGo, true);
+    for (const touch of TOUCHES) window.addEventListener(touch, letGo, true);
     return () => {
-      letGo();
-      window.removeEventListener('pointerdown', letGo, true);
-      window.removeEventListener('wheel', letGo, true);
+      target.current = null;
+      for (const touch of TOUCHES) window.removeEventListener(touch, letGo, true);
       clearTimeout(rest);
       window.removeEventListener('resize', resize);
       restoration.endViewportResize(accountId);
