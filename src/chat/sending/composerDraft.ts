@@ -80,12 +80,19 @@ export function createComposerDraft(
 
   const isOver = () => isChatSessionDeleted(sessionId) || !!stored().isOrphan;
 
-  /** By what the draft finds a session again when its own is gone. */
-  function whereabouts(): Pick<ChatDraft, 'place' | 'origin' | 'isOrphan'> {
-    if (isOver()) return { place: place(), isOrphan: true };
+  /**
+   * What the session can be made from again while it has no conversation. After a forced sign-out only
+   * the draft knows: the service's record does not tell that the session was made on this device.
+   */
+  function origin(): ChatDraft['origin'] {
     const record = session?.getState().session;
-    return { place: place(), origin: record ? draftOriginOf(record) : stored().origin };
+    if (record?.localReady) return undefined;
+    return (record && draftOriginOf(record)) ?? stored().origin;
   }
+
+  /** By what the draft finds a session again when its own is gone. */
+  const whereabouts = (): Pick<ChatDraft, 'place' | 'origin' | 'isOrphan'> =>
+    isOver() ? { place: place(), isOrphan: true } : { place: place(), origin: origin() };
 
   /** Its session is deleted and no other takes the words. They last as long as this composer. */
   const isAlone = () => isChatSessionDeleted(sessionId) && !place();
@@ -226,6 +233,7 @@ export function createComposerDraft(
     contents,
     settleStored,
     place,
+    origin,
     bringFiles: uploads.bringFiles,
 
     /** The id of the message that it will be. */

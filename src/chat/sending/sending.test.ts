@@ -703,9 +703,9 @@ describe('the first message of a new session', () => {
       expect(await phone.app.db.getSessionSyncTarget(id)).toBeUndefined();
 
       await phone.signIn();
-      await phone.idle();
-      expect(phone.listed.find((session) => session.id === id)).toMatchObject({ userId });
+      // A person who was in this chat may be led back here before the lists are read.
       const again = await open(id);
+      expect(phone.listed.find((session) => session.id === id)).toMatchObject({ userId });
       expect(again.text()).toBe('Dear');
       const sending = again.actions.handleComposerSend();
       again.draft.change('P.S.');
