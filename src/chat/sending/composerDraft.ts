@@ -71,23 +71,25 @@ export function createComposerDraft(
 
   const stored = () => getChatDraft(accountId, sessionId) ?? EMPTY;
 
-  /** Nobody asks for the place of a chat that is closed, but what was written there tells it. */
+  /** Each text tells where it was written, and is still here when the database is not. */
+  const written = () => [stored(), ...getChatOutboundMessages(accountId, sessionId)];
+
+  /** Nobody asks for the place of a chat that is closed. */
   function place() {
-    const written = [stored(), ...getChatOutboundMessages(accountId, sessionId)];
     const own = session?.place();
-    return own?.machineId ? own : (written.find((text) => text.place)?.place ?? own);
+    return own?.machineId ? own : (written().find((text) => text.place)?.place ?? own);
   }
 
   const isOver = () => isChatSessionDeleted(sessionId) || !!stored().isOrphan;
 
   /**
-   * What the session can be made from again while it has no conversation. After a forced sign-out only
-   * the draft knows: the service's record does not tell that the session was made on this device.
+   * What the session can be made from again while it has no conversation. The service's record, which is
+   * all that there is right after a forced sign-out, does not tell that this device has made the session.
    */
   function origin(): ChatDraft['origin'] {
     const record = session?.getState().session;
     if (record?.localReady) return undefined;
-    return (record && draftOriginOf(record)) ?? stored().origin;
+    return (record && draftOriginOf(record)) ?? written().find((text) => text.origin)?.origin;
   }
 
   /** By what the draft finds a session again when its own is gone. */

@@ -719,6 +719,25 @@ describe('the first message of a new session', () => {
     },
   );
 
+  it('is in the lists after a forced sign-out, though refused before they were read', async () => {
+    const { control, phone, chat, id, open } = await launch('shortcut');
+    control.setMachineOnline(machineId, false);
+    await phone.idle();
+    await chat.say('Go');
+    chat.close();
+    await phone.signOut();
+    control.setMachineOnline(machineId, true);
+    control.next(ENQUEUE, { type: 'refuse' }, 2);
+    const answerList = phone.hold('answer', 'GET /sessions');
+    await phone.signIn();
+    const again = await open(id);
+    await phone.pass(10_000);
+    expect([again.text(), phone.listed]).toEqual(['Go', []]);
+    answerList();
+    await phone.pass(10_000);
+    expect(phone.listed.map((session) => session.id)).toContain(id);
+  });
+
   it.each(['before the session is made', 'after it is made', 'after a refusal'])(
     'outlives a forced sign-out %s',
     async (when) => {
