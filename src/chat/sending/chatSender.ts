@@ -4,7 +4,6 @@ import { type ChatUploadTask, isStuck, isUnfinished } from '@/chat/uploads/uploa
 import { composeAttachmentMessageContent } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { useChatStore } from '@/model/stores/chatStore';
-import { draftOriginOf } from '@/sync/account/localSessionDraft';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { isOwed } from '@/sync/outbound/outgoingMessage';
 import { type ChatOutboxHooks, type ChatOutboxPorts, createChatOutbox } from './chatOutbox';
@@ -64,8 +63,6 @@ export function createChatSender(
 
     const id = besideDraft ? ports.newMessageId() : draft.becomes();
     const ts = Math.max(Date.now(), (outbound().at(-1)?.ts ?? 0) + 1);
-    const { session } = chat.getState();
-    const origin = session && draftOriginOf(session);
     const { currentRunId, isTyping, queue } = useChatStore.getState();
     const isAgentBusy = !!currentRunId || isTyping || !!queue?.busy;
     // A row at once; whatever has to wait for its turn is a card.
@@ -73,7 +70,7 @@ export function createChatSender(
     const message = { id, ts, content, attachments };
     if (isDirect) outbox.setDirect(message, true);
     typedAs.set(id, typed);
-    const written = { ...message, origin, place: draft.place() };
+    const written = { ...message, origin: draft.origin(), place: draft.place() };
     const submitted = { message: written, reachable: isDirect, awaitsFiles };
     if (awaitsFiles) void complete(id, typed);
     advance(message, { type: 'submitted', ...submitted });

@@ -71,21 +71,30 @@ export function createComposerDraft(
 
   const stored = () => getChatDraft(accountId, sessionId) ?? EMPTY;
 
-  /** Nobody asks for the place of a chat that is closed, but what was written there tells it. */
+  /** Each text tells where it was written, and is still here when the database is not. */
+  const written = () => [stored(), ...getChatOutboundMessages(accountId, sessionId)];
+
+  /** Nobody asks for the place of a chat that is closed. */
   function place() {
-    const written = [stored(), ...getChatOutboundMessages(accountId, sessionId)];
     const own = session?.place();
-    return own?.machineId ? own : (written.find((text) => text.place)?.place ?? own);
+    return own?.machineId ? own : (written().find((text) => text.place)?.place ?? own);
   }
 
   const isOver = () => isChatSessionDeleted(sessionId) || !!stored().isOrphan;
 
-  /** By what the draft finds a session again when its own is gone. */
-  function whereabouts(): Pick<ChatDraft, 'place' | 'origin' | 'isOrphan'> {
-    if (isOver()) return { place: place(), isOrphan: true };
+  /**
+   * What the session can be made from again while it has no conversation. The service's record, which is
+   * all that there is right after a forced sign-out, does not tell that this device has made the session.
+   */
+  function origin(): ChatDraft['origin'] {
     const record = session?.getState().session;
-    return { place: place(), origin: record ? draftOriginOf(record) : stored().origin };
+    if (record?.localReady) return undefined;
+    return (record && draftOriginOf(record)) ?? written().find((text) => text.origin)?.origin;
   }
+
+  /** By what the draft finds a session again when its own is gone. */
+  const whereabouts = (): Pick<ChatDraft, 'place' | 'origin' | 'isOrphan'> =>
+    isOver() ? { place: place(), isOrphan: true } : { place: place(), origin: origin() };
 
   /** Its session is deleted and no other takes the words. They last as long as this composer. */
   const isAlone = () => isChatSessionDeleted(sessionId) && !place();
@@ -226,6 +235,7 @@ export function createComposerDraft(
     contents,
     settleStored,
     place,
+    origin,
     bringFiles: uploads.bringFiles,
 
     /** The id of the message that it will be. */

@@ -703,9 +703,9 @@ describe('the first message of a new session', () => {
       expect(await phone.app.db.getSessionSyncTarget(id)).toBeUndefined();
 
       await phone.signIn();
-      await phone.idle();
-      expect(phone.listed.find((session) => session.id === id)).toMatchObject({ userId });
+      // A person who was in this chat may be led back here before the lists are read.
       const again = await open(id);
+      expect(phone.listed.find((session) => session.id === id)).toMatchObject({ userId });
       expect(again.text()).toBe('Dear');
       const sending = again.actions.handleComposerSend();
       again.draft.change('P.S.');
@@ -718,6 +718,25 @@ describe('the first message of a new session', () => {
       await until(() => !origin());
     },
   );
+
+  it('is in the lists after a forced sign-out, though refused before they were read', async () => {
+    const { control, phone, chat, id, open } = await launch('shortcut');
+    control.setMachineOnline(machineId, false);
+    await phone.idle();
+    await chat.say('Go');
+    chat.close();
+    await phone.signOut();
+    control.setMachineOnline(machineId, true);
+    control.next(ENQUEUE, { type: 'refuse' }, 2);
+    const answerList = phone.hold('answer', 'GET /sessions');
+    await phone.signIn();
+    const again = await open(id);
+    await phone.pass(10_000);
+    expect([again.text(), phone.listed]).toEqual(['Go', []]);
+    answerList();
+    await phone.pass(10_000);
+    expect(phone.listed.map((session) => session.id)).toContain(id);
+  });
 
   it.each(['before the session is made', 'after it is made', 'after a refusal'])(
     'outlives a forced sign-out %s',

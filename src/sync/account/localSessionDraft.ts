@@ -54,9 +54,9 @@ export function buildLocalSessionDraft(
   };
 }
 
-/** What the draft can be made from again; nothing once its machine has a conversation for it. */
+/** What a session that was made on this device can be made from again. */
 export const draftOriginOf = (session: Session): SessionLaunchPayload | undefined =>
-  session.localCreationState && !session.localReady ? readSessionLaunch(session) : undefined;
+  session.localCreationState && readSessionLaunch(session);
 
 /** A draft can be pinned and marked unread; it has nothing to read yet. */
 export function withDraftUserState(

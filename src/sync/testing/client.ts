@@ -6,12 +6,16 @@ import { engineRuntime } from '@/sync/account/engineRuntime';
 serveAccountBy(engineRuntime);
 
 export { accountAgentPorts } from '@/agents/agentPorts';
+export { createAgentCreation } from '@/agents/editor/agentCreation';
+export { createAgentEditorModel } from '@/agents/editor/agentEditor';
+export { keepWords } from '@/agents/form/keptWords';
 export { createAgentList } from '@/agents/list/agentList';
 export { openChat, sendWaitingMessages } from '@/chat/testing/openChat';
 export { subscribeHostEvents } from '@/desktop/host/events';
 export { sessionFilesFacet } from '@/desktop/host/files/sessionFilesFacet';
 export * as desktopHost from '@/desktop/host/operations';
 export { openDesktopRoom } from '@/desktop/host/testing/openDesktopRoom';
+export { createFilePanel } from '@/files/panel/filePanelModel';
 export { subscribeNativeBadgeRequests } from '@/model/account/badgeRequests';
 export { listAnswers } from '@/model/account/listAnswers';
 export { subscribeAgentRefresh } from '@/model/agent/agentEvents';
@@ -37,13 +41,16 @@ export { createRoomWorkspaceData } from '@/rooms/workspace/roomWorkspaceData';
 export { loadServerConfig } from '@/service/http/serverAddress';
 export { useAuthStore } from '@/service/sign-in/authStore';
 export { hydrateInstallationId } from '@/service/sign-in/installation';
+export { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 export { signOut } from '@/settings/account/signOut';
 export { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 export { getDb } from '@/storage/database/database';
 export { db } from '@/storage/database/db';
 export { savingTrouble } from '@/storage/database/unsaved';
+export { agentDraftOf } from '@/storage/documents/agentDrafts';
 export * from '@/storage/documents/chatDrafts';
 export * from '@/storage/documents/chatOutbound';
+export { fileDraftsOf } from '@/storage/documents/fileDrafts';
 export * from '@/storage/documents/roomDrafts';
 export {
   getRoomListSnapshot,
