@@ -101,7 +101,8 @@ export function createGuestAccess(ports: Ports) {
         const askedAt = performance.now();
         const access = await ports.client.bootstrap();
         if (isWanted() && !isHeldGuest(access)) ports.onOtherGuest();
-        if (performance.now() - askedAt > NAMED_FOR_MS) throw new Error('The answer came too late.');
+        if (performance.now() - askedAt > NAMED_FOR_MS)
+          throw new Error('The answer came too late.');
       }
       if (!isWanted()) throw new Error('The access to the room has ended.');
     },
