@@ -469,6 +469,14 @@ describe('an answer that is lost', () => {
     expect([texts(), composer.text()]).toEqual([['hello!'], '']);
   });
 
+  test('who is content with the former wording empties the field, and is told no more', async () => {
+    const composer = await lose(new Error('offline'));
+    hasSent.mockResolvedValue(true);
+    await composer.enter('hello!');
+    composer.change('');
+    expect(composer.getState()).toMatchObject({ notice: null, returned: [] });
+  });
+
   test('what never arrived is replaced by what was made of it', async () => {
     const composer = await lose(false);
     send.mockReset().mockImplementation(take);

@@ -129,8 +129,9 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     write(contents: Partial<RoomComposerContents>): void {
       setState(contents);
       // Whoever has emptied the field begins anew.
-      const { text, attachments, returned } = getState();
-      if (returned.length > 0 && !text && attachments.length === 0) setState({ returned: [] });
+      const { text, attachments, returned, notice } = getState();
+      if (returned.length === 0 || text || attachments.length > 0) return;
+      setState({ returned: [], notice: notice === 'sentBefore' ? null : notice });
     },
     /** What the person means by a text that the field reports. */
     asTyped(reported: string): string {
