@@ -52,7 +52,7 @@ export async function deliverRoomMessage(
       if (await carrier().hasSent(trace)) return 'sentBefore';
       trace = undefined;
     }
-    trace ??= { text, attachmentIds, after: carrier().newest() };
+    trace ??= { text, attachmentIds, after: carrier().newest(), at: Date.now() };
     await note(trace);
     if (!isWanted()) return 'failed';
     const taken = await carrier().send(message);

@@ -1,6 +1,7 @@
 import { createRoomClientMessageId } from '@/model/room/roomSequence';
 import { uploadRoomAttachment } from '@/rooms/attachments/uploadRoomAttachment';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import type { RoomPendingAttachment } from './roomComposerContents';
 import { roomDraftStore } from './roomDraftStore';
 import { createRoomWriting, type RoomWriting } from './roomWriting';
 
@@ -10,6 +11,8 @@ interface Held {
 }
 
 const writings = new Map<string, Held>();
+/** The files that were going up when the sign-in ended. */
+const cutOff = new Map<string, readonly RoomPendingAttachment[]>();
 
 function close(key: string): void {
   writings.get(key)?.writing.close();
@@ -20,12 +23,21 @@ export const closeRoomWritings = (): void => [...writings.keys()].forEach(close)
 
 // Nothing that one account has written may leave in the name of another.
 useAuthStore.subscribe(({ user }, before) => {
-  if (user?.id !== before.user?.id) closeRoomWritings();
+  if (user?.id === before.user?.id) return;
+  for (const [key, { writing }] of writings) cutOff.set(key, writing.unfinishedFiles());
+  closeRoomWritings();
 });
+
+function open(create: () => RoomWriting, key: string): RoomWriting {
+  const writing = create();
+  writing.takeCutOff(cutOff.get(key) ?? []);
+  cutOff.delete(key);
+  return writing;
+}
 
 /** One for all composers of a room, and for as long as something of it is on its way. */
 export function holdRoomWriting(key: string, create: () => RoomWriting) {
-  const held = writings.get(key) ?? { writing: create(), holders: 0 };
+  const held = writings.get(key) ?? { writing: open(create, key), holders: 0 };
   writings.set(key, held);
   held.holders += 1;
   return {

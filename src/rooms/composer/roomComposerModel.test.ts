@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import type { AuthUser } from '@/model/account/authUser';
 import type { RoomMember, RoomMessage, RoomMessageDraft } from '@/model/room/room';
 import { createRoomClientMessageId } from '@/model/room/roomSequence';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import { ApiError } from '@/service/http/apiError';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import {
   clearAllRoomDrafts,
   getRoomDraft,
@@ -486,6 +488,14 @@ describe('an answer that is lost', () => {
     expect([texts(), composer.text()]).toEqual([['hello!'], '']);
   });
 
+  test('who is content with the former wording empties the field, and is told no more', async () => {
+    const composer = await lose(new Error('offline'));
+    hasSent.mockResolvedValue(true);
+    await composer.enter('hello!');
+    composer.change('');
+    expect(composer.getState()).toMatchObject({ notice: null, returned: [] });
+  });
+
   test('what never arrived is replaced by what was made of it', async () => {
     const composer = await lose(false);
     send.mockReset().mockImplementation(take);
@@ -564,6 +574,24 @@ describe('files', () => {
     expect(upload.mock.calls.map(([{ name }]) => name)).toEqual(['a', 'c']);
     expect(composer.strip()).toEqual(['c ready']);
   });
+
+  test.each(['entered', 'in the field'])(
+    'one that goes up when the sign-in ends has failed once its person is back: %s',
+    async (where) => {
+      const before = open();
+      hold(upload);
+      await before.pick('a');
+      if (where === 'entered') await before.say('Look');
+      else before.change('Look');
+      useAuthStore.setState({ user: { id: where } as AuthUser });
+      before.stop();
+      const composer = open();
+      expect([composer.text(), composer.strip()]).toEqual(['Look', ['a failed']]);
+      composer.retryAttachment(composer.getState().attachments[0]?.id ?? '');
+      await composer.submit();
+      expect(sent().flatMap(({ attachmentIds }) => attachmentIds)).toEqual(['up-a']);
+    },
+  );
 });
 
 describe('the draft', () => {

@@ -10,7 +10,7 @@ import { deepEqual } from '@/model/value/deepEqual';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import type { RoomDraft } from '@/storage/documents/roomDrafts';
 import type { RoomMessageEnd } from './deliverRoomMessage';
-import { messagesIn, withinLimits } from './enteredMessages';
+import { joined, messagesIn, withinLimits } from './enteredMessages';
 import {
   type EnteredRoomMessage,
   ROOM_MESSAGE_MAX_ATTACHMENTS,
@@ -129,8 +129,9 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     write(contents: Partial<RoomComposerContents>): void {
       setState(contents);
       // Whoever has emptied the field begins anew.
-      const { text, attachments, returned } = getState();
-      if (returned.length > 0 && !text && attachments.length === 0) setState({ returned: [] });
+      const { text, attachments, returned, notice } = getState();
+      if (returned.length === 0 || text || attachments.length > 0) return;
+      setState({ returned: [], notice: notice === 'sentBefore' ? null : notice });
     },
     /** What the person means by a text that the field reports. */
     asTyped(reported: string): string {
@@ -188,6 +189,18 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     removeFile(id: string): void {
       uploads.callOff(id);
       setState({ attachments: getState().attachments.filter((card) => card.id !== id) });
+    },
+
+    unfinishedFiles: () =>
+      joined([...getState().entered, getState()]).attachments.filter(
+        ({ status }) => status !== 'ready',
+      ),
+    /** The person is back. Their words must not leave without the files as if there had been none. */
+    takeCutOff(files: readonly RoomPendingAttachment[]): void {
+      // After a sign-out that was asked for, no words are left.
+      if (!known || files.length === 0) return;
+      const failed = files.map((card) => ({ ...card, status: 'failed' as const }));
+      setState({ attachments: [...getState().attachments, ...failed] });
     },
 
     show: delivery.show,

@@ -1,5 +1,6 @@
 import type { RoomMessage } from '@/model/room/room';
 import { isAfterRoomSequence } from '@/model/room/roomSequence';
+import { toMs } from '@/model/text/time';
 import { isOwnRoomAuthor } from '@/rooms/roomMemberRules';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import type { ListNewer } from './roomTail';
@@ -13,7 +14,13 @@ export const isWording = (
   attachments.length === sent.attachmentIds.length &&
   attachments.every(({ attachmentId }) => sent.attachmentIds.includes(attachmentId));
 
-/** The person's own message that a lost answer was about, if it is among these. */
+/** By so much the clocks of this device and of the service may differ. */
+const CLOCKS_DIFFER_MS = 60_000;
+
+/**
+ * The person's own message that a lost answer was about, if it is among these. What another device
+ * had sent in the same words before this one heard of it is older.
+ */
 export const findSent = (
   messages: readonly RoomMessage[],
   trace: RoomMessageTrace,
@@ -22,6 +29,7 @@ export const findSent = (
   messages.find(
     (message) =>
       isAfterRoomSequence(message.sequence, trace.after) &&
+      toMs(message.createdAt) > trace.at - CLOCKS_DIFFER_MS &&
       message.author.principalType === 'human' &&
       isOwnRoomAuthor(message.author, accountId) &&
       isWording(message, trace),

@@ -23,8 +23,10 @@ interface Contents {
 export interface RoomMessageTrace {
   text: string;
   attachmentIds: string[];
-  /** The newest message of the room at that time. */
+  /** The newest message of the room that was known at that time. */
   after: RoomSequence;
+  /** That time, by the clock of this device. */
+  at: number;
 }
 
 /** A message that was entered and has not arrived as far as anybody knows. */
@@ -63,6 +65,7 @@ function parseTrace(value: unknown): RoomMessageTrace | null {
     text: textOf(value.text),
     attachmentIds: textsOf(value.attachmentIds),
     after: textOf(value.after),
+    at: Number(value.at) || 0,
   };
 }
 

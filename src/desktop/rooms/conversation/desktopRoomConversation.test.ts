@@ -279,6 +279,7 @@ test('a refused message leaves the room to the next read; a read that fails is r
 
 test('an older page that was refused waits for the person, one without an answer for the network', async () => {
   const { room, calls, settle, returnOnline } = await open(1000);
+  const offline = new Error('offline');
   const fail = async (error: Error) => {
     calls.listMessages.mockRejectedValueOnce(error);
     await room.loadOlderMessages();
@@ -287,9 +288,17 @@ test('an older page that was refused waits for the person, one without an answer
     await settle();
   };
   await fail(refusal('HTTP_502'));
+  await vi.advanceTimersByTimeAsync(60_000);
   expect(room.getState()).toMatchObject({ olderLoadFailed: true, messages: { length: 300 } });
-  await fail(new Error('offline'));
+  await fail(offline);
   expect(room.getState()).toMatchObject({ olderLoadFailed: false, messages: { length: 600 } });
+
+  // A network that has just returned may not reach anybody yet.
+  calls.listMessages.mockRejectedValueOnce(offline).mockRejectedValueOnce(offline);
+  await room.loadOlderMessages();
+  returnOnline();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(room.getState()).toMatchObject({ olderLoadFailed: false, messages: { length: 900 } });
 });
 
 test('after a sign-out nothing moves, yet a message that was taken is told to its sender', async () => {

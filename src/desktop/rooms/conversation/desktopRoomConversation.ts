@@ -66,13 +66,13 @@ export function createDesktopRoomConversation(
   /** The host's copy has changed since the refresh under way began. */
   let isRevised = false;
   let owesMembers = true;
-  /** The last older page has failed without an answer. */
-  let isOlderOwed = false;
   let membershipId: string | null | undefined;
   let stop = () => {};
   let ask: (work: 'refresh' | 'older') => Promise<void> = async () => {};
 
   const refreshRetry = new RetryTimer(() => void ask('refresh'));
+  /** Waits while the last older page has failed without an answer. */
+  const olderRetry = new RetryTimer(() => void loadOlderMessages());
   const readReport = createRoomReadReport({
     send: (sequence) => client.updateReadState(roomId, sequence),
   });
@@ -154,7 +154,6 @@ export function createDesktopRoomConversation(
   async function loadOlderMessages(): Promise<void> {
     const { loadingOlder, hasOlder } = shown.getState();
     if (!isOpen() || loadingOlder || !hasOlder) return;
-    isOlderOwed = false;
     shown.setState({ loadingOlder: true, olderLoadFailed: false });
     await ask('older');
   }
@@ -184,12 +183,16 @@ export function createDesktopRoomConversation(
             await refresh().catch((error) => isWanted() && takeFailure(error));
           }
           if (!asked.includes('older') || !isWanted()) return;
-          await roomMessages.readOlder(isWanted).catch((error) => {
-            if (!isWanted()) return;
-            if (desktopRoomLoss(error)) return takeFailure(error);
-            isOlderOwed = !hasAnswered(error);
-            shown.setState({ olderLoadFailed: true });
-          });
+          await roomMessages.readOlder(isWanted).then(
+            () => olderRetry.reset(),
+            (error) => {
+              if (!isWanted()) return;
+              if (desktopRoomLoss(error)) return takeFailure(error);
+              if (hasAnswered(error)) olderRetry.reset();
+              else olderRetry.schedule();
+              shown.setState({ olderLoadFailed: true });
+            },
+          );
           if (isWanted()) shown.setState({ loadingOlder: false });
         },
         onFailure: () => {},
@@ -199,10 +202,11 @@ export function createDesktopRoomConversation(
         runs.cancel,
         loop.stop,
         () => refreshRetry.reset(),
+        () => olderRetry.reset(),
         readReport.stop,
         ports.onNetworkReturn(() => {
           readReport.hurry();
-          if (isOlderOwed) void loadOlderMessages();
+          if (olderRetry.isWaiting) void loadOlderMessages();
         }),
         ports.subscribeRevision(({ onlyMessages }) => {
           isRevised = true;

@@ -11,6 +11,9 @@ import type { GuestRoomAccess, GuestRoomClient } from '@/web/room/guestRoomClien
 /** Nobody is asked again sooner after a failure. */
 export const REOPEN_MS = 1500;
 
+/** Browsers halt hidden pages. An answer that has waited for its page to go on may be hours old. */
+const NAMED_FOR_MS = 5000;
+
 interface Ports {
   client: Pick<GuestRoomClient, 'bootstrap'>;
   getHeld(): GuestRoomAccess | null;
@@ -95,8 +98,11 @@ export function createGuestAccess(ports: Ports) {
     async checkGuest(): Promise<void> {
       const isWanted = ports.whileOpen();
       if (!isNamed || ports.isHidden()) {
+        const askedAt = performance.now();
         const access = await ports.client.bootstrap();
         if (isWanted() && !isHeldGuest(access)) ports.onOtherGuest();
+        if (performance.now() - askedAt > NAMED_FOR_MS)
+          throw new Error('The answer came too late.');
       }
       if (!isWanted()) throw new Error('The access to the room has ended.');
     },

@@ -277,6 +277,19 @@ test('an answer from before the page was hidden does not name the guest of now',
   expect(send).not.toHaveBeenCalled();
 });
 
+test('an answer that waited for a halted page does not name the guest of now', async () => {
+  const { sendMessage } = await open();
+  await setHidden(true);
+  const before = answer();
+  bootstrap.mockImplementationOnce(async () => {
+    await vi.advanceTimersByTimeAsync(HOUR);
+    room.guest = 'you';
+    return before;
+  });
+  await expect(sendMessage({} as never)).rejects.toThrow();
+  expect(send).not.toHaveBeenCalled();
+});
+
 test('a single refusal takes neither the room nor what the guest is writing', async () => {
   const room = await open();
   bootstrap.mockRejectedValueOnce(refuse(403));
