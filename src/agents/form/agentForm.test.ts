@@ -102,6 +102,15 @@ test('a new agent gets an emptied folder filled in again once its field is left'
   expect(place(form)).toEqual(['X', '/app', 'codex', 'big']);
 });
 
+test('no folder is suggested to somebody who is about to type one', () => {
+  const form = openForm(null, { machines: [], projects: [] });
+  form.enterWorkDir();
+  form.surround({ machines: [X, Y], projects: [onX] });
+  expect(place(form)).toEqual(['X', '', 'codex', 'big']);
+  form.leaveWorkDir();
+  expect(form.values().workDir).toBe('/app');
+});
+
 test('on the desktop a machine brings along only a runtime that leaves no choice', () => {
   const manager = anAgent('a', { sessionMode: 'manager' });
   const form = openForm(manager, {}, DESKTOP_FORM);

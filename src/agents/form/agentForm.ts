@@ -37,10 +37,15 @@ export function createAgentForm(rules: FormRules) {
   const { getState, setState } = store;
   let isInWorkDir = false;
 
-  function complete(values: AgentFormValues, around: FormSurroundings): AgentFormValues {
+  /** `workDir` is what its field shows. */
+  function complete(
+    values: AgentFormValues,
+    around: FormSurroundings,
+    { workDir } = values,
+  ): AgentFormValues {
     const completed = withAutomaticChoices(values, around, rules);
-    // Whoever empties the directory to type another one would type on behind the suggestion.
-    return isInWorkDir ? { ...completed, workDir: values.workDir } : completed;
+    // Whoever is about to type into the empty field would type on behind the suggestion.
+    return isInWorkDir && !workDir.trim() ? { ...completed, workDir } : completed;
   }
 
   return {
@@ -58,7 +63,7 @@ export function createAgentForm(rules: FormRules) {
       const proposed = isSettled ? unedited : newAgentValues(around, rules);
       setState({
         around,
-        values: complete(withEdits(proposed, { values, unedited }), around),
+        values: complete(withEdits(proposed, { values, unedited }), around, values),
         unedited: withAutomaticChoices(proposed, around, rules),
       });
     },

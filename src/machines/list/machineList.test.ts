@@ -59,6 +59,14 @@ test.each([
   },
 );
 
+test('no machine has left for a phone that holds none while the service refuses the list', async () => {
+  const list = listWith();
+  list.request.mockRejectedValue({ status: 403 });
+  await list.refresh();
+  useMachinesStore.getState().setMachines([]);
+  expect(hasMachineLeft({ userId: 'me', machineId: 'a' }, 'me')).toBe(false);
+});
+
 test.each(['a newer refresh', 'leaving'])('a refusal after %s changes nothing', async (what) => {
   const list = listWith();
   const leave = list.focus();

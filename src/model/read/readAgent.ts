@@ -18,7 +18,10 @@ const readSessionLink = read.record<AgentSessionLink>({
   }),
 });
 
-/** With the settings that only the service and the machine know: a save sends all of them. */
+/**
+ * With the settings that only the service and the machine know: a save sends all of them. The others
+ * lead, always in one order, since two configurations are compared as texts.
+ */
 function readWholeManagerConfig(value: unknown) {
   const known = readManagerConfig(value);
   return known && { ...known, ...(value as object), ...known };

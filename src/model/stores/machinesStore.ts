@@ -76,8 +76,10 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
   setMachines: (list) =>
     set((state) => {
       const machines = list.map(sanitizeMachine);
-      const isShown = !state.loading && !state.isForbidden && deepEqual(machines, state.machines);
-      return isShown ? state : { machines, loading: false, isForbidden: false };
+      // A device that has stored none shows that as its list, too.
+      const isForbidden = state.isForbidden && machines.length === 0;
+      const isShown = !state.loading && deepEqual(machines, state.machines);
+      return isShown ? state : { machines, loading: false, isForbidden };
     }),
 
   forbidMachines: () => set({ machines: [], loading: false, isForbidden: true }),

@@ -139,7 +139,7 @@ interface BodyProps {
 function PageBody({ page, room, members, insiders, userId, settings, ...props }: BodyProps) {
   const { t } = useTranslation();
   const router = useRouter();
-  const { canManage, ownMembership } = resolveRoomPermissions(room, insiders, userId);
+  const { canManage, canViewInvite } = resolveRoomPermissions(room, insiders, userId);
   const roomId = room.id;
 
   switch (page) {
@@ -172,7 +172,7 @@ function PageBody({ page, room, members, insiders, userId, settings, ...props }:
         />
       );
     case 'invite':
-      return ownMembership ? (
+      return canViewInvite ? (
         <RoomInvitePanel
           room={room}
           canManageInvite={canManage}

@@ -69,7 +69,10 @@ export function RoomWorkspaceScreen(props: Props) {
     <RoomWorkspaceHeader
       state={state}
       onBack={goBack}
-      onSelect={workspace.select}
+      onSelect={(sessionId) => {
+        setAsked(null);
+        workspace.select(sessionId);
+      }}
       onOpenDetails={openDetails}
     />
   );

@@ -86,7 +86,8 @@ test('a question about a member who has left meanwhile is over', async () => {
 });
 
 test('a question to somebody who has lost the room stays open, unless all is done', async () => {
-  const { room, control, ben } = await open();
+  const { room, control, ben, apply } = await open();
+  const request = apply('1');
   const [owner] = control.roomMembers('r');
   if (owner) owner.role = 'member';
   await room.reload();
@@ -94,6 +95,7 @@ test('a question to somebody who has lost the room stays open, unless all is don
   for (const action of [
     { kind: 'remove', member: ben },
     { kind: 'dissolve', roomName: 'Atlas' },
+    { kind: 'review', request, decision: 'approve' },
   ] as const) {
     expect(await settle(room, action)).toBe('open');
     expect(room.getState().failure).toBe('failure_forbidden');

@@ -91,8 +91,10 @@ export function createRoomManagement(options: ManagedRoomOptions) {
       request: RoomJoinApplication,
       decision: 'approve' | 'reject',
     ): Promise<boolean> =>
+      // Whoever has lost the right no longer sees any request, and is told of the right alone.
+      mayManage() &&
       getState().requests.some(({ id }) => id === request.id) &&
-      manage('review', () => reviewJoinRequest(client, roomId, request, decision)),
+      change('review', () => reviewJoinRequest(client, roomId, request, decision)),
 
     leave: async (): Promise<boolean> =>
       may().canLeave && change('leave', () => leaveRoom(client, roomId), { leaves: true }),
