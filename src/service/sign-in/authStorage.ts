@@ -17,8 +17,9 @@ type StoredTokens = Omit<AuthRecord, 'user'> & { userId: string | null };
  * keychain value, in the plain store. The tokens name their user: halves of two different sign-ins,
  * left by an interrupted write, count as no record.
  *
- * Earlier versions of the app kept the whole record in the plain store, under the same key. There it is
- * still read, until the first write has put a record into the keychain.
+ * Earlier versions of the app kept the whole record in the plain store, under the same key. Its tokens
+ * count until the first write has put newer ones into the keychain, and its user until a full disk has
+ * taken the new user record.
  */
 export function createKeychainAuthStorage(
   keychain: KeyValueStore,
@@ -40,14 +41,15 @@ export function createKeychainAuthStorage(
   return {
     async getItem(key) {
       const tokensText = await keychain.getItem(key);
+      const earlierText = await documents.getItem(key);
+      if (!tokensText) return earlierText;
+      const { userId, ...tokens }: StoredTokens = JSON.parse(tokensText);
       const userText = await documents.getItem(userKey(key));
-      if (tokensText && userText) {
-        const { userId, ...tokens }: StoredTokens = JSON.parse(tokensText);
-        const user: AuthUser | null = JSON.parse(userText);
-        const isOneSignIn = userId === (user?.id ?? null);
-        if (isOneSignIn) return JSON.stringify({ ...tokens, user } satisfies AuthRecord);
-      }
-      return documents.getItem(key);
+      const user: AuthUser | null = userText
+        ? JSON.parse(userText)
+        : (JSON.parse(earlierText || 'null')?.user ?? null);
+      const isOneSignIn = userId === (user?.id ?? null);
+      return isOneSignIn ? JSON.stringify({ ...tokens, user } satisfies AuthRecord) : null;
     },
     async setItem(key, text) {
       const { token, refreshToken, user }: AuthRecord = JSON.parse(text);

@@ -215,12 +215,13 @@ describe('a sign-in that an earlier version left in the plain store', () => {
     await login('a2', 'r2', ada);
     expect(await restarted(split)).toMatchObject({ token: 'a1', user: ada });
 
+    // The service takes a refresh token once, so an older one would sign the person out.
     documents.failures.setItem = 3;
     await login('a2', 'r2', ada);
-    expect(await restarted(split)).toMatchObject({ token: 'a1', user: ada });
+    expect(await restarted(split)).toMatchObject({ refreshToken: 'r2', user: ada });
 
-    await login('a2', 'r2', ada);
-    expect(await restarted(split)).toMatchObject({ token: 'a2', user: ada });
+    await login('a3', 'r3', ada);
+    expect(await restarted(split)).toMatchObject({ token: 'a3', user: ada });
     expect([...documents.held.values()].join()).not.toMatch(/a1|r1/);
   });
 
@@ -255,5 +256,12 @@ describe('a sign-in that an earlier version left in the plain store', () => {
     const { documents, logout } = await updated();
     await logout();
     expect(documents.held.size).toBe(0);
+  });
+
+  test('signs nobody in after a sign-out that a full disk has not taken', async () => {
+    const { documents, split, logout } = await updated();
+    Object.assign(documents.failures, { setItem: Infinity, removeItem: Infinity });
+    await logout();
+    expect((await restarted(split)).isAuthenticated).toBe(false);
   });
 });
