@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { voiceDisabledReason } from './composerReasons';
+import { isForReconnecting, voiceDisabledReason } from './composerReasons';
 import { pastedFiles } from './pastedFiles';
 
 const connected = {
@@ -18,6 +18,19 @@ test.each([
   [{ isEditingQueued: true, machineOffline: true }, 'msg_editing_queued'],
 ] as const)('with %j the microphone says %s', (obstacles, reason) => {
   expect(voiceDisabledReason({ ...connected, ...obstacles })).toBe(reason);
+});
+
+test.each([
+  ['disconnected', {}, true],
+  ['reconnecting', {}, true],
+  ['disconnected', { canSend: true }, false],
+  ['disconnected', { isUploading: true }, false],
+  ['network_offline', {}, false],
+  ['hidden', {}, false],
+] as const)('while the relay is %s, with %j, the send button reconnects: %s', (...row) => {
+  const [feedback, composer, expected] = row;
+  const empty = { canSend: false, isUploading: false };
+  expect(isForReconnecting({ ...empty, ...composer }, feedback)).toBe(expected);
 });
 
 test('a paste brings pictures and other files, but not the picture of a copied table', async () => {

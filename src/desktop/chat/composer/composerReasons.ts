@@ -26,8 +26,20 @@ export function voiceDisabledReason(chat: VoiceObstacles): PlainMessageKey | und
   }
 }
 
+interface SendObstacles {
+  canSend: boolean;
+  isUploading: boolean;
+}
+
+/** With nothing to send, the send button serves to try the connection again. */
+export const isForReconnecting = (
+  { canSend, isUploading }: SendObstacles,
+  feedback: RelayConnectivityFeedback,
+): boolean =>
+  !canSend && !isUploading && (feedback === 'reconnecting' || feedback === 'disconnected');
+
 /** What the send button says. */
-export function sendLabel(composer: { canSend: boolean; isUploading: boolean }): PlainMessageKey {
+export function sendLabel(composer: SendObstacles): PlainMessageKey {
   if (composer.canSend) return 'send';
   return composer.isUploading ? 'desktop_composer_wait_upload' : 'desktop_composer_enter_message';
 }
