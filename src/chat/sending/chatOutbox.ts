@@ -122,6 +122,7 @@ export function createChatOutbox(
   /** The messages behind it were written to follow it, and return too. */
   const giveBackFrom = ({ id }: Addressed) => giveBack(unsentFrom(outbound(), id));
 
+  /** To be asked once for each failure of a message that has left: the unanswered questions count. */
   function isRefusal({ id }: Addressed, error: unknown): boolean {
     if (error instanceof ChatSendRejectedError) return true;
     const isQuestion = error instanceof MessageStatusRefusedError;
