@@ -13,7 +13,8 @@ interface Props {
 export function PreviewNote({ text, failed, onPress }: Props) {
   const note = text ? (
     <Text
-      role={failed ? 'alert' : undefined}
+      // An alert gives a button around it no name.
+      role={failed && !onPress ? 'alert' : undefined}
       step="secondary"
       tone={failed ? 'error' : 'tertiary'}
       centred
