@@ -96,7 +96,7 @@ test('with the machine offline the drawer stays shut, and says why', async () =>
 
 test('a file is saved byte for byte, and markdown as a PDF once that is set up', async () => {
   const bytes = randomBytes(2.5 * 1024 * 1024);
-  const files = { '数据 #1.bin': bytes, 'plan.md': '# Plan' };
+  const files = { '数据 #1.bin': bytes, 'plan.md': '# Plan', 'cut.png': 'PNG' };
   const { page } = await openChatWithFiles(openApp, { files, reply: 'Done.' });
   await pressFileBrowser(page);
   const saved = await downloadAfter(page, () => at(page, 'file-entry-1-bin').click());
@@ -109,6 +109,9 @@ test('a file is saved byte for byte, and markdown as a PDF once that is set up',
   const pdf = await downloadAfter(page, () => button(page, 'Auto repair').click());
   expect([pdf.name, pdf.bytes.toString('latin1', 0, 5)]).toEqual(['plan.pdf', '%PDF-']);
   await at(page, 'file-entry-plan-pdf').waitFor();
+
+  await at(page, 'file-entry-cut-png').click();
+  await button(page, 'Could not load image. Tap to retry.').click();
 });
 
 test('a reply leads to lines of code and to its pictures, and is there on coming back', async () => {

@@ -36,7 +36,7 @@ test('the files beside a chat are read, quoted, worked on by the agent, and save
 
   await at(page, 'desktop-file-back').click();
   await at(page, `desktop-file-${workDir}/big.log`).press('Enter');
-  await page.getByText('File too large to preview (585.9 KB)').waitFor();
+  await page.getByText('File too large to preview (585.9 KB; max 512.0 KB)').waitFor();
   expect(await at(page, 'desktop-file-retry').count()).toBe(0);
   const saving = page.waitForEvent('download');
   await at(page, 'desktop-file-download').click();

@@ -40,7 +40,8 @@ describe('in English', () => {
     ],
     [new MachineRefusal("ENOTDIR: not a directory, scandir '/a'", {}), 'The path is not a folder.'],
     [new DesktopHostError('FAILED', 'desktop_file_too_large'), 'File too large (100.0 MB at most)'],
-    [new PreviewTooLargeError(30_000_000), 'File too large to preview (28.6 MB)'],
+    [new PreviewTooLargeError(30_000_000), 'File too large to preview (28.6 MB; max 20.0 MB)'],
+    [new PreviewTooLargeError(15_000_000), 'File too large to preview (14.3 MB)'],
 
     // The rest is for the log, and the place says what failed.
     [new ApiError(409, '{"error":"schedule_version_conflict"}'), 'Not saved'],

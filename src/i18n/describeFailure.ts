@@ -2,6 +2,8 @@ import { i18n } from '@/i18n/setup';
 import { formatSize } from '@/model/text/formatSize';
 import { isRecord } from '@/model/value/isRecord';
 import { DESKTOP_FILE_MAX_BYTES } from '@/platform/desktopHost/bridge';
+import { IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
+import { PreviewTooLargeError } from '@/sync/previews/readFileChunks';
 import type { PlainMessageKey } from './keys';
 
 /**
@@ -76,16 +78,25 @@ const isSlip = (error: unknown) =>
  */
 export function describeFailure(error: unknown, whenSilent = ''): string {
   for (const text of textsOf(error)) {
-    const size = /^preview_too_large:(\d+)$/.exec(text)?.[1];
-    if (size) return i18n.t('file_too_large_preview', { size: formatSize(Number(size)) });
     if (text === 'desktop_file_too_large') {
       return i18n.t('file_too_large', { max: formatSize(DESKTOP_FILE_MAX_BYTES) });
     }
+    const size = Number(/^preview_too_large:(\d+)$/.exec(text)?.[1]);
+    if (size) return tooLargeText(size, error);
     const meaning = MEANINGS.find(([said]) => said.test(text))?.[1];
     if (meaning) return i18n.t(meaning);
     if (!isSlip(error) && !FOR_PROGRAMS.some((form) => form.test(text))) return text;
   }
   return whenSilent;
+}
+
+/** A machine may also refuse a file that is below the limit of the app: its own is not known. */
+function tooLargeText(bytes: number, error: unknown): string {
+  const limit = error instanceof PreviewTooLargeError ? error.limit : IMAGE_PREVIEW_MAX_SIZE;
+  const size = formatSize(bytes);
+  return i18n.t('file_too_large_preview', {
+    size: bytes > limit ? `${size}; max ${formatSize(limit)}` : size,
+  });
 }
 
 /** For a line without a title of its own: what has failed, and why if that is known. */

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { FIRST_TURNS, OLDER_TURNS } from '@/chat/history/historyAmounts';
 import type { ChatSession } from '@/chat/session/chatSession';
 import { currentOnly } from '@/model/async/currentOnly';
+import { errorMessage } from '@/model/failure/errorMessage';
 import { type ChatMessage, envelopeToChatMessage } from '@/model/message/chatMessage';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
@@ -34,6 +35,9 @@ export interface ChatHistoryPorts {
   runtime: Pick<typeof accountRuntime, 'markSessionRead'>;
 }
 
+/** What a machine says to somebody who may not read a conversation. */
+const REFUSAL = /permission[ _]denied|forbidden|not_found/i;
+
 export type ChatHistory = ReturnType<typeof createChatHistory>;
 
 /** Fills the chat store from the local replica for as long as the chat is the one in front. */
@@ -49,6 +53,8 @@ export function createChatHistory(
     loadingOlder: false,
     /** False while nothing of the conversation has come from its machine. */
     isStored: true,
+    /** Its machine doesn't show the conversation to this person. */
+    isRefused: false,
   }));
   const isOpen = () => store.getState().isPresented && chat.isShown() && chat.isSignedIn();
   const isLookedAt = () => isOpen() && getAppActivity() === 'active';
@@ -56,6 +62,7 @@ export function createChatHistory(
     ports.runtime.markSessionRead(sessionId, new Date().toISOString(), watermark),
   );
   const openings = currentOnly();
+  const syncs = currentOnly();
 
   let turnLimit = FIRST_TURNS;
   /** The last reading. The page tells messages by identity, so an unchanged one keeps its object. */
@@ -140,7 +147,11 @@ export function createChatHistory(
 
   function syncVisible(failure: string): void {
     if (!isOpen()) return;
-    ports.syncVisibleBody(sessionId).catch((error) => {
+    const isCurrent = syncs.begin();
+    const note = (isRefused: boolean) => isCurrent() && store.setState({ isRefused });
+    const asked = ports.syncVisibleBody(sessionId).then(() => note(false));
+    asked.catch((error) => {
+      note(REFUSAL.test(errorMessage(error)));
       recordPersonalSessionHistoryError('relay', failure);
       reportPersonalBodyReplicaFailure('visible_sync', { sessionId, error });
     });
@@ -209,6 +220,13 @@ export function createChatHistory(
         ports.bodies.subscribe(accountId, sessionId, () => void load()),
         subscribeAppActivity(() => void readMark.attempt()),
         followSession(),
+        whenever(
+          [chat],
+          () => [chat.getState().isReachable],
+          ([isBack]) => {
+            if (isBack && !store.getState().isStored) syncVisible('visible_history_sync_failed');
+          },
+        ),
         whenever([useChatStore], () => [conversation().sessionId], adoptIfFree),
         whenever(
           [useChatStore],

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import type { OpenChat } from '@/chat/testing/openChat';
 import { startChatWorld, userRows } from '@/chat/testing/startChatWorld';
+import { whyEmpty } from '@/chat/transcript/whyEmpty';
 import { HOME } from '../../../local-service/server';
 
 const READ_MARK = 'PATCH /sessions/*/user-state';
@@ -158,4 +159,33 @@ it('messages that waited for their machine stand in order, also before it tells 
   await phone.pass(5000);
   expect([...orders].filter((order) => !'Hello, a,one,two,three'.startsWith(order))).toEqual([]);
   expect(orders.size).toBeGreaterThan(1);
+});
+
+it("tells why somebody else's conversation is not there", async () => {
+  const { control, phone, addSession, open } = await startChatWorld();
+  const { id: userId } = control.addAccount('+8613900000009');
+  const show = (id: string, machineId: string) => {
+    addSession(id, { userId, machineId });
+    control.showSession(id, HOME.userId);
+  };
+  const why = ({ session, history }: OpenChat) =>
+    whyEmpty(session.getState(), history.getState(), HOME.userId);
+  control.addMachine(userId, { id: 'theirs' });
+  control.setMachineOnline(HOME.machineId, false);
+  control.next('session.history.sync', { type: 'refuse', error: 'permission denied' }, 99);
+  show('private', 'theirs');
+  show('shown', HOME.machineId);
+  await phone.idle();
+  const unreachable = await open('private');
+  expect(why(unreachable)).toBe('forbidden');
+  unreachable.close();
+
+  const chat = await open('shown');
+  expect(why(chat)).toBe('away');
+  control.setMachineOnline(HOME.machineId, true);
+  await phone.idle();
+  expect(why(chat)).toBe('forbidden');
+  control.clearFaults();
+  await phone.pass(60_000);
+  expect([why(chat), chat.rows().length]).toEqual([undefined, 1]);
 });

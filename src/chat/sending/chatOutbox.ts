@@ -14,12 +14,16 @@ import {
 import type { applySessionActivity } from '@/sync/applySessionActivity';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
+import { ChatSendRejectedError } from '@/sync/outbound/chatSendErrors';
 import {
   buildSessionPreview,
   PENDING_RUN_ACK_GRACE_MS,
   shouldKeepPendingRunAfterAck,
 } from '@/sync/outbound/chatSendRules';
-import { requestDurableMessageStatus } from '@/sync/outbound/durableSend';
+import {
+  MessageStatusRefusedError,
+  requestDurableMessageStatus,
+} from '@/sync/outbound/durableSend';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
 import {
   isOwed,
@@ -48,6 +52,8 @@ export interface ChatOutboxHooks {
 const LONGEST_WAIT_MS = 7 * 24 * 60 * 60 * 1000;
 /** The pause between two attempts at a message. */
 const RETRY_PAUSE_MS = 3000;
+/** A machine that so often in a row won't tell what became of a message doesn't take the message. */
+const REFUSED_QUESTIONS = 3;
 
 type Addressed = Pick<OutgoingMessage, 'id'>;
 
@@ -77,6 +83,8 @@ export function createChatOutbox(
   const turns = keyedQueue();
   /** The messages as they stood in the composer, with their thumbnails. */
   const typedAs = new Map<string, ComposerContents>();
+  /** How often in a row the machine has not told what became of a message. */
+  const refusedQuestions = new Map<string, number>();
   let graceTimer: ReturnType<typeof setTimeout> | undefined;
   let end: (() => void) | undefined;
 
@@ -114,6 +122,24 @@ export function createChatOutbox(
   /** The messages behind it were written to follow it, and return too. */
   const giveBackFrom = ({ id }: Addressed) => giveBack(unsentFrom(outbound(), id));
 
+  /** To be asked once for each failure of a message that has left: the unanswered questions count. */
+  function isRefusal({ id }: Addressed, error: unknown): boolean {
+    if (error instanceof ChatSendRejectedError) return true;
+    const isQuestion = error instanceof MessageStatusRefusedError;
+    const inARow = isQuestion ? (refusedQuestions.get(id) ?? 0) + 1 : 0;
+    refusedQuestions.set(id, inARow);
+    return inARow >= REFUSED_QUESTIONS;
+  }
+
+  async function refuse({ id }: Addressed): Promise<void> {
+    const held = find(id);
+    // The conversation may have shown meanwhile that the machine has it.
+    if (!held || !isOwed(held)) return;
+    if (held.withdrawn) return advance(held, { type: 'withdrawn' });
+    await giveBackFrom(held);
+    hooks.onRefused();
+  }
+
   async function deliver(message: OutgoingMessage, isFirst: boolean): Promise<void> {
     store.setState({ isSending: true });
     clearTimeout(graceTimer);
@@ -122,6 +148,7 @@ export function createChatOutbox(
       message,
       isFirst,
       asksFirst: !isFirst,
+      isRefusal: (error) => isRefusal(message, error),
       ensureSession: ports.ensureLocalSession,
       whenStored: draft.settled,
       markLeaving() {
@@ -130,11 +157,8 @@ export function createChatOutbox(
       },
     });
     const isWithdrawn = !!find(message.id)?.withdrawn;
-    if (outcome.type !== 'refused' || isWithdrawn) advance(message, outcome);
-    else {
-      await giveBackFrom(message);
-      hooks.onRefused();
-    }
+    if (outcome.type === 'refused') await refuse(message);
+    else advance(message, outcome);
 
     const state = outcome.type === 'acknowledged' && outcome.ack.deliveryState;
     if (state !== 'queued') setDirect(message, false);
@@ -193,11 +217,13 @@ export function createChatOutbox(
   /** One more try to find out about a message, or to bring it to its machine. */
   async function attempt(held: OutgoingMessage): Promise<void> {
     attemptsUnderWay.add(held.id);
-    await settle(held).catch(() => {});
+    await settle(held).catch((error) => (isRefusal(held, error) ? refuse(held) : undefined));
     attemptsUnderWay.delete(held.id);
     const now = find(held.id);
-    if (!now) typedAs.delete(held.id);
-    else if (isOwed(now) && now.lastAttemptAt === held.lastAttemptAt)
+    if (!now) {
+      typedAs.delete(held.id);
+      refusedQuestions.delete(held.id);
+    } else if (isOwed(now) && now.lastAttemptAt === held.lastAttemptAt)
       advance(held, { type: 'unanswered' });
   }
 

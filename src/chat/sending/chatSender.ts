@@ -30,7 +30,7 @@ export interface SendOptions {
   bypassVoicePhaseGuard?: boolean;
   /** Sent in place of what stands in the composer, which stays there. */
   besideDraft?: ComposerContents;
-  /** Called when the message is on its way, or waits for its turn. */
+  /** Called when the message is on its way, waits for its turn, or stands in the composer instead. */
   onTaken?(): void;
 }
 
@@ -59,7 +59,13 @@ export function createChatSender(
     const content = composeAttachmentMessageContent(typed.text, attachments);
     if ((!content && !awaitsFiles) || !chat.isShown()) return undefined;
     if (hooks.isDictating() && !bypassVoicePhaseGuard) return undefined;
-    if (typed.attachments.some(isStuck) || !areAllUploaded(attachments)) return undefined;
+    if (typed.attachments.some(isStuck) || !areAllUploaded(attachments)) {
+      if (!besideDraft) return undefined;
+      void draft.restore([{ id: ports.newMessageId(), typed }]);
+      hooks.onRefused();
+      onTaken?.();
+      return undefined;
+    }
 
     const id = besideDraft ? ports.newMessageId() : draft.becomes();
     const ts = Math.max(Date.now(), (outbound().at(-1)?.ts ?? 0) + 1);

@@ -2,7 +2,7 @@ import { type ChatUploadTask, isUnfinished } from '@/chat/uploads/uploadTask';
 import { type Attachment, stripAttachmentRefs } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import type { ComposedDraft } from '@/storage/documents/chatDrafts';
-import { toPersonalAttachmentReferences } from './chatSendParams';
+import { areAllUploaded, toPersonalAttachmentReferences } from './chatSendParams';
 
 export interface ComposerContents {
   text: string;
@@ -23,7 +23,8 @@ export const toDraftUploadTasks = (attachments: readonly Attachment[]): ChatUplo
   attachments.map((attachment, index) => ({
     ...attachment,
     id: `draft-${index}-${attachment.name}`,
-    progress: 1,
+    // A file of which only the path is known can't be sent again: the person has to replace it.
+    ...(areAllUploaded([attachment]) ? { progress: 1 } : { progress: 0, aborted: true }),
   }));
 
 export const contentsOfDraft = (draft: ComposedDraft | null): ComposerContents =>

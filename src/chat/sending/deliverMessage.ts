@@ -5,10 +5,7 @@ import type { RelayRequestFrame } from '@/model/relay/relayFrame';
 import { whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
 import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
-import {
-  ChatSendRejectedError,
-  shouldRestoreComposerAfterSendError,
-} from '@/sync/outbound/chatSendErrors';
+import { shouldRestoreComposerAfterSendError } from '@/sync/outbound/chatSendErrors';
 import {
   recoverOrRetryDurableSend,
   type SendToMachine,
@@ -25,6 +22,8 @@ export interface Attempt {
   /** No request for this message has ever left the phone. */
   isFirst: boolean;
   ensureSession(sessionId: string): Promise<void>;
+  /** Whether this failure of a message that has left means that the machine doesn't take it. */
+  isRefusal(error: unknown): boolean;
   /** Settles when the message is on disk, and there in one place only. */
   whenStored(): Promise<void>;
   /** Its request is about to leave. Settles when that is on disk. */
@@ -41,8 +40,8 @@ const ANSWER_LAG_MS = 1000;
 
 /**
  * One attempt to bring a message of the outbound cache to its machine. Never fails. "refused" is
- * said only where the machine is known not to have it: the text then returns to the composer, and
- * sending it again makes another message.
+ * said only where the machine is known not to have it, or keeps refusing to tell: the text then returns
+ * to the composer, and sending it again makes another message.
  */
 export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promise<Outcome> {
   const { accountId, sessionId } = chat;
@@ -92,7 +91,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
   } catch (error) {
     if (wasTurnedAway) return { type: 'unreached' };
     const isRefused = mayHaveArrived
-      ? error instanceof ChatSendRejectedError
+      ? attempt.isRefusal(error)
       : shouldRestoreComposerAfterSendError(error);
     return { type: isRefused ? 'refused' : 'unanswered' };
   }

@@ -172,6 +172,25 @@ it('a press on a message whose turn failed sends it anew, beside what is being t
   expect(userRows(chat).map(({ status }) => status)).toEqual(['sent', 'error', 'sent']);
 });
 
+it('a failed message of whose file only the path is known stands in the composer', async () => {
+  const { control, phone, open, received, until } = await startChatWorld();
+  const chat = await open();
+  control.scriptReply(machineId, [{ do: 'fail', text: '' }]);
+  await chat.say('Go');
+  await until(() => userRows(chat).at(-1)?.status === 'error');
+  const store = phone.app.useChatStore.getState();
+  const failed = store.messages.findLast(({ role }) => role === 'user');
+  const file = { path: '/a.txt', name: 'a.txt', mimeType: 'text/plain', kind: 'file' } as const;
+  if (failed) store.upsertMessage({ ...failed, attachments: [file] });
+  chat.draft.setText('And then');
+  const press = () => chat.actions.handleResendPress(failed?.id ?? '');
+  await Promise.all([press(), press()]);
+  await phone.idle();
+  expect([received(), chat.text()]).toEqual([['Go'], 'Go\n\nAnd then']);
+  expect(chat.uploads.getState().uploadTasks).toMatchObject([{ name: 'a.txt', aborted: true }]);
+  expect(chat.told).toEqual(['spaces_send_failed']);
+});
+
 it.each([
   ['Quota exceeded', 'sent'],
   ['', 'run_failed'],
@@ -392,6 +411,29 @@ describe('a refused message', () => {
     });
     expect(again?.text()).toBe('a\n\nb');
   });
+
+  it.each([
+    { type: 'refuse', error: 'Unknown method' },
+    { type: 'alter', answer: { state: 'asleep' } },
+  ] as const)(
+    'is also one whose status is answered with nonsense again and again',
+    async (told) => {
+      const { control, phone, chat, outbound } = await start();
+      control.next(ENQUEUE, { type: 'refuse', error: 'agent_unavailable' }, 9);
+      control.next(STATUS, told, 2);
+      // These two come from the way to the machine.
+      control.next(STATUS, { type: 'refuse', error: 'Connection lost' });
+      control.next(STATUS, { type: 'refuse', error: 'machine_offline' });
+      control.next(STATUS, told, 99);
+      void chat.say('one');
+      void chat.say('two');
+      await phone.pass(6000);
+      expect([texts(outbound()), chat.text()]).toEqual([['one', 'two'], '']);
+      await phone.pass(20_000);
+      expect([outbound(), chat.text()]).toEqual([[], 'one\n\ntwo']);
+      expect(chat.told).toEqual(['spaces_send_failed']);
+    },
+  );
 
   it('is not one whose acknowledgement cannot be read', async () => {
     const { control, chat, received, until } = await start();

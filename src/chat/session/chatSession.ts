@@ -8,7 +8,12 @@ import { endAll, whenever } from '@/model/screen/whenever';
 import { getSessionLiveActivity, type SessionPatch } from '@/model/session/session';
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
-import { hasMachineLeft, heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import {
+  hasMachineLeft,
+  heldMachine,
+  isMachineUnlisted,
+  useMachinesStore,
+} from '@/model/stores/machinesStore';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { ChatPlace } from '@/storage/documents/chatPlace';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
@@ -77,6 +82,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     findMachine()?.online === false && useMachinesStore.getState().remoteResolved;
 
   const isWithoutMachine = () => hasMachineLeft(context.getState().session, accountId);
+  const isUnlisted = () => isMachineUnlisted(context.getState().session?.machineId);
 
   function gather() {
     const found = isWithoutMachine() ? withoutMachine(context.getState()) : context.getState();
@@ -94,6 +100,8 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
       /** Why the person has to wait. */
       obstacle,
       machineOffline: obstacle === 'machine_offline',
+      /** Somebody else's session may be shown to a person who can't reach its machine. */
+      machineUnlisted: isUnlisted(),
       relayState,
       /** Another number is another connection: what was told between the two is lost. */
       connectedAt,
@@ -191,6 +199,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
             findMachine(),
             isMachineOffline(),
             isWithoutMachine(),
+            isUnlisted(),
             relayFeedback.getState().feedback,
           ],
           showFacts,

@@ -12,7 +12,7 @@ function setService({ phone, control }: World, isThere: boolean): void {
   if (!isThere) control.closeSockets(1006);
 }
 it.each([
-  ['the network', setNetwork, [null, 'network_offline', 'network_offline', 'network_offline']],
+  ['the network', setNetwork, Array(4).fill('network_offline')],
   ['the service', setService, [null, null, expect.stringMatching('connecting'), 'disconnected']],
   ['the machine', setMachine, Array(4).fill('machine_offline')],
 ])('without %s a chat says so, and forgets it afterwards', async (_, set, expected) => {
@@ -32,6 +32,18 @@ it.each([
   set(world, true);
   await phone.pass(30_000);
   expect(obstacle()).toBeNull();
+});
+
+it.each([
+  [4411, 'permission_revoked'],
+  [4406, 'version_unsupported'],
+  [4004, 'machine_unavailable'],
+])('a connection that is closed with %i is more than a short break', async (code, expected) => {
+  const { control, phone, open } = await startChatWorld();
+  const chat = await open();
+  control.closeSockets(code);
+  await phone.idle();
+  expect(chat.getState().obstacle).toBe(expected);
 });
 
 it('what the app knew of a machine when it was left is no news', async () => {

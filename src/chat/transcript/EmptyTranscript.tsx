@@ -1,18 +1,18 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
-import type { ChatFacts } from '@/chat/session/chatSession';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModelState } from '@/ui/useModel';
+import { whyEmpty } from './whyEmpty';
 
 /** Stands in a conversation without messages: they are to come, or there are none yet. */
 export function EmptyTranscript({ chat }: { chat: Chat }) {
   const { t } = useTranslation();
-  const { isStored } = useModelState(chat.history);
   const { messages, isLoading, isTyping, loadFailed } = useModelState(chat.transcript);
   const hasCards = useModelState(chat.queue, (queue) => queue.controllablePending.length > 0);
+  const history = useModelState(chat.history);
   const reason = useModelState(chat.session, (facts) =>
-    reasonOf(facts, chat.session.accountId, isStored),
+    whyEmpty(facts, history, chat.session.accountId),
   );
   if (messages.length > 0 || isTyping || loadFailed || !reason) return null;
   if (reason === 'new' && (isLoading || hasCards)) return null;
@@ -27,6 +27,14 @@ export function EmptyTranscript({ chat }: { chat: Chat }) {
           testID="chat-history-away"
         />
       )}
+      {reason === 'forbidden' && (
+        <LoadState
+          state="forbidden"
+          text={t('failure_forbidden')}
+          style={styles.notice}
+          testID="chat-history-forbidden"
+        />
+      )}
       {reason === 'new' && (
         <LoadState
           state="empty"
@@ -38,15 +46,6 @@ export function EmptyTranscript({ chat }: { chat: Chat }) {
       )}
     </View>
   );
-}
-
-function reasonOf(facts: ChatFacts, accountId: string, isStored: boolean) {
-  const { session, sessionState, canManage, obstacle } = facts;
-  if (!session) return sessionState === 'loading' && 'coming';
-  if (!session.visibleMessageCount && !session.lastUserMessageAt) return canManage && 'new';
-  // A machine need not give its conversation to anybody but the session's owner.
-  if (isStored || session.userId !== accountId) return false;
-  return obstacle ? 'away' : 'coming';
 }
 
 const styles = StyleSheet.create({

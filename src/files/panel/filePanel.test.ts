@@ -218,7 +218,7 @@ describe('the preview', () => {
   test.each(['big.png', 'big.log'])('refuses %s after one request', async (name) => {
     const { press, shown, asked } = await panelWith({ [name]: new Uint8Array(26_214_400) });
     await press(name);
-    expect(shown().error).toBe('File too large to preview (25.0 MB)');
+    expect(shown().error).toBe('File too large to preview (25.0 MB; max 20.0 MB)');
     expect(asked()).toEqual(['fs.read']);
   });
 

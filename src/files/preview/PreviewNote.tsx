@@ -1,24 +1,35 @@
-import { StyleSheet, View } from 'react-native';
+import { Pressable, StyleSheet, View } from 'react-native';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 
+interface Props {
+  text?: string;
+  failed?: boolean;
+  /** For a text that says what a press on it does. */
+  onPress?: () => void;
+}
+
 /** Stands in the middle, in place of a file. Without a text it is a spinner. */
-export function PreviewNote({ text, failed }: { text?: string; failed?: boolean }) {
+export function PreviewNote({ text, failed, onPress }: Props) {
+  const note = text ? (
+    <Text
+      // An alert gives a button around it no name.
+      role={failed && !onPress ? 'alert' : undefined}
+      step="secondary"
+      tone={failed ? 'error' : 'tertiary'}
+      centred
+    >
+      {text}
+    </Text>
+  ) : (
+    <Spinner />
+  );
+  const place = { style: styles.middle, testID: 'file-preview-note' };
+  if (!onPress) return <View {...place}>{note}</View>;
   return (
-    <View style={styles.middle} testID="file-preview-note">
-      {text ? (
-        <Text
-          role={failed ? 'alert' : undefined}
-          step="secondary"
-          tone={failed ? 'error' : 'tertiary'}
-          centred
-        >
-          {text}
-        </Text>
-      ) : (
-        <Spinner />
-      )}
-    </View>
+    <Pressable role="button" onPress={onPress} {...place}>
+      {note}
+    </Pressable>
   );
 }
 

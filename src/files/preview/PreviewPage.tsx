@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { LockedFrame } from '@/platform/lockedFrame';
 import type { LockedFrameProps } from '@/platform/lockedFrame/types';
@@ -7,10 +7,12 @@ import { PreviewNote } from './PreviewNote';
 interface Props extends Omit<LockedFrameProps, 'html' | 'onError'> {
   /** A new function replaces the page. */
   makePage: () => string | Promise<string>;
+  /** In place of the note that files of this type can't be previewed. */
+  failure?: ReactNode;
 }
 
 /** A locked frame whose page takes a moment to make. */
-export function PreviewPage({ makePage, ...frame }: Props) {
+export function PreviewPage({ makePage, failure, ...frame }: Props) {
   const { t } = useTranslation();
   const [made, setMade] = useState<{ by: Props['makePage']; html: string | null }>();
 
@@ -26,7 +28,8 @@ export function PreviewPage({ makePage, ...frame }: Props) {
   }, [makePage]);
 
   if (made?.by !== makePage) return <PreviewNote />;
-  if (made.html === null) return <PreviewNote text={t('preview_not_supported')} failed />;
+  if (made.html === null)
+    return failure ?? <PreviewNote text={t('preview_not_supported')} failed />;
   return (
     <LockedFrame {...frame} html={made.html} onError={() => setMade({ ...made, html: null })} />
   );

@@ -45,6 +45,16 @@ it.each<[string, object, SessionListSummaryOptions, Partial<SessionListSummary>]
     {},
     { text: 'Done', showPulse: false, liveActivity: null },
   ],
+  [
+    'a question, as long as its run lasts',
+    {
+      lastMessagePreview: '需要用户确认',
+      activity: { runId: 'r', runPhase: 'waiting_approval', updatedAt: '2026-03-01T09:00:00.000Z' },
+    },
+    { approvalLabel: 'Approval needed' },
+    { text: 'Approval needed', showPulse: false },
+  ],
+  ['no question that was stopped', { lastMessagePreview: '需要用户确认' }, {}, { text: '' }],
   ['nothing', {}, {}, { text: '' }],
 ])('sums up a session by %s', (_name, session, options, expected) => {
   expect(getSessionListSummary(session, { ...labels, ...options })).toMatchObject(expected);

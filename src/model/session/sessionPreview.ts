@@ -1,3 +1,4 @@
+import { APPROVAL_PREVIEW_TEXT } from '@/model/message/messagePayload';
 import { formatSessionPreviewForDisplay } from '@/model/message/messagePreview';
 import {
   getSessionLiveActivity,
@@ -22,6 +23,8 @@ export interface SessionListSummaryOptions extends LiveActivityOptions {
   toolRunningCountLabel?: string;
   toolRunningLabel?: string;
   workingLabel?: string;
+  /** For a question that waits for the person. Without it, the words that the record has for it. */
+  approvalLabel?: string;
 }
 
 export interface SessionListSummary {
@@ -55,6 +58,10 @@ export function getSessionListSummary(
       ...(options.fileLabel !== undefined && { file: options.fileLabel }),
       ...(options.filesLabel && { files: options.filesLabel }),
     });
+  const last = (options.preview ?? session.lastMessagePreview)?.trim();
+  // A question that was stopped stays the last message, and nobody is asked any more.
+  const isQuestion = last === APPROVAL_PREVIEW_TEXT;
+  const question = session.activity ? options.approvalLabel || last : '';
   const draft = options.draft?.trim() ?? '';
   const sending = show(options.sendingPreview);
 
@@ -64,7 +71,7 @@ export function getSessionListSummary(
     draft ||
     sending ||
     getToolLine(liveActivity, options) ||
-    show(options.preview ?? session.lastMessagePreview) ||
+    (isQuestion ? question : show(last)) ||
     (showPulse && options.workingLabel) ||
     '';
   return {

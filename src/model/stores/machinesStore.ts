@@ -172,15 +172,17 @@ function toUpgradeState(event: MachineUpgradeEvent): MachineUpgradeState {
   };
 }
 
+/** The service has listed the machines that this account may reach, and this is none of them. */
+export function isMachineUnlisted(machineId: string | undefined): boolean {
+  const machines = listedMachines();
+  return !!machineId && !!machines && !machines.some(({ id }) => id === machineId);
+}
+
 /**
  * Whether a session lies on a machine that is no longer of its owner's account. The service still
  * knows such a session, but nothing of it can be read, and nobody answers there.
  */
-export function hasMachineLeft(
+export const hasMachineLeft = (
   session: { userId: string; machineId: string } | undefined,
   accountId: string,
-): boolean {
-  const machines = listedMachines();
-  if (session?.userId !== accountId || !machines) return false;
-  return !machines.some(({ id }) => id === session.machineId);
-}
+): boolean => session?.userId === accountId && isMachineUnlisted(session.machineId);

@@ -35,6 +35,7 @@ export function useSessionDisplay(session: Session): SessionDisplay {
     toolRunningCountLabel: session.activity?.toolCallCount
       ? t('tool_group_tools_running', { count: session.activity.toolCallCount })
       : undefined,
+    approvalLabel: t('approval_pending_title'),
     imageLabel: t('session_preview_image'),
     imagesLabel: (count) => t('session_preview_images', { count }),
     fileLabel: t('session_preview_file'),

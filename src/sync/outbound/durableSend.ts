@@ -1,3 +1,4 @@
+import { errorMessage } from '@/model/failure/errorMessage';
 import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 import {
   CODEX_DESKTOP_SEND_UNAVAILABLE,
@@ -5,7 +6,7 @@ import {
 } from '@/model/session/sessionSync';
 import { echoes } from '@/model/value/echoes';
 import { DELIVERY_STATES, type DeliveryState } from '@/storage/bodies/bodyRevision';
-import { ensureChatSendAccepted } from './chatSendErrors';
+import { ensureChatSendAccepted, shouldRestoreComposerAfterSendError } from './chatSendErrors';
 
 /** Reaches the session's machine. How long to wait is its business; no answer counts as a refusal. */
 export type SendToMachine = (frame: RelayRequestFrame) => Promise<RelayResponseFrame | undefined>;
@@ -34,6 +35,9 @@ export interface DurableSendResult {
   /** The answer to "chat.enqueue"; absent when the status query found the message. */
   response?: RelayResponseFrame;
 }
+
+/** The machine was asked about a message, and its answer doesn't tell what became of it. */
+export class MessageStatusRefusedError extends Error {}
 
 export interface ChatAbortParams extends PersonalSyncIdentity {
   sessionId: string;
@@ -92,7 +96,16 @@ export async function requestDurableMessageStatus(
 ): Promise<DurableMessageStatus> {
   const params = identityOf(identity);
   const response = await send({ type: 'req', method: 'session.message.status', params });
-  return parseMessageStatusResponse(response, identity);
+  try {
+    return parseMessageStatusResponse(response, identity);
+  } catch (error) {
+    // The service answers for a machine that it doesn't reach, and so may a broken connection.
+    const isFromMachine =
+      response &&
+      response.error !== 'machine_offline' &&
+      shouldRestoreComposerAfterSendError(error);
+    throw isFromMachine ? new MessageStatusRefusedError(errorMessage(error)) : error;
+  }
 }
 
 /** Asks what became of a message, and sends it once more only if the machine does not know it. */

@@ -1,3 +1,5 @@
+import { IMAGE_PREVIEW_MAX_SIZE } from './previewLimits';
+
 /** A machine's answer to "fs.read" for a range. Numbers may arrive as texts. */
 export interface FileChunk {
   /** Base64. */
@@ -16,7 +18,10 @@ export interface ChunkedFile {
 export class PreviewTooLargeError extends Error {
   override readonly name = 'PreviewTooLargeError';
 
-  constructor(readonly size: number) {
+  constructor(
+    readonly size: number,
+    readonly limit = IMAGE_PREVIEW_MAX_SIZE,
+  ) {
     super(`preview_too_large:${size}`);
   }
 }
@@ -41,7 +46,7 @@ export async function readFileChunks(
     const chunk = await readChunk(offset);
     const length = Number(chunk.length) || 0;
     const totalSize = Number(chunk.totalSize) || 0;
-    if (totalSize > maxSize) throw new PreviewTooLargeError(totalSize);
+    if (totalSize > maxSize) throw new PreviewTooLargeError(totalSize, maxSize);
     if (knownSize && totalSize && totalSize !== knownSize) {
       throw new PreviewIncompleteError('preview_size_changed');
     }

@@ -1,16 +1,20 @@
 import { useTranslation } from 'react-i18next';
 import type { ComposerPrimaryButtonProps } from '@/chat/composer/ComposerPrimaryButton';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
+import { accountRuntime } from '@/sync/account/accountRuntime';
 import { shouldShowChatStopButton } from '@/sync/outbound/chatSendRules';
+import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { useSettled } from '@/ui/time/useSettled';
-import { sendLabel } from './composerReasons';
+import { useModelState } from '@/ui/useModel';
+import { isForReconnecting, sendLabel } from './composerReasons';
 
-/** Stop while the agent works and there is nothing to send; send otherwise. */
+/** Stop while the agent works and there is nothing to send; then reconnect, if need be; else send. */
 export function DesktopComposerPrimaryButton(
   props: ComposerPrimaryButtonProps & { hasFailedUpload: boolean },
 ) {
   const { canSend, isSending, isStopping } = props;
   const { t } = useTranslation();
+  const { feedback } = useModelState(relayFeedback);
   const stops = shouldShowChatStopButton(props);
   // A double click on send must not end the run that it began.
   const isSettled = useSettled(stops && !isStopping);
@@ -25,6 +29,19 @@ export function DesktopComposerPrimaryButton(
         accessibilityLabel={t('stop')}
         onPress={() => props.onAbort()}
         testID="chat-stop"
+      />
+    );
+  }
+  if (!isSending && isForReconnecting(canSend, feedback)) {
+    return (
+      <DesktopComposerIconButton
+        key="reconnect"
+        icon="refresh"
+        variant="neutral"
+        accessibilityLabel={t('relay_disconnected_retry')}
+        accessibilityHint={t('relay_status_action_hint')}
+        onPress={() => accountRuntime.reconnect('manual').catch(() => {})}
+        testID="chat-reconnect"
       />
     );
   }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { voiceDisabledReason } from './composerReasons';
+import { isForReconnecting, voiceDisabledReason } from './composerReasons';
 import { pastedFiles } from './pastedFiles';
 
 const connected = {
@@ -19,6 +19,20 @@ test.each([
 ] as const)('with %j the microphone says %s', (obstacles, reason) => {
   expect(voiceDisabledReason({ ...connected, ...obstacles })).toBe(reason);
 });
+
+test.each([
+  ['disconnected', false, true],
+  ['reconnecting', false, true],
+  ['disconnected', true, false],
+  ['network_offline', false, false],
+  ['hidden', false, false],
+] as const)(
+  'while the relay is %s, with something to send: %s, the send button reconnects: %s',
+  (...row) => {
+    const [feedback, canSend, expected] = row;
+    expect(isForReconnecting(canSend, feedback)).toBe(expected);
+  },
+);
 
 test('a paste brings pictures and other files, but not the picture of a copied table', async () => {
   vi.stubGlobal('URL', { createObjectURL: () => 'blob:1' });

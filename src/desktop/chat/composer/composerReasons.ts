@@ -26,6 +26,10 @@ export function voiceDisabledReason(chat: VoiceObstacles): PlainMessageKey | und
   }
 }
 
+/** With nothing to send, the send button serves to try the connection again. */
+export const isForReconnecting = (canSend: boolean, feedback: RelayConnectivityFeedback): boolean =>
+  !canSend && (feedback === 'reconnecting' || feedback === 'disconnected');
+
 /** What the send button says. */
 export function sendLabel(composer: {
   canSend: boolean;

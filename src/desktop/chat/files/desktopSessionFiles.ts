@@ -104,7 +104,8 @@ export async function readDesktopSessionFilePreview(
   for (let offset = 0; ; ) {
     const request = { ...scope, path, offset, limitBytes: DESKTOP_SESSION_FILE_CHUNK_BYTES };
     const chunk = readChunk(await ask('read', request));
-    if (chunk && chunk.totalSize > maxBytes) throw new PreviewTooLargeError(chunk.totalSize);
+    if (chunk && chunk.totalSize > maxBytes)
+      throw new PreviewTooLargeError(chunk.totalSize, maxBytes);
     whole ??= new Uint8Array(chunk?.totalSize ?? 0);
     const end = offset + (chunk?.bytes.length ?? 0);
     const fits =

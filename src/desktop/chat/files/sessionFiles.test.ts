@@ -82,7 +82,7 @@ test('a folder that fails keeps the last one, and Retry asks for it again', asyn
 test.each([
   ['empty.txt', new Uint8Array(), { content: '' }],
   ['most.txt', text(524_288), { content: 'a'.repeat(524_288) }],
-  ['more.txt', text(524_289), { error: 'File too large to preview (512.0 KB)' }],
+  ['more.txt', text(524_289), { error: 'File too large to preview (512.0 KB; max 512.0 KB)' }],
   ['more.png', text(600_000), { data: btoa('a'.repeat(600_000)) }],
   ['中文.txt', new TextEncoder().encode('你好'), { content: '你好' }],
   ['report.pdf', Uint8Array.of(0xc4, 0xe3), { data: 'xOM=' }],

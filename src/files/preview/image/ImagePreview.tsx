@@ -14,9 +14,11 @@ export function ImagePreview({ uri, name, onBackdropPress }: Props) {
   const { t } = useTranslation();
   // Counted, because an address may be megabytes long and makes a poor key.
   const [picture, setPicture] = useState({ uri, count: 0, failed: false });
-  if (picture.uri !== uri) setPicture({ uri, count: picture.count + 1, failed: false });
+  const draw = () => setPicture({ uri, count: picture.count + 1, failed: false });
+  if (picture.uri !== uri) draw();
 
-  if (picture.failed) return <PreviewNote text={t('preview_not_supported')} />;
+  if (picture.failed)
+    return <PreviewNote text={t('spaces_attachment_preview_failed')} failed onPress={draw} />;
   return (
     <MeasuredArea>
       {(size) => (

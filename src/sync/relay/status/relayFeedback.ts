@@ -9,9 +9,8 @@ import {
   type RelayConnectivityFeedback,
   resolveRelayConnectivityFeedback,
 } from '@/sync/relay/status/connectivity';
-import { BREAK_MS } from '@/sync/relay/status/toldConnectivity';
 
-const STEPS = [BREAK_MS, CONNECTING_FEEDBACK_DELAY_MS, DISCONNECTED_DELAY_MS];
+const STEPS = [CONNECTING_FEEDBACK_DELAY_MS, DISCONNECTED_DELAY_MS];
 
 const store = createStore(() => ({
   feedback: 'hidden' as RelayConnectivityFeedback,
@@ -34,8 +33,7 @@ function look(): void {
   // The clock has been put back.
   if (since !== null && since > now) since = now;
   const waited = since === null ? 0 : now - since;
-  const isBreak = since !== null && waited < BREAK_MS;
-  const feedback = isBreak ? 'hidden' : resolveRelayConnectivityFeedback(snapshot, waited, 0);
+  const feedback = resolveRelayConnectivityFeedback(snapshot, waited, 0);
   const isDown = waited >= DISCONNECTED_DELAY_MS;
   const shown = store.getState();
   if (feedback !== shown.feedback || isDown !== shown.isDown) store.setState({ feedback, isDown });
@@ -57,7 +55,7 @@ function follow(): void {
   });
 }
 
-/** What the whole app tells of its relay: a lasting problem, and never a short reconnect. */
+/** What the whole app tells of its relay: what hinders it at once, a reconnect only when it takes long. */
 export const relayFeedback: ScreenModel<ReturnType<typeof store.getState>> = {
   getState() {
     follow();

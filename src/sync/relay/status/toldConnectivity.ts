@@ -1,11 +1,12 @@
 import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
 import { callAll } from '@/sync/relay/callAll';
 import { getRelayManager, subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
+import { resolveRelayConnectivityFeedback } from '@/sync/relay/status/connectivity';
 
 type Told = RelayConnectivitySnapshot | null;
 
 /** A first attempt to come back takes a second, a renewal of the sign-in less. */
-export const BREAK_MS = 3000;
+const BREAK_MS = 3000;
 
 let told: Told = null;
 let breakEnds: ReturnType<typeof setTimeout> | undefined;
@@ -26,7 +27,10 @@ function tell(snapshot: Told): void {
 
 function take(actual: Told): void {
   const snapshot = withoutRefusal(actual);
-  const mayBeBackSoon = snapshot?.phase === 'connecting' || snapshot?.phase === 'recovering';
+  const mayBeBackSoon =
+    snapshot &&
+    snapshot.phase !== 'connected' &&
+    resolveRelayConnectivityFeedback(snapshot, 0, 0) === 'hidden';
   if (told?.phase !== 'connected' || !mayBeBackSoon) {
     tell(snapshot);
     return;
