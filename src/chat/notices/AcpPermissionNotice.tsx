@@ -4,6 +4,7 @@ import type { Chat } from '@/chat/chat';
 import { obstacleText } from '@/chat/session/obstacle';
 import type { ApprovalPermission } from '@/model/message/messagePayload';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
+import { HintedScroll } from '@/ui/frame/HintedScroll';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
@@ -43,11 +44,11 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
         {approval.title || t('approval_pending_title')}
       </CommandText>
       {approval.content ? (
-        <ScrollView nestedScrollEnabled persistentScrollbar style={styles.content}>
+        <HintedScroll style={styles.content}>
           <CommandText step="secondary" tone="secondary">
             {approval.content}
           </CommandText>
-        </ScrollView>
+        </HintedScroll>
       ) : null}
       <Options chat={chat} permission={permission} answeringOptionId={answeringOptionId} />
       <ErrorLine text={failure.failedPermissionId === permission.id && reason ? t(reason) : ''} />
@@ -114,8 +115,8 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors.surface,
   },
   parts: { gap: 6, paddingHorizontal: 16, paddingVertical: 12 },
-  // A long command must not push the buttons off the screen. Half a line shows that it goes on.
-  content: { flexGrow: 0, maxHeight: 130 },
+  // A long command must not push the buttons off the screen.
+  content: { maxHeight: 150 },
   options: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 4 },
   option: {
     minHeight: 44,
