@@ -126,11 +126,16 @@ test('while the agent works: stop, cards, a decision, and the reader stays in pl
   expect(await at(page, 'chat-stop').count()).toBe(0);
 });
 
-test('above a keyboard, a request for permission leaves the composer whole', async () => {
+test('a request for permission says that it goes on, and leaves the composer whole above a keyboard', async () => {
   const { page, control } = await openTalk(1);
-  control.scriptReply(HOME.machineId, ASKS);
+  // Where the notice ends, there is nothing to see.
+  const content = 'npm test\n\n\n\nnpm run lint\n\n\n\nnpm publish';
+  control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Run commands?', content }]);
   await say(page, 'Go');
-  await at(page, 'acp-permission-notice').waitFor();
+  const goesOn = at(page, 'acp-permission-notice').getByText('Scroll down for more');
+  await goesOn.hover({ force: true });
+  await page.mouse.wheel(0, 500);
+  await goesOn.waitFor({ state: 'detached' });
   await at(page, 'chat-input').fill('1\n2\n3\n4\n5');
   await page.setViewportSize({ width: 320, height: 320 });
   const lowerEdge = () =>
@@ -138,8 +143,7 @@ test('above a keyboard, a request for permission leaves the composer whole', asy
   await soon(lowerEdge).toBeLessThanOrEqual(320);
 
   control.changeSession('talk', { canManage: false });
-  await at(page, 'acp-permission-allow_once').waitFor({ state: 'detached' });
-  await at(page, 'acp-permission-notice').waitFor();
+  await at(page, 'acp-permission-notice').waitFor({ state: 'detached' });
   control.changeSession('talk', { canManage: true });
   await at(page, 'acp-permission-allow_once').click();
   await at(page, 'acp-permission-notice').waitFor({ state: 'detached' });

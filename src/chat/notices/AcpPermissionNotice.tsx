@@ -1,9 +1,10 @@
 import { useTranslation } from 'react-i18next';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { obstacleText } from '@/chat/session/obstacle';
 import type { ApprovalPermission } from '@/model/message/messagePayload';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
+import { HintedScroll } from '@/ui/frame/HintedScroll';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
@@ -15,10 +16,14 @@ import { useModelState } from '@/ui/useModel';
 import { chatWidth } from './chatWidth';
 import { openApproval } from './permissionAnswer';
 
+/** A long command must not push the buttons off the screen. At the normal size of text. */
+const TALLEST_COMMAND = 150;
+
 /** What the agent asks to be allowed, with its own choices. */
 export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: boolean }) {
   const styles = useStyles();
   const { t } = useTranslation();
+  const { fontScale } = useWindowDimensions();
   const approval = useModelState(chat.transcript, openApproval);
   const { answeringOptionId, answeredPermissionId, ...failure } = useModelState(chat.permission);
   const obstacle = useModelState(chat.session, (facts) => facts.obstacle);
@@ -43,11 +48,11 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
         {approval.title || t('approval_pending_title')}
       </CommandText>
       {approval.content ? (
-        <ScrollView nestedScrollEnabled persistentScrollbar style={styles.content}>
+        <HintedScroll style={{ maxHeight: TALLEST_COMMAND * fontScale }}>
           <CommandText step="secondary" tone="secondary">
             {approval.content}
           </CommandText>
-        </ScrollView>
+        </HintedScroll>
       ) : null}
       <Options chat={chat} permission={permission} answeringOptionId={answeringOptionId} />
       <ErrorLine text={failure.failedPermissionId === permission.id && reason ? t(reason) : ''} />
@@ -114,8 +119,6 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors.surface,
   },
   parts: { gap: 6, paddingHorizontal: 16, paddingVertical: 12 },
-  // A long command must not push the buttons off the screen. Half a line shows that it goes on.
-  content: { flexGrow: 0, maxHeight: 130 },
   options: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 4 },
   option: {
     minHeight: 44,

@@ -61,7 +61,7 @@ export function createChatTranscript(
     const { machineId } = chat.getState();
     const previewed = withCachedPreviews(message, (image) => getCachedPreview(machineId, image));
     const detailed = withToolDetails(previewed, toolDetails.getState().overlays);
-    if (message.role !== 'agent') return detailed;
+    if (message.role !== 'agent' || message.approval) return detailed;
     const content = presentAgentUpstreamError(message.content, t);
     return content === message.content ? detailed : { ...detailed, content };
   }

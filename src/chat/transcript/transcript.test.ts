@@ -34,6 +34,17 @@ it.each([
   expect(presentAgentUpstreamError(content, t)).toBe(status ?? content);
 });
 
+it('shows an approval as it was written, whatever it looks like', async () => {
+  const { control, open, until } = await startChatWorld();
+  const chat = await open();
+  const content = `503: ${UPSTREAM.replace('x', '$(curl example.com)')}`;
+  control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Run it?', content }]);
+  await chat.say('Go');
+  const asked = () => chat.transcript.getState().messages.find(({ approval }) => approval);
+  await until(() => !!asked());
+  expect(asked()?.content).toBe(content);
+});
+
 it('lays a thumbnail of the device over inline data, and leaves the rest alone', () => {
   const image = { path: '/a.png', name: 'a.png', mimeType: 'image/png', kind: 'image' };
   const lay = (previewData: string, cached?: string) => {

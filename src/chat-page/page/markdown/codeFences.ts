@@ -30,11 +30,12 @@ const MARKDOWN_BOUNDARY =
 export function normalizeMalformedCodeFences(text: string, growing = false): string {
   if (!/```|~~~/.test(text)) return text;
   const lines = text.split(/\r?\n/);
+  const closingLine = closingLineOf(lines);
   for (let index = 0; index < lines.length; index++) {
-    repairJoinedCodeFence(lines, index);
+    const repairedEnd = repairJoinedCodeFence(lines, index);
     const opening = parseFenceOpening(lines[index] ?? '');
     if (!opening) continue;
-    const end = closingLine(lines, index, opening);
+    const end = repairedEnd ?? closingLine(index, opening);
     if (end !== null) index = end;
     else if (growing) break;
     else if (opening.prefix.length <= 3 && !opening.prefix.trim()) {
@@ -52,10 +53,11 @@ export function gluedFenceOpening(line: string): FenceOpening | null {
   return opens ? { prefix: '', marks, info } : null;
 }
 
-function repairJoinedCodeFence(lines: string[], index: number): void {
+/** Gives the line of the block's closing fence where that was glued too. */
+function repairJoinedCodeFence(lines: string[], index: number): number | null {
   const line = lines[index] ?? '';
   const match = GLUED_FENCE.exec(line);
-  if (!match) return;
+  if (!match) return null;
   const [whole, marks = '', info = ''] = match;
   const before = line.slice(0, match.index);
   const closedAtOnce = whole !== marks + info;
@@ -66,18 +68,19 @@ function repairJoinedCodeFence(lines: string[], index: number): void {
     const isInPlace = !closedAtOnce && parseFenceOpening(line);
     const isBlock = closedAtOnce ? glued : gluedFenceOpening(line);
     if (isBlock && !isInPlace) lines.splice(index, 1, before, '', line.slice(match.index));
-    return;
+    return null;
   }
-  if (!glued) return;
+  if (!glued) return null;
 
   lines.splice(index, 1, marks + glued.language, glued.code + line.slice((marks + info).length));
   // Whoever glues the first line of code to its fence may do the same with the last.
   const last = lines.findIndex((other, at) => at > index && other.includes(marks));
   const lastLine = lines[last];
-  if (lastLine === undefined || parseFenceOpening(lastLine)) return;
+  if (lastLine === undefined || parseFenceOpening(lastLine)) return null;
   const at = lastLine.indexOf(marks);
   const parts = [lastLine.slice(0, at), marks, lastLine.slice(at + marks.length)];
   lines.splice(last, 1, ...parts.filter(Boolean));
+  return at ? last + 1 : last;
 }
 
 /** `endsSoon`: the block has no line of code of its own, so what may be a label is rather its code. */
@@ -97,15 +100,31 @@ function splitGluedInfo(
   return { language: info.slice(0, name.length), code: rest.trimStart() };
 }
 
-/** A block whose next fence names a language was left open: the closing fence after that is not its own. */
-function closingLine(lines: string[], start: number, opening: FenceOpening): number | null {
-  const showsMarkdown = /^\s*(?:markdown|mdx?)\s*$/i.test(opening.info);
-  for (let index = start + 1; index < lines.length; index++) {
-    const line = lines[index] ?? '';
-    if (closesFence(line, opening)) return index;
-    if (!showsMarkdown && line.startsWith(opening.marks) && parseFenceOpening(line)) return null;
-  }
-  return null;
+/**
+ * Finds the closing fence of a block. One whose next fence names a language was left open: the closing
+ * fence after that is not its own. Where a search has ended, the next one for such a block ends too,
+ * unless it begins further down; a text of openings would otherwise be read once for each.
+ */
+function closingLineOf(lines: string[]) {
+  /** Counted from the end of the text: the lines that repairs put in stand above. */
+  const ends = new Map<string, number>();
+  return (start: number, opening: FenceOpening): number | null => {
+    const { prefix, marks, info } = opening;
+    const showsMarkdown = /^\s*(?:markdown|mdx?)\s*$/i.test(info);
+    const endsAt = (index: number) => {
+      const line = lines[index];
+      if (line === undefined || closesFence(line, opening)) return true;
+      return !showsMarkdown && line.startsWith(marks) && !!parseFenceOpening(line);
+    };
+    const kind = [prefix.length, prefix.replace(/[^>]/g, ''), marks, showsMarkdown].join();
+    let end = lines.length - (ends.get(kind) ?? lines.length);
+    if (end <= start || !endsAt(end)) {
+      end = start + 1;
+      while (!endsAt(end)) end += 1;
+      ends.set(kind, lines.length - end);
+    }
+    return closesFence(lines[end] ?? '', opening) ? end : null;
+  };
 }
 
 /** Ends an open block where the prose after it begins, and gives the line of its closing fence. */

@@ -16,7 +16,7 @@ export function messageHtml(message: ChatWebViewMessage): string {
   if (isToolMessage(message)) return agentRowHtml(singleToolHtml(message), 'msg-tool', id);
   if (channelDelivery)
     return agentRowHtml(deliveryCardHtml(id, channelDelivery), 'msg-delivery', id);
-  const card = parseWorkerCard(message.content);
+  const card = !message.isQuestion && parseWorkerCard(message.content);
   if (card) return agentRowHtml(workerCardHtml(card), 'worker-session-message', id);
   return message.role === 'user' ? userRowHtml(message) : agentRowHtml(replyHtml(message), '', id);
 }

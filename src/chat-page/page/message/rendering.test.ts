@@ -272,6 +272,11 @@ describe('characters that show nothing', () => {
       agent(trick, { isQuestion: true }),
       `<span class="in-order">echo *a* ${sign}; x</span>`,
     ],
+    [
+      "an approval that begins like an agent's report",
+      agent(`[Agent 完成 · a](vantorel://session/sess_worker_1); ${trick}`, { isQuestion: true }),
+      `(vantorel://session/sess_worker_1); echo *a* ${sign}; x</span>`,
+    ],
     ['a file', agent('[a\u202egnp.exe](a.exe)'), `>a${sign}gnp.exe</a>`],
     ['a picture', agent('see ![a\u202egnp.exe](/a.exe) here'), `a${sign}gnp.exe</button>`],
   ])('have a sign in %s, and are still there to be copied', (_, step, shown) => {

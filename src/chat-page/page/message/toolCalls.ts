@@ -13,7 +13,7 @@ export const TOOL_RESULT_PREVIEW_CHARS = 1200;
 
 /** What agents tell themselves about their surroundings is not for the reader. */
 const SYSTEM_CONTEXT =
-  /^(?:<(environment_context|turn_aborted)>[\s\S]*<\/\1>$|# AGENTS\.md instructions for .[\s\S]*?<INSTRUCTIONS>[\s\S]*<\/INSTRUCTIONS>)/i;
+  /^(?:<(environment_context|turn_aborted)>[\s\S]*<\/\1>$|# AGENTS\.md instructions for .(?:(?!<INSTRUCTIONS>)[\s\S])*<INSTRUCTIONS>[\s\S]*<\/INSTRUCTIONS>)/i;
 /** The arguments that run. A command could look like such a text, and still all of it is shown. */
 const RUNS = ['command', 'cmd', 'script', 'code'];
 

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { messageHtml } from '@/chat-page/page/message/messageHtml';
+import { singleToolHtml } from '@/chat-page/page/message/toolCalls';
 import { costlyAnswers, prose } from '@/chat-page/recorded/costly';
 import { resolveResourcePath } from '@/model/message/localResource';
 import { extractPayloadText, isSystemControlPayload } from '@/model/message/messagePayload';
@@ -48,6 +49,15 @@ it.each([
   expectQuick(() => preview('[a'.repeat(50_000)));
 });
 
+const tool = (result: string) => ({
+  id: 'a',
+  role: 'agent' as const,
+  content: '',
+  ts: 0,
+  ephemeralFailure: false,
+  toolCalls: [{ name: 'read', args: {}, result }],
+});
+
 const filled = (size: number, piece: string) => piece.repeat(Math.ceil(size / piece.length));
 
 /** Ten times the text takes ten times as long, and a hundred times where a search begins again and again. */
@@ -71,6 +81,8 @@ it.each<[string, (text: string) => unknown, (size: number) => string]>([
   ['backticks', draw, (size) => filled(size, '`` a ')],
   ['open tags', draw, (size) => filled(size, '<a ')],
   ['open fences', draw, (size) => filled(size, '```a\n')],
+  ['open fences in a list', draw, (size) => filled(size, '- ```\n')],
+  ['open fences before headings', draw, (size) => filled(size, '```md\na\n\n# b\n')],
   ['blanks after a directive', extractPayloadText, (s) => `::git-commit{}\n${filled(s, ' ')}b`],
   [
     'line breaks after a directive',
@@ -78,6 +90,11 @@ it.each<[string, (text: string) => unknown, (size: number) => string]>([
     (s) => `::git-push{}\nb${filled(s, '\n')}b`,
   ],
   ['open control texts', isSystemControlPayload, (size) => filled(size, '<environment_context>')],
+  [
+    'open project instructions in a result',
+    (result) => singleToolHtml(tool(result)),
+    (size) => `# AGENTS.md instructions for a${filled(size, '<INSTRUCTIONS>')}`,
+  ],
   ['open images in a preview', extractPreviewText, (size) => filled(size, '![a](<b')],
   ['slashes in a link', (href) => resolveResourcePath('a', href), (s) => `a${filled(s, '/')}b`],
   ["slashes in a project's path", getProjectDirName, (size) => `a${filled(size, '/')}b`],

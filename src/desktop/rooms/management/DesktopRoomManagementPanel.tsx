@@ -12,6 +12,7 @@ import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { HintedScroll } from '@/ui/frame/HintedScroll';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { LoadState } from '@/ui/status/LoadState';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -19,7 +20,6 @@ import { useModel } from '@/ui/useModel';
 import { desktopRoomManagementClient } from './desktopRoomManagementClient';
 import type { DesktopRoomConfirmAction } from './dialogs/confirmation';
 import { ManagementDialog, type ShownDialog } from './dialogs/ManagementDialog';
-import { HintedScroll } from './HintedScroll';
 import { changeFailureIn } from './managedRoom';
 import { NoRoom } from './NoRoom';
 import { InvitePage } from './pages/InvitePage';
@@ -199,7 +199,7 @@ function Panel(props: Props & { accountId: string }) {
           />
         </View>
       )}
-      <HintedScroll key={page}>
+      <HintedScroll key={page} style={styles.page}>
         <View style={styles.column}>{drawPage()}</View>
       </HintedScroll>
       {dialog && (
@@ -227,5 +227,6 @@ const useStyles = themedStyles((colors) => ({
     paddingTop: 12,
   },
   words: { flex: 1 },
+  page: { flex: 1 },
   column: { width: '100%', maxWidth: 760, alignSelf: 'center', gap: 20, padding: 16 },
 }));

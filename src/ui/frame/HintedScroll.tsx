@@ -1,6 +1,6 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -8,8 +8,14 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 /** So much may lie below the edge unsaid. */
 const SLACK = 8;
 
+interface Props {
+  children: ReactNode;
+  /** Of the frame, which sets the height. */
+  style: ViewStyle;
+}
+
 /** Says that more lies below, for those whose scroll bars hide themselves. */
-export function HintedScroll({ children }: { children: ReactNode }) {
+export function HintedScroll({ children, style }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
   const measured = useRef({ content: 0, height: 0, offset: 0 });
@@ -19,8 +25,10 @@ export function HintedScroll({ children }: { children: ReactNode }) {
     setHasMore(height > 0 && content - height - offset > SLACK);
   };
   return (
-    <View style={styles.frame}>
+    <View style={style}>
       <ScrollView
+        nestedScrollEnabled
+        persistentScrollbar
         keyboardShouldPersistTaps="handled"
         scrollEventThrottle={16}
         onLayout={({ nativeEvent }) => measure({ height: nativeEvent.layout.height })}
@@ -42,7 +50,6 @@ export function HintedScroll({ children }: { children: ReactNode }) {
 }
 
 const useStyles = themedStyles((colors) => ({
-  frame: { flex: 1 },
   hint: {
     position: 'absolute',
     left: 0,
