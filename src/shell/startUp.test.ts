@@ -23,7 +23,10 @@ test('a start on a locked phone is made good when the app comes to the front aft
   warn.mockRestore();
   const comeToFront = async () => vi.mocked(subscribeAppActivity).mock.lastCall?.[0]('active');
   await comeToFront();
+  const write = vi.spyOn(keyValue, 'setItem').mockRejectedValue(new Error('locked'));
+  await expect(getState().login('b1', 's1', { id: 'ben', name: 'Ben' })).rejects.toThrow('locked');
   expect(getState().user).toBeNull();
+  write.mockRestore();
   read.mockRestore();
   await keyValue.setItem('lang', 'en');
   await comeToFront();

@@ -94,13 +94,13 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
       } = get();
       const session = { token, refreshToken: inMemory(refreshToken), user, isAuthenticated: true };
       set(session);
-      report('missing');
       const record = JSON.stringify({ token, refreshToken, user });
       const write = () => retryStorage(() => storage.setItem(STORAGE_KEY, record), RETRY_PAUSES_MS);
       const oldWrite = newest;
       const isRenewal = isAuthenticated && oldUser?.id === user.id;
       try {
         await keep(write, isRenewal);
+        report('missing');
       } catch (error) {
         if (isRenewal) return;
         const now = get();
