@@ -96,6 +96,17 @@ test.each([
   expect(!!app.getRoomDraft(userId, 'r')).toBe(given.isKept);
 });
 
+test('a room that is not found for a while comes back', async () => {
+  const { phone, control, open } = await start({ replicas: false });
+  const workspace = await open();
+  control.next('GET /rooms/r', { type: 'refuse', status: 404 }, 2);
+  control.changeRoom('r', { name: 'Later' });
+  await phone.pass(2000);
+  expect(workspace.getState().loadState).toBe('unavailable');
+  await phone.pass(10_000);
+  expect(workspace.getState()).toMatchObject({ loadState: 'ready', room: { name: 'Later' } });
+});
+
 test('a failed load is repeated, a late answer is dropped, and the same answer changes nothing', async () => {
   const { phone, control, open } = await start({ replicas: false });
   control.next('GET /rooms/r', { type: 'refuse', status: 502 });

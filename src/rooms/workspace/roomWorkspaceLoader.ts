@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { keepingHeld, type ReadList } from '@/model/read/answers';
 import type { Room, RoomMember } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
@@ -48,7 +49,7 @@ interface RoomWorkspaceReader {
 
 /**
  * A room and its members. Each load leaves what is shown until it knows better, and the newest one
- * counts. A failure is repeated, unless the room is lost.
+ * counts. After a failure it is asked again, unless the person may no longer see the room.
  */
 export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
   const { roomId, known, isSignedIn } = reader;
@@ -76,6 +77,8 @@ export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
     if (reader.isLost(failure)) {
       const nothing = { room: null, members: [], membersLoaded: false };
       shown.setState({ ...nothing, hasAsked: true, loadState: 'unavailable' });
+      // A service that does not find the room for a moment may find it later.
+      if (isRefusal(failure, 'NOT_FOUND')) retry.schedule();
       await reader.forget?.(failure);
       return;
     }

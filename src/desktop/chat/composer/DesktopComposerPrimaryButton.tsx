@@ -41,7 +41,7 @@ export function DesktopComposerPrimaryButton(
         accessibilityLabel={t('relay_disconnected_retry')}
         accessibilityHint={t('relay_status_action_hint')}
         onPress={() => accountRuntime.reconnect('manual').catch(() => {})}
-        testID="chat-reconnect"
+        testID="chat-composer-reconnect"
       />
     );
   }
