@@ -272,9 +272,12 @@ export class DesktopAccountRuntime {
     await this.bootstrap();
   }
 
-  /** The host keeps another account than the window: it has yet to follow a sign-in or a sign-out. */
+  /**
+   * The host keeps another account than the window, or nobody yet: it has to follow a sign-in or a
+   * sign-out first.
+   */
   private isElsewhere = (accountId: string | null): boolean =>
-    accountId !== null && accountId !== this.signedInId();
+    accountId !== (this.signedInId() ?? null);
 
   private awaitAccount(kept: string | null): void {
     const { accountId, bootstrapped, error } = this.state;
@@ -319,14 +322,18 @@ export class DesktopAccountRuntime {
     this.setState({ revision, accountId, status, bootstrapped: true, error: null });
   }
 
-  /** For whatever is asked of the host: waits for it to keep the account in whose name that is asked. */
+  /**
+   * For whatever is asked of the host: waits for it to keep the account in whose name that is asked.
+   * While nobody follows the host, or it refuses to tell whom it keeps, it is asked at once.
+   */
   untilFollowed(): Promise<void> | undefined {
-    if (!this.isElsewhere(this.state.accountId)) return undefined;
+    const isFollowing = () => this.unsubscribe !== null && this.isElsewhere(this.state.accountId);
+    if (!isFollowing()) return undefined;
     const asking = this.signedInId();
     return new Promise((resolve, reject) => {
       const end = this.subscribeState(() => {
         const isSignedIn = this.signedInId() === asking;
-        if (isSignedIn && this.isElsewhere(this.state.accountId)) return;
+        if (isSignedIn && isFollowing()) return;
         end();
         if (isSignedIn) resolve();
         else reject(accountUnavailable());
