@@ -1,4 +1,4 @@
-import { useEffect, useSyncExternalStore } from 'react';
+import { useEffect, useLayoutEffect, useSyncExternalStore } from 'react';
 import { createDesktopAccountProjection } from '@/desktop/bridge/accountProjection';
 import {
   DesktopAccountRuntime,
@@ -34,7 +34,8 @@ export const startDesktopAccountRuntime = (): Promise<void> => runtime().start()
 /** Follows the account that the host keeps, which runs as long as a component uses this. */
 export function useDesktopAccountSync(): DesktopAccountRuntimeState {
   const signedInId = useAuthStore((state) => state.user?.id);
-  useEffect(() => runtime().retain(), []);
+  // Screens ask the host in their first effects, which must wait until it has told whom it keeps.
+  useLayoutEffect(() => runtime().retain(), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the host may have followed before the window
   useEffect(() => void startDesktopAccountRuntime().catch(() => {}), [signedInId]);
   return useSyncExternalStore(subscribeDesktopAccountRuntimeState, getDesktopAccountRuntimeState);

@@ -171,6 +171,21 @@ test('a host that still keeps the last account shows nothing of it, and is asked
   await reading;
 });
 
+test('a host that keeps nobody yet is asked nothing by whoever is signed in until it has followed', async () => {
+  const { host, runtime, release } = start();
+  const reading = runtime.markSessionRead('s1');
+  const signedOut = { phase: 'signed-out', remoteResolved: false, connectivity: null };
+  await host.answer({ ok: true, value: snapshot({ accountId: null, status: signedOut }) });
+  expect(host.sync.command).not.toHaveBeenCalled();
+
+  host.tell(7, 'status', ready);
+  await host.answer({ ok: true, value: snapshot({ revision: 7 }) });
+  await host.answer({ ok: true, value: null });
+  await reading;
+  expect(titles()).toEqual(['s1']);
+  release();
+});
+
 test('a snapshot that is refused for now is asked for again after growing pauses, as long as it is wanted', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

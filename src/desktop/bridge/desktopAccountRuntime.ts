@@ -87,9 +87,9 @@ const upToLastGiven = (...args: unknown[]): unknown[] =>
  *   stopped ──retain/start──▶ starting ──snapshot──▶ following ──last release──▶ stopped
  *                                └──failure──▶ stopped, with its error
  *
- * What the host can answer later it is asked again after growing pauses. A host that still keeps another
- * account than the one signed in here counts as one that has yet to answer: nothing of that account is
- * shown, what is asked of the host waits, and a new snapshot is taken once the host has followed.
+ * What the host can answer later it is asked again after growing pauses. A host that has yet to follow a
+ * sign-in or a sign-out of this window keeps another account, or nobody: nothing of that is shown, what is
+ * asked of the host waits, and a new snapshot is taken once the host has followed.
  */
 export class DesktopAccountRuntime {
   private state = UNKNOWN;
@@ -272,9 +272,9 @@ export class DesktopAccountRuntime {
     await this.bootstrap();
   }
 
-  /** The host keeps another account than the window: it has yet to follow a sign-in or a sign-out. */
+  /** Not the account that is signed in here. Null stands for nobody. */
   private isElsewhere = (accountId: string | null): boolean =>
-    accountId !== null && accountId !== this.signedInId();
+    accountId !== (this.signedInId() ?? null);
 
   private awaitAccount(kept: string | null): void {
     const { accountId, bootstrapped, error } = this.state;
@@ -319,14 +319,18 @@ export class DesktopAccountRuntime {
     this.setState({ revision, accountId, status, bootstrapped: true, error: null });
   }
 
-  /** For whatever is asked of the host: waits for it to keep the account in whose name that is asked. */
+  /**
+   * For whatever is asked of the host: waits for it to keep the account in whose name that is asked.
+   * Without a subscription nobody would hear of that, and the host is asked at once.
+   */
   untilFollowed(): Promise<void> | undefined {
-    if (!this.isElsewhere(this.state.accountId)) return undefined;
+    const mustWait = () => this.unsubscribe !== null && this.isElsewhere(this.state.accountId);
+    if (!mustWait()) return undefined;
     const asking = this.signedInId();
     return new Promise((resolve, reject) => {
       const end = this.subscribeState(() => {
         const isSignedIn = this.signedInId() === asking;
-        if (isSignedIn && this.isElsewhere(this.state.accountId)) return;
+        if (isSignedIn && mustWait()) return;
         end();
         if (isSignedIn) resolve();
         else reject(accountUnavailable());
