@@ -74,7 +74,7 @@ export function createComposerDraft(
   /** Each text tells where it was written, and is still here when the database is not. */
   const written = () => [stored(), ...getChatOutboundMessages(accountId, sessionId)];
 
-  /** Nobody asks for the place of a chat that is closed. */
+  /** A closed chat no longer learns its machine: the texts that were written in it may name it. */
   function place() {
     const own = session?.place();
     return own?.machineId ? own : (written().find((text) => text.place)?.place ?? own);
@@ -196,7 +196,8 @@ export function createComposerDraft(
       const attachments = machineId === own.machineId ? draft.attachments : [];
       return { id, contents: contentsOfDraft({ text, attachments }) };
     });
-    // The caller stores them in the same write of the document.
+    // All drafts lie in one document. The caller puts these texts into its own draft before the
+    // document is next written, so they are in either the old or the new draft, whenever the app ends.
     for (const { id } of left) removeChatDraft(accountId, id);
     return left.length > 0 ? joinContents(left.map(({ contents }) => contents)) : null;
   }

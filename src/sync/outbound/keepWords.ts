@@ -18,7 +18,8 @@ export function keepWords(accountId: string, sessionId: string): void {
     place,
     isOrphan: true,
   });
-  // Elsewhere nobody will look for them. A chat that is open has read them, and shows them to the end.
+  // Outside a room no other session will take the words. A chat that is open on this device has read
+  // them by now, from the line above, and shows them until it is closed.
   if (!place) removeChatDraft(accountId, sessionId);
   removeChatOutboundSession(accountId, sessionId);
 }
