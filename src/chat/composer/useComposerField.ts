@@ -1,6 +1,7 @@
 import { type RefObject, useEffect } from 'react';
 import type { TextInput } from 'react-native';
 import type { Chat } from '@/chat/chat';
+import { useModelState } from '@/ui/useModel';
 import { useFocusOfFormerField } from './useFocusOfFormerField';
 import { useInputMethod } from './useInputMethod';
 
@@ -8,5 +9,5 @@ import { useInputMethod } from './useInputMethod';
 export function useComposerField({ draft }: Chat, input: RefObject<TextInput | null>): void {
   const whenWritten = useInputMethod(input);
   useEffect(() => draft.showIn(whenWritten), [draft, whenWritten]);
-  useFocusOfFormerField(draft.place, input);
+  useFocusOfFormerField(useModelState(draft).text, draft.place, input);
 }
