@@ -5,6 +5,17 @@ import { LoadState } from '@/ui/status/LoadState';
 import { useModelState } from '@/ui/useModel';
 import { whyEmpty } from './whyEmpty';
 
+const NOTICES = {
+  away: { state: 'offline', text: 'chat_history_away', testID: 'chat-history-away' },
+  forbidden: { state: 'forbidden', text: 'failure_forbidden', testID: 'chat-history-forbidden' },
+  new: {
+    state: 'empty',
+    icon: 'chatbubble-ellipses-outline',
+    text: 'chat_empty_hint',
+    testID: 'chat-empty',
+  },
+} as const;
+
 /** Stands in a conversation without messages: they are to come, or there are none yet. */
 export function EmptyTranscript({ chat }: { chat: Chat }) {
   const { t } = useTranslation();
@@ -18,31 +29,10 @@ export function EmptyTranscript({ chat }: { chat: Chat }) {
   if (reason === 'new' && (isLoading || hasCards)) return null;
   return (
     <View style={styles.layer}>
-      {reason === 'coming' && <LoadState state="loading" testID="chat-history-coming" />}
-      {reason === 'away' && (
-        <LoadState
-          state="offline"
-          text={t('chat_history_away')}
-          style={styles.notice}
-          testID="chat-history-away"
-        />
-      )}
-      {reason === 'forbidden' && (
-        <LoadState
-          state="forbidden"
-          text={t('failure_forbidden')}
-          style={styles.notice}
-          testID="chat-history-forbidden"
-        />
-      )}
-      {reason === 'new' && (
-        <LoadState
-          state="empty"
-          icon="chatbubble-ellipses-outline"
-          text={t('chat_empty_hint')}
-          style={styles.notice}
-          testID="chat-empty"
-        />
+      {reason === 'coming' ? (
+        <LoadState state="loading" testID="chat-history-coming" />
+      ) : (
+        <LoadState {...NOTICES[reason]} text={t(NOTICES[reason].text)} style={styles.notice} />
       )}
     </View>
   );

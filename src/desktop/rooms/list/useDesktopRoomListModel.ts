@@ -1,8 +1,5 @@
 import { useAccountId } from '@/agents/agentPorts';
-import {
-  desktopAccountActions,
-  startDesktopAccountRuntime,
-} from '@/desktop/bridge/desktopAccountActions';
+import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { i18n } from '@/i18n/setup';
 import { alert } from '@/platform/dialogs';
@@ -18,11 +15,7 @@ export function useDesktopRoomListModel() {
       createDesktopRoomList({
         accountId,
         isSignedIn: whileSameAccount(),
-        async read() {
-          // A host that has yet to follow the sign-in would tell of no rooms.
-          await startDesktopAccountRuntime();
-          return desktopRoomDataPort.readList(accountId);
-        },
+        read: () => desktopRoomDataPort.readList(accountId),
         reconcile: async () => desktopAccountActions.reconcile(),
         updatePreference: desktopRoomDataPort.updatePreference,
         deleteRoomRecord: desktopRoomDataPort.deleteRoomRecord,
