@@ -4,7 +4,8 @@ import type { Frame, Page } from 'playwright-core';
 import { test } from 'vitest';
 import { costlyAnswers, prose } from '@/chat-page/recorded/costly';
 import { longAnswer, manyTurns } from '@/chat-page/recorded/long';
-import { agent, conversation, user } from '@/chat-page/recorded/messages';
+import { agent, conversation, fenced, user } from '@/chat-page/recorded/messages';
+import { withoutColours } from '@/model/text/terminalText';
 import { phoneApp } from '../e2e/support/app';
 import { chatFrame, chatGalleryPath, show } from '../e2e/support/chatGallery';
 import { type Measurement, median, report } from './report';
@@ -136,6 +137,31 @@ test('costly answers', async () => {
     });
   }
   report('The conversation page with a costly answer of 100 KB', measurements);
+});
+
+test('coloured output', async () => {
+  const { page } = await openApp({ path: chatGalleryPath('recording=empty') });
+  const chat = await chatFrame(page);
+  const lines = Array.from(
+    { length: 5000 },
+    (_, index) =>
+      `\u001b[32m✓\u001b[39m src/upload/case${index}.test.ts \u001b[2m(${index % 9} tests)\u001b[22m\u001b[33m ${index} ms\u001b[39m`,
+  ).join('\n');
+  const times = { coloured: [] as number[], plain: [] as number[] };
+  for (let turn = 0; turn < 3; turn++) {
+    times.plain.push(await timeAnswer(chat, fenced('', withoutColours(lines))));
+    times.coloured.push(await timeAnswer(chat, fenced('', lines)));
+  }
+  const best = Math.min(...times.coloured);
+  const ratio = best / Math.min(...times.plain);
+  report('The conversation page with the output of a program', [
+    {
+      what: 'A code block of 5,000 coloured lines',
+      result: `${best.toFixed(0)} ms, ${ratio.toFixed(1)} times the same without colours`,
+      aim: 'within 2 times',
+      reached: ratio <= 2,
+    },
+  ]);
 });
 
 async function openEmpty(page: Page): Promise<void> {

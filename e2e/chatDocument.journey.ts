@@ -101,11 +101,19 @@ describe('the document', () => {
   });
 
   it('copies code exactly as written, however many blocks were drawn after it', async () => {
-    const code = `\n\t"</pre>" &amp; ${'a long line '.repeat(9)}\n\n  b`;
+    const shown = `\n\t"</pre>" &amp; ${'a long line '.repeat(9)}\u202e\n\n  b`;
+    const code = shown.replace('a long', '\u001b[1;32ma\u001b[39m long');
     const more = Array(300).fill(fenced('', 'x')).join('\n');
     const { page, events } = await openDocument([agent(`${fenced('<b>', code)}\n${more}`)]);
     await page.locator('.code-block-copy').first().dispatchEvent('click');
     await expect.poll(() => events).toContainEqual({ type: 'copyCode', code });
+
+    // What a reader selects is what they see, with the characters behind the signs.
+    const selected = await page.evaluate(() => {
+      getSelection()?.selectAllChildren(document.querySelector('pre > code') as Element);
+      return String(getSelection());
+    });
+    expect(selected).toBe(shown);
   });
 
   it('shows no status for a quick send, and another text after eight seconds', async () => {

@@ -16,8 +16,11 @@ async function openChat(switches = 'recording=empty') {
   return { page, chat, calls: (handler: string) => callsOf(page, handler) };
 }
 
-const changed = (messages: ChatMessage[], index: number, change: Partial<ChatMessage>) =>
-  messages.with(index, { ...(messages.at(index) as ChatMessage), ...change });
+const changed = <Message extends ChatMessage>(
+  messages: Message[],
+  index: number,
+  change: Partial<Message>,
+) => messages.with(index, { ...(messages.at(index) as Message), ...change });
 
 const distanceFromBottom = (chat: Frame) =>
   chat

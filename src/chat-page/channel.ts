@@ -16,11 +16,18 @@ export type ToolDetailStatus =
   'loading' | 'loaded' | 'offline' | 'unsupported' | 'unavailable' | 'error';
 
 /** A tool call with the details that were fetched for it from the running machine. */
-export interface ChatWebViewToolCall extends ChatToolCall {
+export interface DetailedToolCall extends ChatToolCall {
   command?: string;
   argsSummary?: unknown;
   detailStatus?: ToolDetailStatus;
   detailMessage?: string;
+}
+
+export interface ChatWebViewToolCall extends DetailedToolCall {
+  /** Only its beginning: a result may have megabytes, and nobody reads them here. */
+  result?: string;
+  /** How many characters follow that beginning. */
+  resultLeftOut?: number;
 }
 
 /**
@@ -28,7 +35,7 @@ export interface ChatWebViewToolCall extends ChatToolCall {
  * its place.
  */
 export function placeOfToolCall(
-  calls: readonly ChatWebViewToolCall[] | undefined,
+  calls: readonly DetailedToolCall[] | undefined,
   toolIndex = 0,
 ): number {
   const place = calls?.findIndex((call) => call.toolIndex === toolIndex) ?? -1;
@@ -104,6 +111,7 @@ export type ChatWebViewCommand =
         | 'command'
         | 'argsSummary'
         | 'result'
+        | 'resultLeftOut'
         | 'resultOmitted'
         | 'detailStatus'
         | 'detailMessage'

@@ -1,7 +1,15 @@
-import type { ChatWebViewMessage } from '@/chat-page/channel';
+import type {
+  ChatWebViewMessage,
+  ChatWebViewToolCall,
+  DetailedToolCall,
+} from '@/chat-page/channel';
+import { jsonWithoutAgentContext, withoutAgentContext } from '@/model/message/agentContext';
 import type { Attachment } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/session/sessionSync';
+import { cutText } from '@/model/text/cutText';
+
+const TOOL_RESULT_PREVIEW_CHARS = 1200;
 
 /** Only the address of a preview crosses the channel, never the picture itself. */
 export function isBridgeSafePreviewUrl(preview: unknown): preview is string {
@@ -10,6 +18,17 @@ export function isBridgeSafePreviewUrl(preview: unknown): preview is string {
 
 export function attachmentToWeb({ previewData, ...attachment }: Attachment): Attachment {
   return isBridgeSafePreviewUrl(previewData) ? { ...attachment, previewData } : attachment;
+}
+
+export function toolCallToWeb({ result, ...call }: DetailedToolCall): ChatWebViewToolCall {
+  if (result == null) return call;
+  const text =
+    typeof result === 'string' ? withoutAgentContext(result) : jsonWithoutAgentContext(result);
+  return {
+    ...call,
+    result: cutText(text, TOOL_RESULT_PREVIEW_CHARS),
+    resultLeftOut: Math.max(0, text.length - TOOL_RESULT_PREVIEW_CHARS),
+  };
 }
 
 export const isEphemeralFailure = (message: ChatMessage): boolean =>
@@ -24,7 +43,7 @@ export function chatMsgToWeb(message: ChatMessage): ChatWebViewMessage {
     isQuestion: !!message.approval,
     attachments: message.attachments?.map(attachmentToWeb),
     thinking: message.thinking,
-    toolCalls: message.toolCalls,
+    toolCalls: message.toolCalls?.map(toolCallToWeb),
     status: message.status,
     ephemeralFailure: isEphemeralFailure(message),
     queueMessageId: message.queueMessageId,

@@ -103,6 +103,15 @@ it.each([
   expect(conversationCommands(calling(before), calling(now)).commands).toHaveLength(count);
 });
 
+it('gives the page only the beginning of a long result', () => {
+  const calling = (result?: string) =>
+    wanting([{ ...answer, toolCalls: [{ name: 'make', result }] }]);
+  for (const shown of [null, calling()]) {
+    const sent = JSON.stringify(conversationCommands(shown, calling('x'.repeat(5000))).commands);
+    expect(sent).toContain(`"result":"${'x'.repeat(1200)}","resultLeftOut":3800`);
+  }
+});
+
 it('opens, empties and opens again', () => {
   const opening = [{ type: 'init', initialScroll: openingScroll }];
   const steps: [WantedConversation, object[]][] = [

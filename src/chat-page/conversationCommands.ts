@@ -2,9 +2,14 @@ import type {
   ChatWebViewCommand,
   ChatWebViewInitialScroll,
   ChatWebViewTheme,
-  ChatWebViewToolCall,
+  DetailedToolCall,
 } from '@/chat-page/channel';
-import { attachmentToWeb, chatMsgToWeb, isEphemeralFailure } from '@/chat-page/chatMsgToWeb';
+import {
+  attachmentToWeb,
+  chatMsgToWeb,
+  isEphemeralFailure,
+  toolCallToWeb,
+} from '@/chat-page/chatMsgToWeb';
 import type { Attachment } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import type { RunPhase } from '@/model/session/session';
@@ -109,7 +114,7 @@ function messageChanges(before: ChatMessage, now: ChatMessage): ChatWebViewComma
     commands.push({ type: 'updateThinking', msgId, thinking });
   }
   if (toolCalls && toolCallsChanged(before.toolCalls, toolCalls)) {
-    commands.push({ type: 'updateToolCall', msgId, toolCalls });
+    commands.push({ type: 'updateToolCall', msgId, toolCalls: toolCalls.map(toolCallToWeb) });
   }
   if (!attachmentListsEqual(before.attachments, attachments)) {
     commands.push({
@@ -125,7 +130,7 @@ function messageChanges(before: ChatMessage, now: ChatMessage): ChatWebViewComma
  * Every reading of the history makes new lists of the same calls; those need not travel. An answer
  * to a request for details always does, even the same as last time: the page waits for it.
  */
-function toolCallsChanged(before: ChatWebViewToolCall[] | undefined, now: ChatWebViewToolCall[]) {
+function toolCallsChanged(before: DetailedToolCall[] | undefined, now: DetailedToolCall[]) {
   return before !== now && (now.some((call) => call.detailStatus) || !deepEqual(before, now));
 }
 

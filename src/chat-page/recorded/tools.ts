@@ -5,7 +5,8 @@ const UNFETCHED: ToolDetailStatus[] = ['loading', 'offline', 'unsupported', 'una
 
 const testLog = Array.from(
   { length: 40 },
-  (_, index) => `✓ src/upload/case${index + 1}.test.ts (${3 + (index % 9)} tests)`,
+  (_, index) =>
+    `\u001b[32m✓\u001b[39m src/upload/case${index + 1}.test.ts \u001b[2m(${3 + (index % 9)} tests)\u001b[22m`,
 ).join('\n');
 
 export const tools = [
@@ -15,7 +16,7 @@ export const tools = [
   ),
   user('Now run the checks.'),
   shell('npm test', testLog),
-  shell('npm run lint', '\u001b[32mNo problems found.\u001b[0m'),
+  shell('npm run lint', 'Linting 10%\rLinting 80%\r\u001b[32mNo problems found.\u001b[0m'),
   agent('Tests and lint are green. I am committing the change.'),
   shell('git commit -am "Cancel an attempt before its retry"', '2 files changed'),
   user('What did the machine keep for itself?'),

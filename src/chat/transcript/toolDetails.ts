@@ -1,10 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
-import {
-  type ChatWebViewToolCall,
-  placeOfToolCall,
-  type ToolDetailStatus,
-} from '@/chat-page/channel';
+import { type DetailedToolCall, placeOfToolCall, type ToolDetailStatus } from '@/chat-page/channel';
 import type { ToolDetailRequest } from '@/chat-page/chatWebViewProps';
 import { errorMessage } from '@/model/failure/errorMessage';
 import type { ChatMessage } from '@/model/message/chatMessage';
@@ -15,14 +11,14 @@ import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
 import { boundedDepth } from '@/model/value/boundedDepth';
 
-type Details = Partial<ChatWebViewToolCall>;
+type Details = Partial<DetailedToolCall>;
 /** `asked` makes each answer a change, even the same as last time: the page waits for one. */
 type ToolDetailOverlays = ReadonlyMap<string, Details & { asked: number }>;
 
 const MAX_BYTES = 32_768;
 const NO_CONNECTION = /not connected|disconnect|network|timeout/i;
 
-const keyOf = (messageId: string, index: number, call: ChatWebViewToolCall) =>
+const keyOf = (messageId: string, index: number, call: DetailedToolCall) =>
   call.toolCallId && Number.isInteger(call.detailRevision)
     ? `${call.toolCallId}:${call.detailRevision}`
     : `${messageId}:${index}`;
@@ -73,7 +69,7 @@ function detailsOf({ ok, payload, error = '' }: RelayResponseFrame): Details {
 
 /** A message without an overlay stays the same object. */
 export function withToolDetails(message: ChatMessage, overlays: ToolDetailOverlays): ChatMessage {
-  const overlayOf = (call: ChatWebViewToolCall, index: number) =>
+  const overlayOf = (call: DetailedToolCall, index: number) =>
     overlays.get(keyOf(message.id, index, call));
   if (!message.toolCalls?.some(overlayOf)) return message;
   const toolCalls = message.toolCalls.map((call, i) => ({ ...call, ...overlayOf(call, i) }));
@@ -89,7 +85,7 @@ export function createToolDetails(chat: ChatSession) {
 
   async function handleToolDetailRequest({ messageId, toolIndex, name }: ToolDetailRequest) {
     const message = useChatStore.getState().messages.find(({ id }) => id === messageId);
-    const calls: ChatWebViewToolCall[] | undefined =
+    const calls: DetailedToolCall[] | undefined =
       message && withToolDetails(message, store.getState().overlays).toolCalls;
     const index = placeOfToolCall(calls, Number.isInteger(toolIndex) ? toolIndex : 0);
     const call = calls?.[index];

@@ -1,5 +1,6 @@
 import { codeHtml } from '@/chat-page/page/unseen';
 import { escapeHtml } from '@/model/text/escapeHtml';
+import { withoutColours } from '@/model/text/terminalText';
 
 const LINE = /[^\n]+\n?/g;
 /** No screen wraps a line shorter than this. */
@@ -15,10 +16,12 @@ export function codeBlockHtml(code: string, language = ''): string {
   const label = language
     ? `<span class="code-block-lang">${escapeHtml(language)}</span>`
     : '<span></span>';
-  const copy = `<button type="button" class="code-block-copy" data-code-id="cb-${lastNumber.toString(36)}">Copy</button>`;
+  const shown = withoutColours(code);
+  const written = shown === code ? '' : ` data-written="${escapeHtml(code)}"`;
+  const copy = `<button type="button" class="code-block-copy" data-code-id="cb-${lastNumber.toString(36)}"${written}>Copy</button>`;
   return (
     `<div class="code-block-wrap" dir="ltr"><div class="code-block-header">${label}${copy}</div>` +
-    `<pre><code>${code.replace(LINE, lineHtml)}</code></pre></div>`
+    `<pre><code>${shown.replace(LINE, lineHtml)}</code></pre></div>`
   );
 }
 
@@ -31,6 +34,7 @@ function lineHtml(line: string): string {
 
 /** The code behind a Copy button. The block itself holds it, so no button outlives its text. */
 export function codeBlockText(copyId: string): string | undefined {
-  const button = document.querySelector(`[data-code-id="${CSS.escape(copyId)}"]`);
-  return button?.closest('.code-block-wrap')?.querySelector('code')?.textContent ?? undefined;
+  const button = document.querySelector<HTMLElement>(`[data-code-id="${CSS.escape(copyId)}"]`);
+  const shown = button?.closest('.code-block-wrap')?.querySelector('code')?.textContent;
+  return button?.dataset.written ?? shown ?? undefined;
 }

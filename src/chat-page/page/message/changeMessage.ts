@@ -38,7 +38,10 @@ export function changeMessage(message: ChatWebViewMessage, change: MessageChange
         detailMessage,
         name: change.name || call.name,
         status: change.status || call.status,
-        result: change.result ?? call.result,
+        ...(change.result != null && {
+          result: change.result,
+          resultLeftOut: change.resultLeftOut,
+        }),
         resultOmitted: change.resultOmitted ?? call.resultOmitted,
         detailStatus: change.detailStatus ?? 'loaded',
       });

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { ChatWebViewToolCall } from '@/chat-page/channel';
+import { toolCallToWeb } from '@/chat-page/chatMsgToWeb';
 import { messageHtml } from '@/chat-page/page/message/messageHtml';
 import { displayText } from '@/chat-page/page/message/messageText';
 import { createMessageRendering } from '@/chat-page/page/message/rendering';
@@ -26,7 +27,11 @@ function page(steps: Step[], runPhase: RunPhase = 'idle', activeCount?: number) 
   return { rendering, items, html: items.map(rendering.renderItemHtml).join('') };
 }
 
-const row = (step: Step) => messageHtml({ ...step, id: 'm', ts: 0, ephemeralFailure: false });
+/** With its tools as the app hands them to the page. */
+const row = (step: Step) => {
+  const toolCalls = step.toolCalls?.map(toolCallToWeb);
+  return messageHtml({ ...step, toolCalls, id: 'm', ts: 0, ephemeralFailure: false });
+};
 
 /** The texts of some HTML, without the copy buttons. */
 const texts = (html: string) =>
@@ -90,9 +95,24 @@ describe('turns', () => {
     expect(texts(page(steps).html)).toEqual(shown);
   });
 
-  it("only the running group shows the machine's count", () => {
-    const { html } = page([ask, ls, ls, agent('a'), ls, ls], 'tool_running', 7);
-    expect(texts(html)).toEqual(['ask', '2 个工具', 'a', '7 个工具']);
+  const waiting = user('next', { queueMessageId: 'q' });
+
+  it.each<[string, Step[], RunPhase, string[]]>([
+    ['that runs', [ask, ls, agent('a'), ask, ls, ls], 'tool_running', ['7 个工具']],
+    ['behind a text', [ask, agent('a'), ls, ls], 'tool_running', ['7 个工具']],
+    ['behind other tools', [ask, ls, agent('a'), ls, ls], 'tool_running', ['2 个工具']],
+    [
+      'behind a message that waits',
+      [ask, ls, ls, waiting, ls, ls],
+      'tool_running',
+      ['2 个工具', '2 个工具'],
+    ],
+    ['whose turn begins before the history', [ls, ls], 'tool_running', ['2 个工具']],
+    ['that has ended', [ask, ls, ls], 'idle', ['2 个工具']],
+  ])("the machine's count of a turn's tools stands on a group: %s", (_, steps, phase, titles) => {
+    const { html } = page(steps, phase, 7);
+    const groups = html.match(/<details class="tool-disclosure tool-group"[\s\S]*?<\/summary>/g);
+    expect(groups?.flatMap(texts)).toEqual(titles);
   });
 
   it.each<[RunPhase, Step[], boolean]>([
@@ -141,6 +161,16 @@ describe('a tool call', () => {
       'over the limit',
       { command: 'c', result: 'x'.repeat(1201) },
       ['命令', 'c', '结果', 'x'.repeat(1200), '已截断 1 字符，完整结果已保存。'],
+    ],
+    [
+      'with colours, one of them cut in two',
+      { command: '\u001b[1m', result: `\u001b[32mok\u001b[39m${' '.repeat(1185)}\u001b[0m.` },
+      ['命令', '\u001b', '[1m', '结果', 'ok', '已截断 2 字符，完整结果已保存。'],
+    ],
+    [
+      'with system context over the limit',
+      { command: 'c', result: `<turn_aborted>${'x'.repeat(1200)}</turn_aborted>` },
+      ['命令', 'c', '结果', REDACTED],
     ],
     [
       'whose summary names its command',

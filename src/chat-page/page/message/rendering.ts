@@ -1,6 +1,5 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
 import { agentRowHtml, messageHtml } from '@/chat-page/page/message/messageHtml';
-import { isToolMessage } from '@/chat-page/page/message/messageText';
 import {
   buildProcessRenderItems,
   buildRenderItems,
@@ -29,8 +28,8 @@ export interface MessageRendering {
   renderItemHtml: (item: ChatRenderItem) => string;
   /** One message's row; it carries `data-id`. */
   messageHtml: (message: ChatWebViewMessage) => string;
-  /** Whether these messages are the run of tools that is running now. */
-  isActiveToolGroup: (messages: readonly ChatWebViewMessage[]) => boolean;
+  /** How many tools the title of a group names. */
+  toolCountOf: (group: readonly ChatWebViewMessage[]) => number;
   shouldShowTypingIndicator: () => boolean;
   typingHtml: () => string;
   timeSeparatorHtml: (ts: number) => string;
@@ -43,22 +42,24 @@ const TYPING_HTML = `<div class="typing-row" id="typing-indicator"><div class="t
 export function createMessageRendering(state: ConversationState): MessageRendering {
   const isRunning = () => state.getRunPhase() !== 'idle';
 
-  function isActiveToolGroup(messages: readonly ChatWebViewMessage[]): boolean {
-    const last = messages.at(-1);
-    return (
-      !!last && isRunning() && isToolMessage(last) && last.id === state.getMessages().at(-1)?.id
-    );
+  /**
+   * The machine counts the tools of the whole turn, also those that have not arrived yet. That is the
+   * running group's number as long as no other tool of the turn stands before it.
+   */
+  function toolCountOf(group: readonly ChatWebViewMessage[]): number {
+    const messages = state.getMessages();
+    if (!isRunning() || group.at(-1)?.id !== messages.at(-1)?.id) return group.length;
+    const start = messages.findLastIndex(beginsTurn);
+    const holdsAll = start >= 0 && messages.slice(start).find(hasTools)?.id === group[0]?.id;
+    return (holdsAll && state.getActiveToolCallCount()) || group.length;
   }
 
   function renderItemHtml(item: ChatRenderItem): string {
     switch (item.type) {
       case 'message':
         return messageHtml(item.message);
-      case 'tool-group': {
-        const active = isActiveToolGroup(item.messages);
-        const group = toolGroupHtml(item.messages, active, state.getActiveToolCallCount());
-        return agentRowHtml(group, 'msg-tool');
-      }
+      case 'tool-group':
+        return agentRowHtml(toolGroupHtml(item.messages, toolCountOf(item.messages)), 'msg-tool');
       case 'collapsed-process':
         return processSummaryHtml(item.messages);
       case 'collapsed-run': {
@@ -82,13 +83,19 @@ export function createMessageRendering(state: ConversationState): MessageRenderi
     buildProcessRenderItems,
     renderItemHtml,
     messageHtml,
-    isActiveToolGroup,
+    toolCountOf,
     shouldShowTypingIndicator,
     typingHtml: () => TYPING_HTML,
     timeSeparatorHtml: (ts) => timeSeparatorHtml(ts),
     isTimeSeparated,
   };
 }
+
+/** A message that waits in the machine's queue begins its turn only later. */
+const beginsTurn = ({ role, queueMessageId }: ChatWebViewMessage) =>
+  role === 'user' && !queueMessageId;
+
+const hasTools = ({ toolCalls }: ChatWebViewMessage) => !!toolCalls?.length;
 
 /** Only the ids travel with the summary; the messages are drawn when it is first opened. */
 function processSummaryHtml(folded: readonly ChatWebViewMessage[]): string {

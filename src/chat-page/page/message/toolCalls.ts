@@ -6,14 +6,11 @@ import type {
 import { recordMetric } from '@/chat-page/page/metrics';
 import { type PageTextKey, pageText } from '@/chat-page/page/texts';
 import { codeHtml, commandHtml } from '@/chat-page/page/unseen';
+import { jsonWithoutAgentContext } from '@/model/message/agentContext';
 import { escapeHtml } from '@/model/text/escapeHtml';
+import { terminalText } from '@/model/text/terminalText';
 import { TOO_DEEP } from '@/model/value/boundedDepth';
 
-export const TOOL_RESULT_PREVIEW_CHARS = 1200;
-
-/** What agents tell themselves about their surroundings is not for the reader. */
-const SYSTEM_CONTEXT =
-  /^(?:<(environment_context|turn_aborted)>[\s\S]*<\/\1>$|# AGENTS\.md instructions for .(?:(?!<INSTRUCTIONS>)[\s\S])*<INSTRUCTIONS>[\s\S]*<\/INSTRUCTIONS>)/i;
 /** The arguments that run. A command could look like such a text, and still all of it is shown. */
 const RUNS = ['command', 'cmd', 'script', 'code'];
 
@@ -43,20 +40,14 @@ export function singleToolHtml({ id, toolCalls }: ChatWebViewMessage): string {
 /** A closed group carries only its ids: hundreds of tools cost one row. */
 export function toolGroupHtml(
   messages: readonly ChatWebViewMessage[],
-  active = false,
-  activeCount?: number,
+  count = messages.length,
 ): string {
-  const ids = messages.filter(({ toolCalls }) => toolCalls?.length).map(({ id }) => id);
+  const ids = messages.map(({ id }) => id);
+  const title = pageText(count === 1 ? 'oneTool' : 'toolGroupTools', { count });
   return (
     `<details class="tool-disclosure tool-group" data-tool-group-ids="${escapeHtml(ids.join(','))}" data-detail-key="tool-group:${escapeHtml(ids[0])}">` +
-    `${summaryHtml(toolGroupTitle(ids, active, activeCount))}<div class="tool-group-content" data-loaded="false"></div></details>`
+    `${summaryHtml(title)}<div class="tool-group-content" data-loaded="false"></div></details>`
   );
-}
-
-/** While a run lasts, its machine may know of more calls than have arrived. */
-function toolGroupTitle(calls: readonly unknown[], active: boolean, activeCount = 0): string {
-  const count = active && activeCount > 0 ? activeCount : calls.length;
-  return pageText(count === 1 ? 'oneTool' : 'toolGroupTools', { count });
 }
 
 export function toolGroupItemsHtml(
@@ -94,15 +85,18 @@ function summaryHtml(title: string): string {
 }
 
 function sectionsHtml(call: ChatWebViewToolCall): string {
-  const { args, argsSummary, command, result, resultOmitted, detailStatus } = call;
+  const { args, argsSummary, command, result, resultLeftOut, resultOmitted, detailStatus } = call;
   const input = args ?? argsSummary;
   const isInSummary = (argsSummary as { command?: unknown } | undefined)?.command === command;
   let html = '';
-  if (command && args == null && !isInSummary) html += sectionHtml('command', command);
-  if (input != null) html += sectionHtml('arguments', redactedJson(input, RUNS));
+  if (command && args == null && !isInSummary) html += sectionHtml('command', commandHtml(command));
+  if (input != null) {
+    const text = input === TOO_DEEP ? tooDeep() : jsonWithoutAgentContext(input, RUNS);
+    html += sectionHtml('arguments', codeHtml(text));
+  }
   if (result != null) {
-    const text = typeof result === 'string' ? redacted(result) : redactedJson(result);
-    html += sectionHtml('result', text, TOOL_RESULT_PREVIEW_CHARS);
+    const text = result === TOO_DEEP ? tooDeep() : terminalText(result);
+    html += sectionHtml('result', codeHtml(text), resultLeftOut);
   } else if (resultOmitted) {
     html += `<div class="tool-detail-hint">${escapeHtml(pageText('toolResultOmitted'))}</div>`;
   }
@@ -113,32 +107,15 @@ function sectionsHtml(call: ChatWebViewToolCall): string {
   return html;
 }
 
-function sectionHtml(label: PageTextKey, text: string, limit = text.length): string {
-  const count = text.length - limit;
-  const footer =
-    count > 0
-      ? `<div class="tool-code-truncated">${escapeHtml(pageText('toolCodeTruncated', { count }))}</div>`
-      : '';
-  const toHtml = label === 'command' ? commandHtml : codeHtml;
+const tooDeep = () => pageText('toolTooDeep');
+
+function sectionHtml(label: PageTextKey, code: string, leftOut = 0): string {
+  const footer = leftOut
+    ? `<div class="tool-code-truncated">${escapeHtml(pageText('toolCodeTruncated', { count: leftOut }))}</div>`
+    : '';
   // The parser drops one line break after <pre>; this one, not the text's own.
   return (
     `<div class="tool-section"><div class="tool-label">${escapeHtml(pageText(label))}</div>` +
-    `<pre class="tool-code">\n${toHtml(text.slice(0, limit))}</pre>${footer}</div>`
+    `<pre class="tool-code">\n${code}</pre>${footer}</div>`
   );
-}
-
-function redacted(text: string): string {
-  if (text === TOO_DEEP) return pageText('toolTooDeep');
-  return SYSTEM_CONTEXT.test(text.trim()) ? '[SYSTEM CONTEXT REDACTED]' : text;
-}
-
-function redactedJson(value: unknown, wholeNames: readonly string[] = []): string {
-  if (value === TOO_DEEP) return redacted(value);
-  const whole = new Set<unknown>();
-  function show(this: unknown, name: string, part: unknown): unknown {
-    if (whole.has(this) || wholeNames.includes(name)) whole.add(part);
-    else if (typeof part === 'string') return redacted(part);
-    return part;
-  }
-  return JSON.stringify(value, show, 2);
 }

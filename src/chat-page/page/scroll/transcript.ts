@@ -35,7 +35,7 @@ export class Transcript {
       const separated =
         !previous ||
         (!item.continuesTurn && this.rendering.isTimeSeparated(previous.lastTs, item.ts));
-      let signature = `${item.type} ${separated} ${this.activeCount(item)}`;
+      let signature = `${item.type} ${separated} ${this.toolCount(item)}`;
       for (const message of messagesOf(item)) {
         this.indexByMessage.set(message.id, index);
         signature += ` ${message.id}:${this.conversation.versionOf(message)}`;
@@ -96,10 +96,9 @@ export class Transcript {
     return known?.signature === signature ? known.height : estimate(item) + (separated ? 40 : 0);
   }
 
-  /** The running group's title shows the run's count, which is none of its messages. */
-  private activeCount(item: ChatRenderItem): number | undefined {
-    const active = item.type === 'tool-group' && this.rendering.isActiveToolGroup(item.messages);
-    return active ? this.conversation.getActiveToolCallCount() : undefined;
+  /** The running group's title may name more tools than it holds. */
+  private toolCount(item: ChatRenderItem): number | undefined {
+    return item.type === 'tool-group' ? this.rendering.toolCountOf(item.messages) : undefined;
   }
 }
 

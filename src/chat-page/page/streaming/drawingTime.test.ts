@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
+import { toolCallToWeb } from '@/chat-page/chatMsgToWeb';
 import { messageHtml } from '@/chat-page/page/message/messageHtml';
-import { singleToolHtml } from '@/chat-page/page/message/toolCalls';
 import { costlyAnswers, prose } from '@/chat-page/recorded/costly';
 import { resolveResourcePath } from '@/model/message/localResource';
 import { extractPayloadText, isSystemControlPayload } from '@/model/message/messagePayload';
@@ -49,15 +49,6 @@ it.each([
   expectQuick(() => preview('[a'.repeat(50_000)));
 });
 
-const tool = (result: string) => ({
-  id: 'a',
-  role: 'agent' as const,
-  content: '',
-  ts: 0,
-  ephemeralFailure: false,
-  toolCalls: [{ name: 'read', args: {}, result }],
-});
-
 const filled = (size: number, piece: string) => piece.repeat(Math.ceil(size / piece.length));
 
 /** Ten times the text takes ten times as long, and a hundred times where a search begins again and again. */
@@ -92,7 +83,7 @@ it.each<[string, (text: string) => unknown, (size: number) => string]>([
   ['open control texts', isSystemControlPayload, (size) => filled(size, '<environment_context>')],
   [
     'open project instructions in a result',
-    (result) => singleToolHtml(tool(result)),
+    (result) => toolCallToWeb({ name: 'read', result }),
     (size) => `# AGENTS.md instructions for a${filled(size, '<INSTRUCTIONS>')}`,
   ],
   ['open images in a preview', extractPreviewText, (size) => filled(size, '![a](<b')],
