@@ -148,7 +148,7 @@ test('coloured output', async () => {
       `\u001b[32m✓\u001b[39m src/upload/case${index}.test.ts \u001b[2m(${index % 9} tests)\u001b[22m\u001b[33m ${index} ms\u001b[39m`,
   ).join('\n');
   const times = { coloured: [] as number[], plain: [] as number[] };
-  for (let turn = 0; turn < 3; turn++) {
+  for (let turn = 0; turn < 5; turn++) {
     times.plain.push(await timeAnswer(chat, fenced('', withoutColours(lines))));
     times.coloured.push(await timeAnswer(chat, fenced('', lines)));
   }
