@@ -70,16 +70,17 @@ test.each([
 });
 
 test('with a captcha no code is asked for before the challenge is solved', async () => {
-  let configured: Promise<unknown> | undefined;
   const { page, control } = await openApp({
     language: 'en',
-    arrange(control, page) {
+    arrange(control) {
       control.setCaptcha('a"b\\c');
-      configured = page.waitForResponse('**/public-config').then((answer) => answer.finished());
+      control.next('GET /auth/public-config', { type: 'refuse', status: 503 });
     },
   });
-  await configured;
   await at(page, 'phone-input').fill('13800138000');
+  await page.route('**/captcha.js', (route) => route.abort(), { times: 1 });
+  await at(page, 'send-code-btn').click();
+  await page.getByText('The security check could not be loaded.').waitFor();
   await at(page, 'send-code-btn').click();
 
   const challenge = page.frameLocator('iframe');
