@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { officialRoomConfig } from '@/service/settings';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { clearProfileDevices, useProfileDevicesStore } from '@/storage/documents/profileDevices';
+import { profileAccountClient } from '@/sync/account/clients/profileAccountClient';
 import { roomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 import type { Fault } from '../../local-service/faults';
 import { HOME, type LocalService, startLocalService } from '../../local-service/server';
@@ -120,6 +121,34 @@ describe('the profile', () => {
     expect(auth().user?.name).toBe('小林');
   });
 
+  test.each<[string, Fault, string[], boolean]>([
+    ['is saved when only the answer was lost', { type: 'loseAnswer' }, [], true],
+    [
+      'is to blame when refused',
+      { type: 'refuse', status: 413 },
+      ['profile_avatar_save_failed'],
+      false,
+    ],
+    [
+      'is not to blame for a busy service',
+      { type: 'refuse', status: 503 },
+      ['failure_service'],
+      false,
+    ],
+  ])('a photo %s', async (_, fault, told, isSaved) => {
+    control.next('PUT /auth/me/avatar', fault);
+    await newEditor().chooseAvatar();
+    expect(tell.mock.calls.flat()).toEqual(told);
+    const { avatar } = await profileAccountClient.getProfile();
+    expect([!!avatar, auth().user?.avatar]).toEqual([isSaved, avatar]);
+  });
+
+  test('a file that cannot be read is told as such', async () => {
+    const pickAvatar = () => Promise.reject(new TypeError('Failed to fetch'));
+    await createProfileEditor(userId, { pickAvatar, tell }).chooseAvatar();
+    expect(tell.mock.calls).toEqual([['profile_avatar_save_failed']]);
+  });
+
   test('is asked for again with new tokens, but not for a new user record or a sign-out', async () => {
     const refresh = vi.fn(async () => {});
     onTestFinished(keepSettingsFresh([{ refresh }]));
@@ -151,11 +180,13 @@ describe('the devices', () => {
     const list = createDeviceList(userId, tell);
     await list.refresh();
     const other = held().find(({ current }) => !current)?.id ?? '';
-    control.next('DELETE /auth/devices/*', { type: 'refuse' });
+    control.next('DELETE /auth/devices/*', { type: 'refuse', status: 409 });
     await Promise.all([list.revoke(other), list.revoke(other)]);
     expect(tell.mock.calls).toEqual([['device_revoke_failed']]);
     expect(held()).toHaveLength(2);
+    control.next('DELETE /auth/devices/*', { type: 'loseAnswer' });
     await list.revoke(other);
+    expect(tell).toHaveBeenCalledOnce();
     expect(held()).toMatchObject([{ current: true }]);
   });
 });
@@ -190,6 +221,13 @@ describe('the support room', () => {
     const { joinHandle = '' } = await roomInvitationClient.exchange({ roomId, token });
     await roomInvitationClient.join({ joinHandle, message: 'Hello' });
     expect(await pressJoin()).toBe('room_invite_pending_body');
+  });
+
+  test('is opened when only the answer to the join was lost', async () => {
+    control.next(JOIN, { type: 'loseAnswer' });
+    expect(await pressJoin()).toEqual(room);
+    expect(bodies(JOIN)).toHaveLength(1);
+    expect(bodies(EXCHANGE)).toHaveLength(2);
   });
 
   test.each<[string, Record<string, unknown>, number]>([
