@@ -201,6 +201,21 @@ test('permissions are withdrawn, the contact code is saved and the support room 
   const saved = readFileSync(await (await download).path());
   expect(saved.equals(readFileSync('src/settings/contact/contact-qr.jpg'))).toBe(true);
   await page.getByText('Saved').waitFor();
+
+  // Whoever closes the page while it joins stays where they are.
+  const joined = new Promise<() => Promise<void>>((resolve) =>
+    page.route('**/native/join', (route) => resolve(() => route.continue()), { times: 1 }),
+  );
+  await at(page, 'contact-join').click();
+  const send = await joined;
+  await at(page, 'contact-close').click();
+  const answered = page.waitForResponse('**/native/join');
+  await send();
+  await (await answered).finished();
+  await at(page, 'settings-contact').click();
+  await page.getByText('Join the Vantorel official group').waitFor();
+  expect(new URL(page.url()).pathname).toBe('/profile');
+
   await at(page, 'contact-join').click();
   await page.waitForURL(/room-workspace\?roomId=room_official/);
   await at(page, 'contact-join').waitFor({ state: 'hidden' });

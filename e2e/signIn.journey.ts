@@ -70,19 +70,24 @@ test.each([
 });
 
 test('with a captcha no code is asked for before the challenge is solved', async () => {
-  let configured: Promise<unknown> | undefined;
   const { page, control } = await openApp({
     language: 'en',
-    arrange(control, page) {
+    arrange(control) {
       control.setCaptcha('a"b\\c');
-      configured = page.waitForResponse('**/public-config').then((answer) => answer.finished());
+      control.next('GET /auth/public-config', { type: 'refuse', status: 503 });
     },
   });
-  await configured;
   await at(page, 'phone-input').fill('13800138000');
   await at(page, 'send-code-btn').click();
 
   const challenge = page.frameLocator('iframe');
+  await challenge.getByRole('button').first().waitFor();
+  // What the page says when the vendor's script is missing.
+  await challenge.locator('body').evaluate((_, message) => {
+    Reflect.get(window, 'ReactNativeWebView').postMessage(message);
+  }, '{"ret":-1}');
+  await page.getByText('The security check could not be loaded.').waitFor();
+  await at(page, 'send-code-btn').click();
   await challenge.getByRole('button').first().waitFor();
   expect(await challenge.locator('body').getAttribute('data-app-id')).toBe('a"b\\c');
   expect(control.requests('POST /auth/send-code')).toEqual([]);

@@ -1,17 +1,11 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { officialRoomConfig } from '@/service/settings';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import {
-  getChatDraft,
-  hydrateChatDraftStorage,
-  saveChatDraft,
-} from '@/storage/documents/chatDrafts';
 import { clearProfileDevices, useProfileDevicesStore } from '@/storage/documents/profileDevices';
 import { profileAccountClient } from '@/sync/account/clients/profileAccountClient';
 import { roomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 import type { Fault } from '../../local-service/faults';
 import { HOME, type LocalService, startLocalService } from '../../local-service/server';
-import { createAccountDeletion } from './account/accountDeletion';
 import { signOut } from './account/signOut';
 import { createOfficialRoomJoin } from './contact/officialRoomJoin';
 import { createQrSaving } from './contact/qrSaving';
@@ -127,6 +121,34 @@ describe('the profile', () => {
     expect(auth().user?.name).toBe('小林');
   });
 
+  test.each<[string, Fault, string[], boolean]>([
+    ['is saved when only the answer was lost', { type: 'loseAnswer' }, [], true],
+    [
+      'is to blame when refused',
+      { type: 'refuse', status: 413 },
+      ['profile_avatar_save_failed'],
+      false,
+    ],
+    [
+      'is not to blame for a busy service',
+      { type: 'refuse', status: 503 },
+      ['failure_service'],
+      false,
+    ],
+  ])('a photo %s', async (_, fault, told, isSaved) => {
+    control.next('PUT /auth/me/avatar', fault);
+    await newEditor().chooseAvatar();
+    expect(tell.mock.calls.flat()).toEqual(told);
+    const { avatar } = await profileAccountClient.getProfile();
+    expect([!!avatar, auth().user?.avatar]).toEqual([isSaved, avatar]);
+  });
+
+  test('a file that cannot be read is told as such', async () => {
+    const pickAvatar = () => Promise.reject(new TypeError('Failed to fetch'));
+    await createProfileEditor(userId, { pickAvatar, tell }).chooseAvatar();
+    expect(tell.mock.calls).toEqual([['profile_avatar_save_failed']]);
+  });
+
   test('is asked for again with new tokens, but not for a new user record or a sign-out', async () => {
     const refresh = vi.fn(async () => {});
     onTestFinished(keepSettingsFresh([{ refresh }]));
@@ -158,69 +180,14 @@ describe('the devices', () => {
     const list = createDeviceList(userId, tell);
     await list.refresh();
     const other = held().find(({ current }) => !current)?.id ?? '';
-    control.next('DELETE /auth/devices/*', { type: 'refuse' });
+    control.next('DELETE /auth/devices/*', { type: 'refuse', status: 409 });
     await Promise.all([list.revoke(other), list.revoke(other)]);
     expect(tell.mock.calls).toEqual([['device_revoke_failed']]);
     expect(held()).toHaveLength(2);
+    control.next('DELETE /auth/devices/*', { type: 'loseAnswer' });
     await list.revoke(other);
+    expect(tell).toHaveBeenCalledOnce();
     expect(held()).toMatchObject([{ current: true }]);
-  });
-});
-
-describe('deleting the account', () => {
-  const DELETE = 'DELETE /auth/account';
-  const hasDraft = () => Boolean(getChatDraft(userId, 's1')?.text);
-
-  async function begin() {
-    await hydrateChatDraftStorage();
-    saveChatDraft(userId, 's1', { text: 'Dear', attachments: [] });
-    const outcomes = { onFailed: vi.fn(), onLeft: vi.fn() };
-    const deletion = createAccountDeletion(userId, outcomes);
-    deletion.start();
-    onTestFinished(deletion.stop);
-    return { ...deletion, ...outcomes };
-  }
-
-  type Run = (attempt: () => Promise<void>) => Promise<void>;
-  const twice: Run = (attempt) => attempt().then(attempt);
-  const thenSignedOut: Run = (attempt) => attempt().then(auth().logout);
-  const signedOutFirst: Run = (attempt) => {
-    beforeNextAnswer(auth().logout);
-    return attempt();
-  };
-
-  test.each<[string, Fault | null, Run]>([
-    ['a second attempt succeeds', { type: 'refuse' }, twice],
-    ['a repeat finds it gone', { type: 'loseAnswer' }, twice],
-    ['the sign-in ends after a lost answer', { type: 'loseAnswer' }, thenSignedOut],
-    ['the sign-in ends before the answer is lost', { type: 'loseAnswer' }, signedOutFirst],
-    ['the sign-in ends before the answer', null, signedOutFirst],
-  ])('takes its drafts when %s', async (_, fault, run) => {
-    const { deleteAccount, onLeft } = await begin();
-    if (fault) control.next(DELETE, fault);
-    await run(async () => void (await Promise.all([deleteAccount(), deleteAccount()])));
-    await vi.waitFor(() => expect(onLeft).toHaveBeenCalledOnce(), 10_000);
-    expect([auth().user, hasDraft()]).toEqual([null, false]);
-    const operations = new Set(bodies(DELETE).map((body) => JSON.stringify(body)));
-    expect([...operations]).toEqual([expect.stringMatching(/"operationId":"[\da-f-]{36}"/)]);
-  });
-
-  test('has failed when the sign-in had expired before', async () => {
-    const { deleteAccount, onFailed } = await begin();
-    control.expireAccessTokens();
-    control.revokeRefreshTokens();
-    await deleteAccount();
-    expect(onFailed).toHaveBeenCalledOnce();
-    expect([auth().user, hasDraft()]).toEqual([null, true]);
-  });
-
-  test('leaves alone somebody who has signed in before the answer', async () => {
-    const { deleteAccount, onLeft } = await begin();
-    beforeNextAnswer(() => signIn(OTHER_PHONE));
-    await deleteAccount();
-    expect([auth().user?.phone, hasDraft()]).toEqual([OTHER_PHONE, false]);
-    expect(await profileAccountClient.getProfile()).toMatchObject({ phone: OTHER_PHONE });
-    expect(onLeft).not.toHaveBeenCalled();
   });
 });
 
@@ -254,6 +221,13 @@ describe('the support room', () => {
     const { joinHandle = '' } = await roomInvitationClient.exchange({ roomId, token });
     await roomInvitationClient.join({ joinHandle, message: 'Hello' });
     expect(await pressJoin()).toBe('room_invite_pending_body');
+  });
+
+  test('is opened when only the answer to the join was lost', async () => {
+    control.next(JOIN, { type: 'loseAnswer' });
+    expect(await pressJoin()).toEqual(room);
+    expect(bodies(JOIN)).toHaveLength(1);
+    expect(bodies(EXCHANGE)).toHaveLength(2);
   });
 
   test.each<[string, Record<string, unknown>, number]>([

@@ -6,6 +6,7 @@ import { useAuthRecovery } from '@/service/sign-in/authRecovery';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { hydrateInstallationId } from '@/service/sign-in/installation';
 import { validateStoredSession } from '@/service/sign-in/storedSession';
+import { finishDeletion } from '@/settings/account/accountDeletion';
 import { hydrateMobileRootTabPreference } from '@/shell/tabs/rootTabPreference';
 import { hydrateProfileDevices } from '@/storage/documents/profileDevices';
 import { UNSENT_WRITING } from '@/storage/documents/unsentWriting';
@@ -18,6 +19,7 @@ async function restoreSignIn(): Promise<void> {
     useAuthStore.getState().loadFromStorage(),
   ]);
   void finishWipe();
+  void finishDeletion();
   await hydrateProfileDevices(useAuthStore.getState().user?.id);
   validateStoredSession().catch(() => {});
   if (installation.status === 'rejected') throw installation.reason;

@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import { useWindowDimensions } from 'react-native';
 import { os } from '@/platform/os';
 import { surface } from '@/platform/surface';
-import type { AuthPublicConfig } from '@/service/sign-in/phoneLogin';
 import { PhoneLoginSection } from '@/sign-in/phone/PhoneLoginSection';
 import { usePhoneLogin } from '@/sign-in/phone/usePhoneLogin';
 import { canShowQrLogin } from '@/sign-in/qr/canShowQrLogin';
@@ -12,8 +11,7 @@ import { useQrLogin } from '@/sign-in/qr/useQrLogin';
 import { SegmentedTabs } from '@/ui/input/SegmentedTabs';
 
 /** The ways to sign in, without the page around them. */
-export function LoginForm(props: { config: AuthPublicConfig; redirectTo: string }) {
-  const { config, redirectTo } = props;
+export function LoginForm({ redirectTo }: { redirectTo: string }) {
   const { t } = useTranslation();
   const { width } = useWindowDimensions();
 
@@ -21,7 +19,7 @@ export function LoginForm(props: { config: AuthPublicConfig; redirectTo: string 
   const [tab, setTab] = useState<'phone' | 'qr'>('phone');
   if (tab === 'qr' && !offersQr) setTab('phone');
 
-  const login = usePhoneLogin({ captchaAppId: config.tencentCaptchaAppId ?? '', redirectTo });
+  const login = usePhoneLogin({ redirectTo });
   const qr = useQrLogin(tab === 'qr', redirectTo);
 
   return (

@@ -3,12 +3,10 @@ import { useTranslation } from 'react-i18next';
 import { sanitizeAuthRedirect } from '@/service/sign-in/authRedirect';
 import { LegalLine } from '@/sign-in/LegalLine';
 import { LoginForm } from '@/sign-in/LoginForm';
-import { useAuthPublicConfig } from '@/sign-in/phone/useAuthPublicConfig';
 import { SignInPage } from '@/sign-in/SignInPage';
 
 export function LoginScreen({ defaultRedirect = '/' }: { defaultRedirect?: string }) {
   const { t } = useTranslation();
-  const config = useAuthPublicConfig();
   const { redirect } = useLocalSearchParams();
   return (
     <SignInPage
@@ -16,7 +14,7 @@ export function LoginScreen({ defaultRedirect = '/' }: { defaultRedirect?: strin
       titleTestID="native-login-title"
       footer={<LegalLine />}
     >
-      <LoginForm config={config} redirectTo={sanitizeAuthRedirect(redirect, defaultRedirect)} />
+      <LoginForm redirectTo={sanitizeAuthRedirect(redirect, defaultRedirect)} />
     </SignInPage>
   );
 }

@@ -4,11 +4,9 @@ import { DesktopLoginFrame } from '@/desktop/sign-in/DesktopLoginFrame';
 import { DesktopRecoveryNotice } from '@/desktop/sign-in/DesktopRecoveryNotice';
 import { DEFAULT_AUTH_REDIRECT, sanitizeAuthRedirect } from '@/service/sign-in/authRedirect';
 import { LoginForm } from '@/sign-in/LoginForm';
-import { useAuthPublicConfig } from '@/sign-in/phone/useAuthPublicConfig';
 
 export function DesktopLoginScreen() {
   const { t } = useTranslation();
-  const config = useAuthPublicConfig();
   const { redirect, mode } = useLocalSearchParams();
   const redirectTo = sanitizeAuthRedirect(redirect, DEFAULT_AUTH_REDIRECT);
   return (
@@ -17,7 +15,7 @@ export function DesktopLoginScreen() {
       redirectTo={redirectTo}
     >
       <DesktopRecoveryNotice />
-      <LoginForm config={config} redirectTo={redirectTo} />
+      <LoginForm redirectTo={redirectTo} />
     </DesktopLoginFrame>
   );
 }

@@ -46,6 +46,8 @@ export const settings = {
     'Cleaning up account and device data. You will be signed out when it finishes. Do not close the app.',
   account_delete_confirm: 'Delete permanently?',
   account_delete_failed: 'Could not delete account. Please try again.',
+  account_delete_unknown:
+    'The service has not confirmed the deletion. If your account is deleted, you will be signed out. Otherwise, try again in a few minutes.',
   logout: 'Logout',
 
   // Signed-in devices

@@ -34,6 +34,8 @@ export const signIn = {
   error_send_code_rate_limit: 'Too many requests. Wait 60 seconds before trying again.',
   error_send_code_service_unavailable:
     'SMS service is temporarily unavailable. Please try again later.',
+  captcha_load_failed:
+    'The security check could not be loaded. Check your connection and try again.',
   error_verify_code: 'Invalid or expired code',
   error_invite_required: 'Invite codes are optional. You can sign up without one.',
   error_invite_invalid: 'Invalid invite code. Check it and try again.',

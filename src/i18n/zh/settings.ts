@@ -67,6 +67,8 @@ export const settings = {
   account_delete_progress_detail: '正在清理账号和设备数据，完成后将自动退出。请勿关闭应用。',
   account_delete_confirm: '确认永久注销？',
   account_delete_failed: '账号注销失败，请重试。',
+  account_delete_unknown:
+    '服务尚未确认注销结果。如果账号已注销，你将自动退出登录；否则请几分钟后重试。',
   logout: '退出登录',
   logout_confirm: '确定要退出登录吗？',
 

@@ -63,6 +63,7 @@ export const signIn = {
   error_send_code_timeout: '请求超时，请稍后重试',
   error_send_code_rate_limit: '发送过于频繁，请等待 60 秒后重试',
   error_send_code_service_unavailable: '短信服务暂时不可用，请稍后重试',
+  captcha_load_failed: '安全验证未能加载，请检查网络后重试',
   error_verify_code: '验证码错误或已过期',
   error_invite_required: '邀请码可选，可不填写直接注册',
   error_invite_invalid: '邀请码无效，请检查后重试',

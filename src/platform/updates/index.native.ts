@@ -31,6 +31,7 @@ const stateOf = (context: UpdatesNativeStateMachineContext): UpdatesState => ({
   progress: context.downloadProgress,
   pending: context.isUpdatePending,
   failed: Boolean(context.checkError ?? context.downloadError),
+  checked: Boolean(context.lastCheckForUpdateTime),
   availableManifest: readManifest(context.latestManifest),
   downloadedManifest: readManifest(context.downloadedManifest),
 });

@@ -15,6 +15,8 @@ export interface UpdatesState {
   pending: boolean;
   /** The last check or download has failed. */
   failed: boolean;
+  /** A check has ended since the app's start, whatever it found. */
+  checked: boolean;
   availableManifest?: UpdateManifest;
   downloadedManifest?: UpdateManifest;
 }
@@ -42,4 +44,5 @@ export const UPDATES_AT_REST: UpdatesState = {
   downloading: false,
   pending: false,
   failed: false,
+  checked: false,
 };

@@ -16,6 +16,7 @@ import {
   devicePlatform,
   getHydratedInstallationId,
 } from '@/service/sign-in/installation';
+import { noteAccountExists } from '@/storage/documents/deletionNote';
 
 export interface ApiRequest {
   method?: string;
@@ -38,6 +39,8 @@ interface AuthBinding {
   getToken(): string | null;
   getRefreshToken(): string | null;
   getUser(): AuthUser | null;
+  /** Hears that the service has carried out a request of this person. */
+  noteServed?(userId: string): void;
   login(token: string, refreshToken: string, user: AuthUser): Promise<void>;
   logout(): Promise<void>;
 }
@@ -143,6 +146,7 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
     const userId = auth.getUser()?.id;
 
     const answer = await send(path, request, token);
+    if (answer.ok && userId) auth.noteServed?.(userId);
     if (answer.status !== 401) return parseAnswer(answer);
 
     // Another account's tokens must not carry this call.
@@ -229,6 +233,7 @@ export const { api, authApi } = createApiClient({
       return refreshToken === DESKTOP_RENDERER_AUTH_SENTINEL ? null : refreshToken;
     },
     getUser: () => useAuthStore.getState().user,
+    noteServed: noteAccountExists,
     login: (...session) => useAuthStore.getState().login(...session),
     // Here it is the service that ends the sign-in, not the person.
     logout() {

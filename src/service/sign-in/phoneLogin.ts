@@ -40,9 +40,8 @@ export function emptyPublicAuthConfig(): AuthPublicConfig {
   };
 }
 
-/** The defaults when the service does not answer. */
-export async function loadAuthPublicConfig(): Promise<AuthPublicConfig> {
-  const answer = await api<Partial<AuthPublicConfig>>('/auth/public-config').catch(() => ({}));
+export async function loadAuthPublicConfig(signal?: AbortSignal): Promise<AuthPublicConfig> {
+  const answer = await api<Partial<AuthPublicConfig>>('/auth/public-config', { signal });
   return { ...emptyPublicAuthConfig(), ...answer };
 }
 

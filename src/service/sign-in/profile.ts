@@ -32,5 +32,8 @@ export async function listDevices(): Promise<ProfileDevice[]> {
 
 /** Ends the sign-in of one of the account's devices, whose tokens are refused from then on. */
 export async function revokeDevice(deviceId: string): Promise<void> {
-  await authApi(apiPath`/auth/devices/${deviceId}`, { method: 'DELETE' }).catch(unlessGone);
+  await makeChange(
+    () => authApi(apiPath`/auth/devices/${deviceId}`, { method: 'DELETE' }).catch(unlessGone),
+    async () => (await listDevices()).every(({ id }) => id !== deviceId),
+  );
 }

@@ -28,7 +28,7 @@ export function ProfileAccountCard({ user, onUnfolded }: Props) {
   const [{ deleting }, deletion] = useModel(
     () =>
       createAccountDeletion(user.id, {
-        onFailed: () => tell('account_delete_failed'),
+        tell,
         onLeft: () => router.replace('/(auth)/login'),
       }),
     [user.id, router],

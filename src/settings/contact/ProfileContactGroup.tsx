@@ -7,13 +7,13 @@ import { useOfficialRoomJoin } from './useOfficialRoomJoin';
 
 export function ProfileContactGroup() {
   const { t } = useTranslation();
-  const [visible, setVisible] = useState(false);
-  const close = () => setVisible(false);
-  const { join, joining, error, clearError } = useOfficialRoomJoin(close);
+  const [isOpen, setIsOpen] = useState(false);
+  const close = () => setIsOpen(false);
+  const { join, joining, error, clearError } = useOfficialRoomJoin({ isOpen, close });
 
   function open() {
     clearError();
-    setVisible(true);
+    setIsOpen(true);
   }
 
   return (
@@ -25,7 +25,7 @@ export function ProfileContactGroup() {
         testID="settings-contact"
       />
       <ContactDialog
-        visible={visible}
+        visible={isOpen}
         onClose={close}
         onJoin={join}
         joining={joining}

@@ -3,15 +3,21 @@ import { useTranslation } from 'react-i18next';
 import { useModel } from '@/ui/useModel';
 import { createOfficialRoomJoin, type OfficialRoomRoute } from './officialRoomJoin';
 
-/** The join as a screen offers it. `onLeave` runs before the room or its invitation is opened. */
-export function useOfficialRoomJoin(onLeave?: () => void) {
+interface Dialog {
+  isOpen: boolean;
+  close(): void;
+}
+
+/** The join as a screen offers it, or a dialog over the screen. */
+export function useOfficialRoomJoin(dialog?: Dialog) {
   const { t } = useTranslation();
   const router = useRouter();
   const navigation = useNavigation();
   function open(route: OfficialRoomRoute) {
-    onLeave?.();
-    // Somebody who has gone on to another screen is not pulled away from it.
-    if (navigation.isFocused()) router.navigate(route);
+    // Somebody who has closed the dialog, or gone on to another screen, is not pulled into the room.
+    const isWaiting = navigation.isFocused() && dialog?.isOpen !== false;
+    dialog?.close();
+    if (isWaiting) router.navigate(route);
   }
   const [{ joining, notice }, { join, clearNotice }] = useModel(
     (inputs: () => typeof open) => createOfficialRoomJoin((route) => inputs()(route)),

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
+import { type Outage, outageOf } from '@/service/http/outage';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import {
   removeCachedProfileDevice,
@@ -18,7 +19,10 @@ export interface DeviceListState {
 export type DeviceList = ReturnType<typeof createDeviceList>;
 
 /** What a person does with the account's devices; these lie in `useProfileDevicesStore`. */
-export function createDeviceList(userId: string, tell: (failure: 'device_revoke_failed') => void) {
+export function createDeviceList(
+  userId: string,
+  tell: (failure: Outage | 'device_revoke_failed') => void,
+) {
   const store = createStore<DeviceListState>()(() => ({
     open: false,
     failed: false,
@@ -49,8 +53,8 @@ export function createDeviceList(userId: string, tell: (failure: 'device_revoke_
       try {
         await profileAccountClient.revokeDevice(deviceId);
         removeCachedProfileDevice(userId, deviceId);
-      } catch {
-        if (isSignedIn()) tell('device_revoke_failed');
+      } catch (error) {
+        if (isSignedIn()) tell(outageOf(error) ?? 'device_revoke_failed');
       } finally {
         setState({ revoking: getState().revoking.filter((id) => id !== deviceId) });
       }

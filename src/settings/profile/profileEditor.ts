@@ -1,7 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import type { AuthUser } from '@/model/account/authUser';
 import { currentOnly } from '@/model/async/currentOnly';
+import { isDenied } from '@/model/failure/apiErrorStatus';
 import { readable } from '@/model/screen/screenModel';
+import { deepEqual } from '@/model/value/deepEqual';
+import { type Outage, outageOf } from '@/service/http/outage';
+import { makeChange } from '@/service/makeChange';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { replaceUser } from '@/service/sign-in/storedSession';
 import { profileAccountClient } from '@/sync/account/clients/profileAccountClient';
@@ -19,7 +23,7 @@ export interface ProfileEditorState {
 interface Device {
   /** A square JPEG, or null when none was chosen. */
   pickAvatar(): Promise<Uint8Array<ArrayBuffer> | null>;
-  tell(failure: 'profile_nickname_save_failed' | 'profile_avatar_save_failed'): void;
+  tell(failure: 'profile_nickname_save_failed' | 'profile_avatar_save_failed' | Outage): void;
 }
 
 export type ProfileEditor = ReturnType<typeof createProfileEditor>;
@@ -46,6 +50,26 @@ export function createProfileEditor(userId: string, { pickAvatar, tell }: Device
     refreshes.cancel();
     const user = signedInUser();
     if (user) await replaceUser({ ...user, ...change });
+  }
+
+  /** Fails only when the service refuses the picture. */
+  async function saveAvatar(picture: Uint8Array<ArrayBuffer>): Promise<void> {
+    const before = signedInUser()?.avatar;
+    try {
+      await makeChange(
+        async () =>
+          storeChange({ avatar: await profileAccountClient.setAvatar(picture, 'image/jpeg') }),
+        async () => {
+          const { avatar } = await profileAccountClient.getProfile();
+          if (!avatar || deepEqual(avatar, before)) return false;
+          await storeChange({ avatar });
+          return true;
+        },
+      );
+    } catch (error) {
+      if (isDenied(error)) throw error;
+      if (signedInUser()) tell(outageOf(error) ?? 'failure_no_answer');
+    }
   }
 
   return {
@@ -91,8 +115,7 @@ export function createProfileEditor(userId: string, { pickAvatar, tell }: Device
       setState({ avatarBusy: true });
       try {
         const picture = await pickAvatar();
-        if (!picture || !signedInUser()) return;
-        await storeChange({ avatar: await profileAccountClient.setAvatar(picture, 'image/jpeg') });
+        if (picture && signedInUser()) await saveAvatar(picture);
       } catch {
         if (signedInUser()) tell('profile_avatar_save_failed');
       } finally {

@@ -37,10 +37,10 @@ export interface AppUpdateState {
 }
 
 /** The service no longer speaks with this version of the app. */
-const isCompatibilityBlocked = (snapshot: Compatibility): boolean =>
+export const isCompatibilityBlocked = (snapshot: Compatibility): boolean =>
   snapshot?.phase === 'blocked' && snapshot.reason === 'version_unsupported';
 
-/** No update over the air can help. */
+/** The service has said that no update over the air can help. */
 const isNativeBuildUpgradeRequired = (snapshot: Compatibility): boolean =>
   isCompatibilityBlocked(snapshot) && /app_build_too_old/i.test(snapshot?.closeReason ?? '');
 
@@ -59,23 +59,28 @@ export function resolveAppUpdateState(inputs: AppUpdateInputs, t: TFunction): Ap
   const { os, release, compatibility } = inputs;
   const status = resolveAppUpdateStatus(inputs);
   const blocked = isCompatibilityBlocked(compatibility);
-  const required = isNativeBuildUpgradeRequired(compatibility);
+  const hasNothingToLoad =
+    status === 'unsupported' ||
+    status === 'not-available' ||
+    // Another updater has checked.
+    (status === 'idle' && inputs.updatesState.checked);
+  const required = isNativeBuildUpgradeRequired(compatibility) || (blocked && hasNothingToLoad);
   const offered = getNativeReleaseVersionForPlatform(release, os);
   const available =
     !!offered && !!release?.platforms?.android && isVersionNewer(offered, inputs.installedVersion);
 
   function rowValueLabel(): string {
-    if (required) return t('app_update_required');
+    if (required || (blocked && status === 'error')) return t('app_update_required');
     if (blocked && status !== 'downloaded') return t('app_update_preparing');
     if (available && !blocked) return t('app_update_available');
     return status === 'downloaded' ? t('app_update_restart_required') : inputs.currentVersionLabel;
   }
 
   function message(): string {
-    const version = offered ? formatPlainVersion(offered) : t('app_update_latest_version');
+    const version = available ? formatPlainVersion(offered) : t('app_update_latest_version');
     if (required) return t('app_update_message_native_required', { version });
     if (available) return t('app_update_message_native_available_android', { version });
-    if (!blocked) return overTheAirMessage(status, inputs, t);
+    if (!blocked || status === 'error') return overTheAirMessage(status, inputs, t);
     return status === 'downloaded'
       ? t('app_update_message_compatibility_ready')
       : t('app_update_message_compatibility_preparing');

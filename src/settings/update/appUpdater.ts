@@ -19,6 +19,7 @@ const AUTO_CHECK_DELAY_MS = 3500;
 
 /** Each tab bar has an updater, and the settings another; between them they check once. */
 const checkedAutomatically = new WeakSet<Updates>();
+const checkedForRefusal = new WeakSet<Updates>();
 
 /** Looks for an update over the air, which it downloads, and for a newer installer. */
 export function createAppUpdater(updates: Updates) {
@@ -63,14 +64,23 @@ export function createAppUpdater(updates: Updates) {
     void checkOverTheAir();
   }
 
+  async function check(): Promise<void> {
+    await Promise.all([checkOverTheAir(), checkRelease(true)]);
+  }
+
   return {
     ...readable(store),
     start() {
       timer = setTimeout(checkAutomatically, AUTO_CHECK_DELAY_MS);
     },
     stop: () => clearTimeout(timer),
-    async check(): Promise<void> {
-      await Promise.all([checkOverTheAir(), checkRelease(true)]);
+    check,
+    /** The service refuses this version. What a check has found before may be out of date by then. */
+    checkForRefusal(): void {
+      if (checkedForRefusal.has(updates)) return;
+      checkedForRefusal.add(updates);
+      checkedAutomatically.add(updates);
+      void check();
     },
     /** After a failure the update still waits, and the person can try again. */
     restart: singleFlight(async () => {

@@ -60,9 +60,40 @@ test.each<[Partial<AppUpdateInputs>, string, string, 'dot' | 'dot and installer'
     'dot and installer',
   ],
   [
-    { compatibility: refused('epoch'), manualStatus: 'not-available', releaseCheckFailed: true },
+    { compatibility: refused('app_build_too_old'), release: { ...newer, version: '1.9.0' } },
+    'Update Required',
+    'to the latest version',
+    'dot and installer',
+  ],
+  [{ compatibility: refused('epoch') }, 'Preparing Update', 'cannot connect', 'dot'],
+  [
+    { compatibility: refused('epoch'), manualStatus: 'downloading' },
     'Preparing Update',
     'cannot connect',
+    'dot',
+  ],
+  [
+    { compatibility: refused('epoch'), manualStatus: 'not-available', releaseCheckFailed: true },
+    'Update Required',
+    'to the latest version',
+    'dot and installer',
+  ],
+  [
+    { compatibility: refused('epoch'), updatesState: { ...UPDATES_AT_REST, checked: true } },
+    'Update Required',
+    'to the latest version',
+    'dot and installer',
+  ],
+  [
+    { compatibility: refused('epoch'), supported: false, release: newer },
+    'Update Required',
+    'to v1.10.0',
+    'dot and installer',
+  ],
+  [
+    { compatibility: refused('epoch'), manualStatus: 'error' },
+    'Update Required',
+    'check failed',
     'dot',
   ],
   [
@@ -180,6 +211,24 @@ describe('the updater', () => {
     hold(updates);
     await vi.advanceTimersByTimeAsync(3500);
     expect(updates.fetch).toHaveBeenCalledOnce();
+  });
+
+  test('checks once more when the service refuses this version, and then not again', async () => {
+    const updates = scriptedUpdates();
+    updates.check.mockResolvedValue({ found: false });
+    const [bar, tab] = [hold(updates), hold(updates)];
+    await vi.advanceTimersByTimeAsync(3500);
+    for (const { checkForRefusal } of [bar, tab, bar]) checkForRefusal();
+    await vi.advanceTimersByTimeAsync(0);
+    expect([updates.check, service].map((call) => call.mock.calls.length)).toEqual([2, 2]);
+  });
+
+  test('does not repeat the check for a refusal that comes first', async () => {
+    const updates = scriptedUpdates();
+    updates.check.mockResolvedValue({ found: false });
+    hold(updates).checkForRefusal();
+    await vi.advanceTimersByTimeAsync(3500);
+    expect(updates.check).toHaveBeenCalledOnce();
   });
 
   test('says that a download has failed although the update is still on offer', async () => {

@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { appInfo } from '@/platform/appInfo';
 import { os } from '@/platform/os';
@@ -5,14 +6,20 @@ import { updates } from '@/platform/updates';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { useModel, useModelState } from '@/ui/useModel';
 import { createAppUpdater } from './appUpdater';
-import { resolveAppUpdateState } from './appUpdateState';
+import { isCompatibilityBlocked, resolveAppUpdateState } from './appUpdateState';
 import { useNativeRelease } from './nativeRelease';
 import { getNativeAppVersionLabel } from './versionLabels';
 
 /** The app's update situation. Whoever holds it for a few seconds sets off the automatic check. */
 export function useAppUpdateState() {
   const { t } = useTranslation();
-  const [own, { check, restart }] = useModel(() => createAppUpdater(updates), []);
+  const [own, { check, checkForRefusal, restart }] = useModel(() => createAppUpdater(updates), []);
+  const compatibility = useRelayConnectivitySnapshot();
+  const isRefused = isCompatibilityBlocked(compatibility);
+  useEffect(() => {
+    if (isRefused) checkForRefusal();
+  }, [isRefused, checkForRefusal]);
+
   const inputs = {
     ...own,
     os,
@@ -21,7 +28,7 @@ export function useAppUpdateState() {
     supported: updates.enabled,
     updatesState: useModelState(updates),
     release: useNativeRelease((state) => state.release),
-    compatibility: useRelayConnectivitySnapshot(),
+    compatibility,
   };
   return { ...resolveAppUpdateState(inputs, t), check, restart };
 }

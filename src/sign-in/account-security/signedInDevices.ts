@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { ProfileDevice } from '@/model/account/profileDevice';
 import { currentOnly } from '@/model/async/currentOnly';
 import { readable } from '@/model/screen/screenModel';
+import { type Outage, outageOf } from '@/service/http/outage';
 
 export interface DevicesClient {
   listDevices(): Promise<ProfileDevice[]>;
@@ -12,7 +13,7 @@ export interface SignedInDevicesState {
   devices: ProfileDevice[];
   loading: boolean;
   revokingId: string | null;
-  error: 'account_security_load_failed' | 'device_revoke_failed' | null;
+  error: 'account_security_load_failed' | 'device_revoke_failed' | Outage | null;
   notice: 'device_revoked' | null;
 }
 
@@ -56,8 +57,8 @@ export function createSignedInDevices(
         await client.revokeDevice(id);
         const devices = getState().devices.filter((device) => device.id !== id);
         setState({ devices, notice: 'device_revoked' });
-      } catch {
-        setState({ error: 'device_revoke_failed' });
+      } catch (error) {
+        setState({ error: outageOf(error) ?? 'device_revoke_failed' });
       } finally {
         setState({ revokingId: null });
       }

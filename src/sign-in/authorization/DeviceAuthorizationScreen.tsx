@@ -8,7 +8,6 @@ import { APP_STORE_URL } from '@/service/settings';
 import { ApprovalMethods } from '@/sign-in/authorization/ApprovalMethods';
 import { createAuthorizationRequest } from '@/sign-in/authorization/authorizationRequest';
 import { RetryableError } from '@/sign-in/authorization/RetryableError';
-import { useAuthPublicConfig } from '@/sign-in/phone/useAuthPublicConfig';
 import { usePhoneLogin } from '@/sign-in/phone/usePhoneLogin';
 import { SignInPage } from '@/sign-in/SignInPage';
 import { Icon, type IconName } from '@/ui/Icon';
@@ -43,10 +42,7 @@ function Request({ intentId }: { intentId: string | undefined }) {
   const { t } = useTranslation();
   const styles = useStyles();
   const [state, request] = useModel(() => createAuthorizationRequest(intentId), [intentId]);
-  const login = usePhoneLogin({
-    captchaAppId: useAuthPublicConfig().tencentCaptchaAppId ?? '',
-    verifyIdentity: request.approveByPhone,
-  });
+  const login = usePhoneLogin({ verifyIdentity: request.approveByPhone });
 
   switch (state.phase) {
     case 'loading':

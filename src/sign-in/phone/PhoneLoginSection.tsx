@@ -18,9 +18,10 @@ export function PhoneLoginSection(props: { login: PhoneLogin; submitLabel?: stri
       <ErrorLine text={login.error} style={styles.error} testID="login-error" />
       <TencentCaptchaModal
         visible={login.captchaVisible}
-        appId={login.captchaAppId}
+        appId={login.captchaAppId ?? ''}
         onClose={() => login.setCaptchaVisible(false)}
         onVerified={login.handleCaptchaVerified}
+        onFailed={login.handleCaptchaFailed}
       />
     </View>
   );

@@ -13,6 +13,8 @@ interface Props {
   appId: string;
   onClose: () => void;
   onVerified: (ticket: string, randstr: string) => void;
+  /** The challenge could not be shown at all. */
+  onFailed: () => void;
 }
 
 /** The captcha vendor's challenge in a sheet. It goes with the sheet: each opening starts afresh. */
@@ -20,7 +22,7 @@ export function TencentCaptchaModal({ visible, ...sheet }: Props) {
   return visible ? <CaptchaSheet {...sheet} /> : null;
 }
 
-function CaptchaSheet({ appId, onClose, onVerified }: Omit<Props, 'visible'>) {
+function CaptchaSheet({ appId, onClose, onVerified, onFailed }: Omit<Props, 'visible'>) {
   const { t } = useTranslation();
   const styles = useStyles();
   const page = useMemo(() => buildCaptchaPage(appId), [appId]);
@@ -29,6 +31,7 @@ function CaptchaSheet({ appId, onClose, onVerified }: Omit<Props, 'visible'>) {
     const outcome = readCaptchaMessage(text);
     if (outcome.kind === 'open') return;
     if (outcome.kind === 'solved') onVerified(outcome.ticket, outcome.randstr);
+    if (outcome.kind === 'failed') onFailed();
     onClose();
   };
 

@@ -41,7 +41,7 @@ test.each(['190000001', `a"b\\c'd`, '</script><script>alert(1)'])(
 test('a missing vendor script ends the challenge', () => {
   const [message = ''] = runPage('1');
   expect(JSON.parse(message).ret).toBe(-1);
-  expect(readCaptchaMessage(message).kind).toBe('closed');
+  expect(readCaptchaMessage(message).kind).toBe('failed');
 });
 
 test.each([

@@ -2,10 +2,12 @@ import { i18n } from '@/i18n/setup';
 import { CAPTCHA_SCRIPT_URL } from '@/service/settings';
 
 export type CaptchaOutcome =
-  { kind: 'solved'; ticket: string; randstr: string } | { kind: 'open' } | { kind: 'closed' };
+  { kind: 'solved'; ticket: string; randstr: string } | { kind: 'open' | 'closed' | 'failed' };
 
 /** The vendor's code for a challenge that the person dismissed inside the page. */
 const DISMISSED_IN_PAGE = 2;
+/** The page's own: the vendor's script could not be loaded, or has thrown. */
+const NOT_SHOWN = -1;
 
 /** A text as a script literal that can end neither the literal nor the script element. */
 const scriptLiteral = (text: string): string => JSON.stringify(text).replace(/</g, '\\u003c');
@@ -31,7 +33,7 @@ addEventListener('load', function () {
   try {
     new TencentCaptcha(${scriptLiteral(appId)}, post).show();
   } catch (error) {
-    post({ ret: -1, err: String(error) });
+    post({ ret: ${NOT_SHOWN}, err: String(error) });
   }
 });
 </script>
@@ -50,5 +52,6 @@ export function readCaptchaMessage(text: string): CaptchaOutcome {
   const { ret, ticket, randstr } = result as Record<string, unknown>;
   if (ret === 0 && typeof ticket === 'string' && typeof randstr === 'string' && ticket && randstr)
     return { kind: 'solved', ticket, randstr };
+  if (ret === NOT_SHOWN) return { kind: 'failed' };
   return ret === DISMISSED_IN_PAGE ? { kind: 'open' } : { kind: 'closed' };
 }

@@ -9,8 +9,12 @@ const service = scriptedService();
 const replaceRoute = vi.fn<(path: string) => void>();
 const user = { id: 'ada', name: 'Ada', nameSetupRequired: true };
 
+const CONFIG = 'GET /auth/public-config';
 const SEND = 'POST /auth/send-code';
 const VERIFY = 'POST /auth/verify-code';
+
+/** Whatever the form has asked for, apart from its configuration. */
+const sent = () => service.calls().filter(([name]) => name !== CONFIG);
 
 let unmount = () => {};
 function filledForm(options: PhoneLoginOptions = {}, code = '1234') {
@@ -35,7 +39,7 @@ test('a sent code blocks the next one for a minute', async () => {
   const form = filledForm();
   await Promise.all([form.handleSendCode(), form.handleSendCode()]);
   await form.handleSendCode();
-  expect(service.calls()).toEqual([[SEND, { phone: '+8613800138000' }]]);
+  expect(sent()).toEqual([[SEND, { phone: '+8613800138000' }]]);
   expect(form.getState()).toMatchObject({ countdown: 60, sendingCode: false, error: '' });
 
   await vi.advanceTimersByTimeAsync(59_000);
@@ -60,16 +64,61 @@ test('a code request is given up after 8 seconds', async () => {
 });
 
 test('with a captcha nothing is requested before it is solved', async () => {
-  const form = filledForm({ captchaAppId: 'c1' });
+  service.answer(CONFIG, { tencentCaptchaAppId: 'c1' });
+  const form = filledForm();
   await form.handleSendCode();
   expect(form.getState().captchaVisible).toBe(true);
-  expect(service.calls()).toEqual([]);
+  expect(sent()).toEqual([]);
 
   await form.handleCaptchaVerified('t1', 'x1');
-  expect(service.calls()).toEqual([
-    [SEND, { phone: '+8613800138000', ticket: 't1', randstr: 'x1' }],
-  ]);
+  expect(sent()).toEqual([[SEND, { phone: '+8613800138000', ticket: 't1', randstr: 'x1' }]]);
 });
+
+test.each([
+  ['failed', 503, 0],
+  ['is still under way', 200, 15_000],
+])(
+  'the captcha is asked for again when the first request for it %s',
+  async (_, status, afterMs) => {
+    service.answerOnce(CONFIG, {}, status, afterMs);
+    service.answer(CONFIG, { tencentCaptchaAppId: 'c1' });
+    const form = filledForm();
+    await vi.advanceTimersByTimeAsync(10);
+    await form.handleSendCode();
+    expect(form.getState()).toMatchObject({ captchaAppId: 'c1', captchaVisible: true });
+    expect(sent()).toEqual([]);
+  },
+);
+
+test('a service that is silent about captchas holds a code up for 8 seconds, and is asked with each', async () => {
+  service.answer(CONFIG, {}, 200, 60_000);
+  service.answerOnce(SEND, { error: 'captcha_required' }, 400);
+  const form = filledForm();
+  const sending = form.handleSendCode();
+  await vi.advanceTimersByTimeAsync(7_999);
+  expect([form.getState().sendingCode, sent()]).toEqual([true, []]);
+  await vi.advanceTimersByTimeAsync(1);
+  await sending;
+  expect(form.getState()).toMatchObject({ sendingCode: false, error: 'error_send_code' });
+
+  service.answer(CONFIG, { tencentCaptchaAppId: 'c1' });
+  await form.handleSendCode();
+  expect(form.getState()).toMatchObject({ captchaVisible: true, error: '' });
+});
+
+test.each(['another number is typed', 'the person leaves'])(
+  'no code is sent when %s before the captcha is known',
+  async (event) => {
+    service.answer(CONFIG, {}, 200, 1000);
+    const form = filledForm();
+    const sending = form.handleSendCode();
+    if (event === 'the person leaves') form.stop();
+    else form.setPhone('1380013800');
+    await vi.advanceTimersByTimeAsync(1000);
+    await sending;
+    expect(sent()).toEqual([]);
+  },
+);
 
 test('an accepted code signs in, leads on and asks for a nickname', async () => {
   const form = filledForm({ redirectTo: '/account-security' });
@@ -77,7 +126,7 @@ test('an accepted code signs in, leads on and asks for a nickname', async () => 
   await form.handleLogin();
 
   const uuid = expect.stringMatching(/^[0-9a-f-]{36}$/);
-  expect(service.calls()).toEqual([
+  expect(sent()).toEqual([
     [
       VERIFY,
       {
@@ -115,7 +164,7 @@ test.each([
 test.each([
   ['already', /./, []],
   ['only when the sign-in comes', /^vantorel_auth$/, [VERIFY]],
-])('a disk that is full %s is told as such, and costs no code before', async (_, keys, sent) => {
+])('a disk that is full %s is told as such, and costs no code before', async (_, keys, calls) => {
   const write = vi.spyOn(keyValue, 'setItem').mockImplementation(async (key) => {
     if (keys.test(key)) throw new Error('Error code 13: database or disk is full');
   });
@@ -125,13 +174,13 @@ test.each([
   await vi.advanceTimersByTimeAsync(200);
   write.mockRestore();
   expect(form.getState()).toMatchObject({ error: 'device_cannot_save', loading: false });
-  expect(service.names()).toEqual(sent);
+  expect(sent().map(([name]) => name)).toEqual(calls);
   expect(useAuthStore.getState().isAuthenticated).toBe(false);
 });
 
 test.each(['123', '1234567', '12a4'])('the code %s is not sent', async (code) => {
   await filledForm({}, code).handleLogin();
-  expect(service.calls()).toEqual([]);
+  expect(sent()).toEqual([]);
 });
 
 test('proving an identity empties the code and leads nowhere', async () => {
@@ -161,10 +210,10 @@ test.each([
   const onScopedAttempt = vi.fn();
   const form = filledForm({ ...options, verifyScopedRoom: true, onScopedAttempt });
   await form.handleLogin();
-  expect(service.calls()).toEqual([
+  expect(sent()).toEqual([
     [`POST ${path}`, { phone: '+8613800138000', code: '1234', rememberBrowser: false, ...fields }],
   ]);
-  expect(service.requests[0]?.request.credentials).toBe('include');
+  expect(service.requests.at(-1)?.request.credentials).toBe('include');
   expect(onScopedAttempt).toHaveBeenCalledOnce();
   expect(replaceRoute.mock.calls).toEqual([[target]]);
 });

@@ -7,6 +7,7 @@ import {
 } from '@/service/sign-in/nicknameSetup';
 import {
   type CaptchaProof,
+  createRequestTimeoutSignal,
   type GuestRoomAnswer,
   type GuestRoomVerification,
   getSendCodeErrorTranslationKey,
@@ -14,14 +15,13 @@ import {
   internationalPhone,
   isPhoneLoginCodeComplete,
   isPhoneLoginNumberComplete,
+  loadAuthPublicConfig,
   requestPhoneCode,
   signInWithPhone,
   verifyScopedRoom,
 } from '@/service/sign-in/phoneLogin';
 
 export interface PhoneLoginOptions extends GuestRoomVerification {
-  /** With an id, a captcha is solved before each code. */
-  captchaAppId?: string;
   redirectTo?: string;
   /** Takes the place of signing in: the form only proves the number to its owner. */
   verifyIdentity?(phone: string, code: string): Promise<unknown>;
@@ -44,12 +44,14 @@ export interface PhoneLoginState {
   sendingCode: boolean;
   loading: boolean;
   error: string;
+  /** With an id, a captcha is solved before each code. Null: the service has not answered yet. */
+  captchaAppId: string | null;
   captchaVisible: boolean;
 }
 
-type ErrorKey = ReturnType<
-  typeof getSendCodeErrorTranslationKey | typeof getVerifyCodeErrorTranslationKey
->;
+type ErrorKey =
+  | 'captcha_load_failed'
+  | ReturnType<typeof getSendCodeErrorTranslationKey | typeof getVerifyCodeErrorTranslationKey>;
 
 export interface PhoneLoginFormHost {
   /** Called for every action, since the screen may have other options by then. */
@@ -90,6 +92,7 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
     sendingCode: false,
     loading: false,
     error: '',
+    captchaAppId: null,
     captchaVisible: false,
   }));
   const { getState, setState } = store;
@@ -105,6 +108,11 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
       setState({ countdown });
       if (countdown <= 0) clearInterval(ticking);
     }, 1000);
+  }
+
+  async function loadCaptchaAppId(signal?: AbortSignal): Promise<void> {
+    const config = await loadAuthPublicConfig(signal).catch(() => null);
+    if (config) setState({ captchaAppId: config.tencentCaptchaAppId ?? '' });
   }
 
   async function sendCode(proof?: CaptchaProof) {
@@ -124,6 +132,7 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
 
     start() {
       mounted = true;
+      void loadCaptchaAppId();
     },
 
     stop() {
@@ -141,11 +150,19 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
     async handleSendCode() {
       const { countdown, phone, sendingCode } = getState();
       if (countdown > 0 || sendingCode || !isPhoneLoginNumberComplete(phone)) return;
-      if (host.options().captchaAppId) setState({ error: '', captchaVisible: true });
+      if (getState().captchaAppId === null) {
+        setState({ error: '', sendingCode: true });
+        await loadCaptchaAppId(createRequestTimeoutSignal());
+        setState({ sendingCode: false });
+        // The person may have left, or be correcting the number.
+        if (!mounted || getState().phone !== phone) return;
+      }
+      if (getState().captchaAppId) setState({ error: '', captchaVisible: true });
       else await sendCode();
     },
 
     handleCaptchaVerified: (ticket: string, randstr: string) => sendCode({ ticket, randstr }),
+    handleCaptchaFailed: () => setState({ error: host.translate('captcha_load_failed') }),
 
     async handleLogin() {
       const { phone, code, loading } = getState();

@@ -17,5 +17,5 @@ export function usePhoneLogin(inputs: PhoneLoginOptions = {}) {
     [],
     { inputs },
   );
-  return { ...state, ...form, captchaAppId: inputs.captchaAppId ?? '' };
+  return { ...state, ...form };
 }

@@ -42,6 +42,7 @@ export { loadServerConfig } from '@/service/http/serverAddress';
 export { useAuthStore } from '@/service/sign-in/authStore';
 export { hydrateInstallationId } from '@/service/sign-in/installation';
 export { whileSameAccount } from '@/service/sign-in/whileSameAccount';
+export { createAccountDeletion, finishDeletion } from '@/settings/account/accountDeletion';
 export { signOut } from '@/settings/account/signOut';
 export { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 export { getDb } from '@/storage/database/database';

@@ -9,7 +9,6 @@ import { roomPath } from '@/rooms/roomNavigation';
 import { isPhoneLoginNumberComplete } from '@/service/sign-in/phoneLogin';
 import { Brand } from '@/sign-in/Brand';
 import { PhoneLoginSection } from '@/sign-in/phone/PhoneLoginSection';
-import { useAuthPublicConfig } from '@/sign-in/phone/useAuthPublicConfig';
 import { usePhoneLogin } from '@/sign-in/phone/usePhoneLogin';
 import { Screen } from '@/ui/frame/Screen';
 import { Button } from '@/ui/input/Button';
@@ -55,7 +54,6 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
   const { phase, roomName } = state;
   const isGuest = phase === 'scoped';
   const login = usePhoneLogin({
-    captchaAppId: useAuthPublicConfig().tencentCaptchaAppId ?? '',
     verifyScopedRoom: true,
     scopedInviteRoomId: roomId,
     scopedRoomId: isGuest ? roomId : undefined,

@@ -1,0 +1,44 @@
+import * as read from '@/model/read/fields';
+import { getItem, removeItem, setItem } from '@/platform/keyValue';
+
+/** An account that this device has asked the service to delete, as long as the outcome is open. */
+interface DeletionNote {
+  accountId: string;
+  askedAt: number;
+}
+
+const KEY = 'vantorel:accountDeletion';
+/** By then the service has carried a deletion out, or never will. */
+const LONGEST_DELETION_MS = 10 * 60_000;
+
+const readNote = read.record<DeletionNote>({
+  accountId: read.id,
+  askedAt: read.needed(read.number),
+});
+
+let note: DeletionNote | undefined;
+
+export const notedDeletion = (): string | undefined => note?.accountId;
+
+/** Settles when the note is on disk, or cannot be written there. */
+export async function noteDeletion(accountId: string): Promise<void> {
+  note = { accountId, askedAt: Date.now() };
+  await setItem(KEY, JSON.stringify(note)).catch(() => {});
+}
+
+/** For the start of the app, which may have been closed before the outcome was known. */
+export async function restoreDeletionNote(): Promise<void> {
+  const text = await getItem(KEY).catch(() => null);
+  if (text) note ??= readNote(JSON.parse(text));
+}
+
+export function forgetDeletion(accountId: string): void {
+  if (note?.accountId !== accountId) return;
+  note = undefined;
+  removeItem(KEY).catch(() => {});
+}
+
+/** The service has answered a request of this account, which therefore exists. */
+export function noteAccountExists(accountId: string): void {
+  if (note && Date.now() - note.askedAt > LONGEST_DELETION_MS) forgetDeletion(accountId);
+}
