@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
+import { delay } from '@/model/async/delay';
 import type { DesktopHostBridge } from '@/platform/desktopHost/bridge';
 import { at } from '../e2e/support/app';
 import { HOME, startLocalService } from '../local-service/server';
@@ -12,6 +13,8 @@ const STORED = 20_000;
 const LOADED = 3000;
 const NEWS = 200;
 const TURNS = 7;
+const PER_SECOND = 20;
+const SECONDS = 60;
 
 declare global {
   var vantorelDesktop: DesktopHostBridge;
@@ -142,4 +145,53 @@ test('a room with 19,900 messages that the desktop has missed', async () => {
     await page.getByText(name, { exact: true }).first().waitFor();
     return timeOpening(page, name, newest);
   });
+});
+
+test('a lively room on the desktop', async () => {
+  const { control, url: resolvedUrl, close } = await startLocalService();
+  onTestFinished(close);
+  control.addRoom(HOME.userId, { id: 'lively', name: 'Lively' });
+  control.addRoomMessages('lively', 'Maya', 10);
+  const { page, url } = await browserOnDisk('desktop');
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.addInitScript((documents) => Object.assign(localStorage, documents), {
+    'vantorel:server': JSON.stringify({ resolvedUrl, region: 'cn', detectedAt: Date.now() }),
+    vantorel_auth: JSON.stringify(control.signIn()),
+  });
+  await page.goto(`${url}/room-workspace?roomId=lively`);
+  await row(page, 'No. 10').waitFor();
+  await page.waitForTimeout(2000);
+
+  const timeUntilShown = async (text: string) => {
+    const began = performance.now();
+    control.addRoomMessage('lively', 'Maya', text);
+    await page.waitForFunction(
+      (text) =>
+        document
+          .querySelector('[data-testid=desktop-room-public-messages]')
+          ?.textContent?.includes(text),
+      text,
+    );
+    return performance.now() - began;
+  };
+  const alone: number[] = [];
+  for (let turn = 0; turn < TURNS; turn++) {
+    alone.push(await timeUntilShown(`Alone ${turn}.`));
+    await page.waitForTimeout(500);
+  }
+
+  const began = performance.now();
+  for (let sent = 1; sent < PER_SECOND * SECONDS; sent++) {
+    control.addRoomMessage('lively', 'Maya', `Of many ${sent}.`);
+    await delay(began + (sent * 1000) / PER_SECOND - performance.now());
+  }
+  const behind = await timeUntilShown('The last.');
+  report(`${PER_SECOND} messages a second for ${SECONDS} s on the desktop`, [
+    {
+      what: 'Until the last one shows',
+      result: `${behind.toFixed(0)} ms, a single message ${median(alone).toFixed(0)} ms`,
+      aim: 'under 1 s',
+      reached: behind < 1000,
+    },
+  ]);
 });

@@ -101,7 +101,7 @@ test('a room with approval takes one application, and lets in whom its owner app
   await at(page, 'room-input').waitFor();
 });
 
-test('neither an older page nor news moves what is read, and what the guest sends leads to the end', async () => {
+test('neither an older page nor news moves what is read; a button and what the guest sends lead to the end', async () => {
   const arrange = (control: LocalService['control']) =>
     control.addRoomMessages(ROOM, '周以安', 120);
   const { page, control, input } = await enterAsMember({ arrange, width: 390, height: 844 });
@@ -118,6 +118,13 @@ test('neither an older page nor news moves what is read, and what the guest send
   control.addRoomMessage(ROOM, '周以安', 'Look here');
   await page.waitForTimeout(500);
   expect(await placeOf('No. 75')).toBeCloseTo(before, 0);
+  const toLatest = page.getByRole('button', { name: 'Scroll to bottom' });
+  await toLatest.click();
+  await expect.poll(() => placeOf('Look here')).toBeLessThan(760);
+  await toLatest.waitFor({ state: 'detached' });
+
+  await page.getByText('No. 75', { exact: true }).scrollIntoViewIfNeeded();
+  await toLatest.waitFor();
   await input.fill('I do');
   await at(page, 'room-send').click();
   await answer(page, 'Allow and send');

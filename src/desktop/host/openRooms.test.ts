@@ -54,6 +54,20 @@ test('whoever hears of a change finds it in the store', async () => {
   expect(seen).toEqual({ members: 3, messages: 3 });
 });
 
+test('what comes while other messages are being stored is told together', async () => {
+  const { phone, control, app, query, members } = await start(1, { replicas: true });
+  await members();
+  await phone.idle();
+  let told = 0;
+  app.subscribeHostEvents(({ type }) => {
+    if (type === 'room-revision') told += 1;
+  });
+  for (let number = 2; number <= 200; number++) control.addRoomMessage('r', 'Maya', `${number}`);
+  await phone.idle();
+  expect(await query('getRoomMessages', 'r', { limit: 999 })).toHaveLength(200);
+  expect(told).toBeLessThan(100);
+});
+
 test('what is stored of a room does not wait for the service, and what is not known is not empty', async () => {
   const { phone, control, query, members } = await start(3, { replicas: true });
   const answer = phone.hold('answer', 'GET /rooms/r/members');
@@ -92,6 +106,31 @@ test('a desktop that was away reads the newest messages first, or what it has af
   await phone.pass(1500);
   expect(await reopened).toBe('460');
 });
+
+test.each(['was started again', 'has slept'])(
+  'a desktop that %s never shows where 900 missed messages begin',
+  async (how) => {
+    const { phone, control } = await start(60, { replicas: true });
+    const { close } = phone.app.openDesktopRoom(userId, 'r');
+    await phone.pass(1000);
+    close();
+    phone.setOnline(false);
+    await phone.pass(300_000);
+    control.addRoomMessages('r', 'Maya', 900, { silent: true });
+    phone.disturb = ({ kind }) => (kind === 'answer' ? 200 : 'pass');
+    phone.setOnline(true);
+    if (how === 'was started again') await phone.launch();
+
+    const { conversation } = phone.app.openDesktopRoom(userId, 'r');
+    const newest = new Set<string | undefined>();
+    conversation.subscribe(() => {
+      const { state, messages } = conversation.getState();
+      if (state === 'ready') newest.add(messages.at(-1)?.sequence);
+    });
+    await phone.pass(5000);
+    expect([...newest]).toEqual(['960']);
+  },
+);
 
 test('a forbidden room is refused until the account is reconciled', async () => {
   const { phone, control, app, members } = await start(1);

@@ -9,10 +9,12 @@ import type { RoomConversation } from '@/rooms/conversation/roomConversationStat
 import { useAuthStore } from '@/service/sign-in/authStore';
 
 interface OpenRoom extends RoomConversation {
-  /** Settles when the service has been asked for the first time. Never fails. */
-  asked: Promise<void>;
+  /** Settles when the service has been asked. Never fails. */
+  asked(): Promise<void>;
   /** Settles when the newest messages are stored, or when nobody would wait for them any longer. */
-  caughtUp: Promise<void>;
+  caughtUp(): Promise<void>;
+  /** Asks the service anew, unless the list of rooms is up to date: the computer may have slept. */
+  lookAgain(): void;
 }
 
 /** The one looked at last stands last. */
@@ -38,9 +40,8 @@ function open(accountId: string, roomId: string): OpenRoom {
   const told = new Map<PropertyKey, unknown[]>();
 
   let isSaved = () => {};
-  const firstSave = new Promise<void>((resolve) => {
-    isSaved = resolve;
-  });
+  let asked = Promise.resolve();
+  let caughtUp = Promise.resolve();
 
   function tellContext(write: PropertyKey): void {
     const { room, members, state } = conversation.getState();
@@ -83,11 +84,25 @@ function open(accountId: string, roomId: string): OpenRoom {
     if (conversation.getState().state === 'forbidden') tellContext('removeRoom');
   });
   conversation.start?.();
-  const asked = conversation.loadInitial();
-  const caughtUp = ports.listed.isCurrent()
-    ? Promise.resolve()
-    : Promise.race([firstSave, asked, delay(NEWEST_PATIENCE_MS)]);
-  return { ...conversation, asked, caughtUp };
+
+  function ask(): void {
+    const saved = new Promise<void>((resolve) => {
+      isSaved = resolve;
+    });
+    asked = conversation.loadInitial();
+    if (ports.listed.isCurrent()) return;
+    caughtUp = Promise.race([saved, asked, delay(NEWEST_PATIENCE_MS)]);
+  }
+  ask();
+
+  return {
+    ...conversation,
+    asked: () => asked,
+    caughtUp: () => caughtUp,
+    lookAgain() {
+      if (conversation.getState().state === 'ready' && !ports.listed.isCurrent()) ask();
+    },
+  };
 }
 
 /**
@@ -98,7 +113,9 @@ export function openRoom(accountId: string, roomId: string): OpenRoom {
   if (accountId !== signedInId()) {
     throw new DesktopHostError('AUTH_REQUIRED', 'That account is not signed in.');
   }
-  const room = rooms.get(roomId) ?? open(accountId, roomId);
+  const held = rooms.get(roomId);
+  held?.lookAgain();
+  const room = held ?? open(accountId, roomId);
   rooms.delete(roomId);
   rooms.set(roomId, room);
   const [oldest] = rooms.keys();
@@ -112,17 +129,17 @@ export function openRoom(accountId: string, roomId: string): OpenRoom {
 /** Gives an open room once the service has been asked for it. */
 export async function openRoomAsked(roomId: string): Promise<OpenRoom | undefined> {
   const room = rooms.get(roomId);
-  await room?.asked;
+  await room?.asked();
   return room;
 }
 
 /** The stored copy of an open room may be old until then. */
 export const openRoomCaughtUp = async (roomId: string): Promise<void> =>
-  rooms.get(roomId)?.caughtUp;
+  rooms.get(roomId)?.caughtUp();
 
 /** True once the service has been asked for an open room that is not among these. */
 export async function askForMissingRooms(stored: readonly { id: string }[]): Promise<boolean> {
   const missing = [...rooms].filter(([roomId]) => !stored.some(({ id }) => id === roomId));
-  await Promise.all(missing.map(([, room]) => room.asked));
+  await Promise.all(missing.map(([, room]) => room.asked()));
   return missing.length > 0;
 }

@@ -13,6 +13,8 @@ export interface PickerFile {
   name?: string | null;
   mimeType?: string;
   size?: number;
+  /** The file itself, which a browser gives with its address. */
+  file?: Blob;
   /** Known only of an item of the photo library. */
   type?: 'image' | 'video';
 }

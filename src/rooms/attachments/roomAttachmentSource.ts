@@ -20,6 +20,7 @@ export interface RoomAttachmentSource {
 
 export const buildRoomPickedDocument = (picked: PickerFile): RoomAttachmentSource => ({
   uri: picked.uri,
+  file: picked.file,
   name: picked.name || 'file',
   mimeType: picked.mimeType || UNKNOWN_MIME_TYPE,
   size: picked.size ?? 0,
@@ -35,6 +36,7 @@ export const buildNativeRoomPickedMedia = (picked: PickerFile, pickedAt: number,
 
 /** A file that was dropped on the page is a browser's own. */
 export const droppedRoomFile = (dropped: FileUploadSource): RoomAttachmentSource => ({
+  file: dropped as File,
   name: dropped.name,
   mimeType: guessMimeType(dropped.name),
   size: dropped.size,
@@ -56,3 +58,10 @@ export async function readRoomAttachmentBytes(source: RoomAttachmentSource): Pro
   if (source.uri) return readFileBytes(source.uri);
   throw new Error('missing_attachment_data');
 }
+
+/**
+ * What is sent of a source whose bytes have been read. A browser reads its own file while that is on
+ * its way. It copies bytes first, and the page stands still until all are copied.
+ */
+export const roomAttachmentBody = (source: RoomAttachmentSource, bytes: Bytes): Blob | Bytes =>
+  source.readBytes ? bytes : (source.file ?? bytes);

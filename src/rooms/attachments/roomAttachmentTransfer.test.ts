@@ -154,12 +154,15 @@ describe('uploading', () => {
     ['scanning', 'invalid_room_attachment_complete'],
   ])("a browser's upload that is %s gives %s", async (status, outcome) => {
     const called: string[] = [];
+    const file = new Blob([BYTES]);
     vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
       called.push(`${request.method} ${new URL(url).pathname}`);
       if (url.endsWith('/init')) return ticketFor(request);
+      // Bytes would have to be copied first.
+      if (request.method === 'PUT') expect(request.body).toBe(file);
       return Response.json({ attachment: { attachmentId: 'a/1', status } });
     });
-    const picked = source({ readBytes: undefined, file: new Blob([BYTES]) });
+    const picked = source({ readBytes: undefined, file });
     const upload = uploadScopedRoomAttachment(roomId, picked);
     expect(await upload.catch((error: Error) => error.message)).toBe(outcome);
     expect(called).toEqual([

@@ -9,6 +9,7 @@ import { withDeadline } from '@/service/http/requestDeadline';
 import {
   type RoomAttachmentSource,
   readRoomAttachmentBytes,
+  roomAttachmentBody,
   roomAttachmentSize,
 } from './roomAttachmentSource';
 import { STORAGE_REQUEST, transferLimitMs, usableStorageAddress } from './storageAddress';
@@ -42,9 +43,10 @@ export async function uploadRoomAttachmentWith(
 
   const ticket = await runUploadStage('init', () => steps.initialize(request));
   const { attachmentId, address, headers } = validateUpload(ticket, roomId, request);
+  const body = roomAttachmentBody(source, bytes);
   const response = await runUploadStage('put', () =>
     withDeadline(transferLimitMs(bytes.length), signal, (deadline) =>
-      fetch(address, { ...STORAGE_REQUEST, method: 'PUT', headers, body: bytes, signal: deadline }),
+      fetch(address, { ...STORAGE_REQUEST, method: 'PUT', headers, body, signal: deadline }),
     ),
   );
   if (!response.ok) throw new Error('room_attachment_upload_failed');

@@ -1,3 +1,4 @@
+import { inBatches } from '@/model/async/inBatches';
 import type {
   RoomMember,
   RoomMessage,
@@ -10,6 +11,7 @@ import { hasGap, holdsMessages, mergeRoomSyncWindow } from '@/model/room/roomWin
 import { contextOf, type RoomContext, type StoredRoomStore } from '@/rooms/storedRoom';
 import type { db } from '@/storage/database/db';
 import { withIncomingMessage } from '@/storage/documents/roomListSnapshot';
+import type { RoomProgress } from '@/storage/rooms/roomMessageStore';
 import type { RoomHistoryPorts } from '@/sync/replica/rooms/roomHistory';
 import type { ShownMessages } from './roomTail';
 import { ROOM_PAGE_SIZE } from './surfaceRules';
@@ -22,6 +24,12 @@ export type ConversationStore = StoredRoomStore &
 export interface StoredOpening extends Omit<RoomContext, 'members'>, ShownMessages {
   /** Between these and older ones that are stored too, some are missing. */
   hasGap: boolean;
+}
+
+/** What one call of `save` adds. */
+interface Part {
+  messages: readonly RoomMessage[];
+  stretch: RoomStretch | null;
 }
 
 /** Those of the rows that lead up to `before` without a gap. */
@@ -39,6 +47,29 @@ export function storedConversation(store: ConversationStore, accountId: string, 
       return summary;
     return withIncomingMessage(summary, newest, accountId) ?? summary;
   }
+
+  function withPart({ summary, window }: RoomProgress, { messages, stretch }: Part): RoomProgress {
+    return {
+      summary: withNewest(summary, messages.at(-1)),
+      window: stretch
+        ? mergeRoomSyncWindow(window, {
+            ...stretch,
+            accountId,
+            roomId,
+            serverLastSequence: stretch.windowEndSequence,
+          })
+        : window,
+    };
+  }
+
+  const write = inBatches((parts: Part[]) =>
+    store.saveRoomProgress(
+      accountId,
+      roomId,
+      parts.flatMap(({ messages }) => messages),
+      (held) => parts.reduce(withPart, held),
+    ),
+  );
 
   return {
     async readNewest(): Promise<StoredOpening | null> {
@@ -91,20 +122,7 @@ export function storedConversation(store: ConversationStore, accountId: string, 
      * it is. What cannot be written, the replica brings.
      */
     async save(messages: readonly RoomMessage[], stretch: RoomStretch | null): Promise<void> {
-      if (messages.length === 0) return;
-      await store
-        .saveRoomProgress(accountId, roomId, messages, ({ summary, window }) => ({
-          summary: withNewest(summary, messages.at(-1)),
-          window: stretch
-            ? mergeRoomSyncWindow(window, {
-                ...stretch,
-                accountId,
-                roomId,
-                serverLastSequence: stretch.windowEndSequence,
-              })
-            : window,
-        }))
-        .catch(() => {});
+      if (messages.length > 0) await write({ messages, stretch }).catch(() => {});
     },
   };
 }

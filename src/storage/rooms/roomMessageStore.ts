@@ -20,7 +20,7 @@ export interface RoomMessageWindow {
   limit?: number;
 }
 
-interface RoomProgress {
+export interface RoomProgress {
   summary: RoomSummary;
   window: RoomSyncState | null;
 }

@@ -81,7 +81,7 @@ export const roomQueries: Operations = {
     const room = openRoom(accountId, roomId);
     const stored = await db.getRoomMembers(accountId, roomId);
     if (stored.length > 0) return stored;
-    await room.asked;
+    await room.asked();
     checkKnown(openRoom(accountId, roomId));
     return db.getRoomMembers(accountId, roomId);
   },

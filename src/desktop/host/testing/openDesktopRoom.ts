@@ -39,6 +39,7 @@ export function openDesktopRoom(accountId: string, roomId: string) {
   conversation.start?.();
   composer.start();
   return {
+    conversation,
     composer,
     close(): void {
       composer.stop();

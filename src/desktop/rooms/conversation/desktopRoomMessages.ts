@@ -2,8 +2,10 @@ import type { DesktopRoomConversationPort } from '@/desktop/rooms/desktopRoomDat
 import { delay } from '@/model/async/delay';
 import type { Room, RoomMessage, RoomSequence } from '@/model/room/room';
 import {
+  ABOVE_ANY_ROOM,
   incrementRoomSequence,
   isAfterRoomSequence as isAfter,
+  maxRoomSequence,
   mergeRoomMessages,
 } from '@/model/room/roomSequence';
 import { isFarBehind, NEWEST_PATIENCE_MS } from '@/model/room/roomWindow';
@@ -94,7 +96,9 @@ export function createDesktopRoomMessages(ports: Ports) {
     async refresh(room: Room, isWanted: () => boolean, isRevised: () => boolean): Promise<boolean> {
       const oldest = getShown().messages[0]?.sequence;
       let read: RoomMessage[] = [];
-      for (let before = incrementRoomSequence(room.lastSequence); ; ) {
+      // The host may have got newer messages since it told of the room.
+      const end = maxRoomSequence(incrementRoomSequence(room.lastSequence), ABOVE_ANY_ROOM);
+      for (let before = end; ; ) {
         const { messages, hasMore } = await client.listMessages(roomId, { before, limit });
         if (!isWanted()) return false;
         read = [...messages, ...read];

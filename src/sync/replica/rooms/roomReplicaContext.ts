@@ -14,7 +14,6 @@ export interface RoomReplicaContext {
     | 'replaceRoomSummaries'
     | 'changeRoomSummary'
     | 'removeRoom'
-    | 'saveRoomMessages'
     | 'applyRoomHistoryFloor'
     | 'pruneRoomMessagesBefore'
     | 'getRoomSyncState'

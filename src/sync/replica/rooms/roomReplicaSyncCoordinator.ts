@@ -1,3 +1,4 @@
+import { inBatches } from '@/model/async/inBatches';
 import { isDenied } from '@/model/failure/apiErrorStatus';
 import { keepingHeld } from '@/model/read/answers';
 import type { RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
@@ -82,6 +83,25 @@ export class RoomReplicaSyncCoordinator {
       for (const roomId of roomIds) this.scheduleRetry({ roomId });
     },
   });
+  /** Gives whether the messages' room is stored. One that is not takes none. */
+  private readonly storeArrivals = inBatches(
+    async (messages: RoomMessage[]) => {
+      const { accountId, store, onRoomStored } = this.options;
+      const roomId = messages[0]?.roomId ?? '';
+      let isKnownRoom = false;
+      await store.saveRoomProgress(accountId, roomId, messages, ({ summary, window }) => {
+        isKnownRoom = true;
+        const next = messages.reduce(
+          (room, message) => withIncomingMessage(room, message, accountId) ?? room,
+          summary,
+        );
+        return { summary: next, window };
+      });
+      if (isKnownRoom) onRoomStored?.(roomId);
+      return isKnownRoom;
+    },
+    ({ roomId }) => roomId,
+  );
 
   constructor(private readonly options: RoomReplicaOptions) {
     this.history = { ...options, isWanted: () => !this.loop.stopped };
@@ -95,7 +115,7 @@ export class RoomReplicaSyncCoordinator {
   /** Stores a message that the relay brought. Its room is synced, which fetches what lies before it. */
   async ingestMessage(message: RoomMessage): Promise<void> {
     if (this.loop.stopped) return;
-    const isKnownRoom = await this.storeMessage(message).catch(() => false);
+    const isKnownRoom = await this.storeArrivals(message).catch(() => false);
     await this.requestSync({ refreshInventory: !isKnownRoom, roomId: message.roomId });
   }
 
@@ -278,15 +298,5 @@ export class RoomReplicaSyncCoordinator {
     if (!this.options.onInventory) return;
     const inventory = await this.readInventory();
     if (!this.loop.stopped) this.options.onInventory(inventory);
-  }
-
-  /** Gives whether the message's room is stored. */
-  private async storeMessage(message: RoomMessage): Promise<boolean> {
-    const { accountId, store } = this.options;
-    await store.saveRoomMessages(accountId, message.roomId, [message]);
-    this.options.onRoomStored?.(message.roomId);
-    return store.changeRoomSummary(accountId, message.roomId, (room) =>
-      withIncomingMessage(room, message, accountId),
-    );
   }
 }

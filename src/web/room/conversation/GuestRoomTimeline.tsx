@@ -1,7 +1,8 @@
-import { memo, useCallback, useEffect, useRef } from 'react';
+import { memo, useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { chatWidth } from '@/chat/notices/chatWidth';
+import { ScrollToLatestButton } from '@/chat/transcript/ScrollToLatestButton';
 import type { ChatTypography } from '@/chat-page/font/chatFont';
 import type { RoomMember, RoomMessage, RoomMessageAttachment } from '@/model/room/room';
 import { RoomTimeline, type RoomTimelineHandle } from '@/rooms/transcript/timeline/RoomTimeline';
@@ -32,6 +33,7 @@ export const GuestRoomTimeline = memo(function GuestRoomTimeline(props: Props) {
   const { messages, members, currentUserId, typography, onOpenAttachment, sent } = props;
   const { t } = useTranslation();
   const timeline = useRef<RoomTimelineHandle>(null);
+  const [following, setFollowing] = useState(true);
   const followed = useRef(sent);
   useEffect(() => {
     if (followed.current !== sent) timeline.current?.toLatest({ animated: true });
@@ -51,35 +53,50 @@ export const GuestRoomTimeline = memo(function GuestRoomTimeline(props: Props) {
     [authorOf, currentUserId, typography, onOpenAttachment],
   );
 
+  function takeFollowing(follows: boolean): void {
+    setFollowing(follows);
+    props.onFollowing(follows);
+  }
+
   return (
-    <RoomTimeline
-      ref={timeline}
-      messages={shown}
-      renderRow={renderRow}
-      header={
-        <View style={[chatWidth, styles.head]}>
-          {props.hasOlder && (
-            <Button
-              pill
-              tone="plain"
-              label={t('scoped_room_load_older')}
-              busy={props.loadingOlder}
-              onPress={props.loadOlder}
-              testID="room-older"
-            />
-          )}
-        </View>
-      }
-      active
-      onFollowing={props.onFollowing}
-      wholeUpTo={SEARCHED}
-      rowStyle={styles.row}
-      testID="room-messages"
-    />
+    <View style={styles.frame}>
+      <RoomTimeline
+        ref={timeline}
+        messages={shown}
+        renderRow={renderRow}
+        header={
+          <View style={[chatWidth, styles.head]}>
+            {props.hasOlder && (
+              <Button
+                pill
+                tone="plain"
+                label={t('scoped_room_load_older')}
+                busy={props.loadingOlder}
+                onPress={props.loadOlder}
+                testID="room-older"
+              />
+            )}
+          </View>
+        }
+        active
+        onFollowing={takeFollowing}
+        wholeUpTo={SEARCHED}
+        rowStyle={styles.row}
+        testID="room-messages"
+      />
+      {!following && (
+        <ScrollToLatestButton
+          desktop
+          onPress={() => timeline.current?.toLatest({ animated: true })}
+          testID="room-scroll-latest"
+        />
+      )}
+    </View>
   );
 });
 
 const styles = StyleSheet.create({
+  frame: { flex: 1, minHeight: 0 },
   head: { paddingHorizontal: 12, paddingTop: 14 },
   row: { ...chatWidth, paddingHorizontal: 12, paddingBottom: 12 },
 });

@@ -1,0 +1,30 @@
+import { keyedQueue } from '@/model/async/keyedQueue';
+
+/**
+ * For work that costs as much for many items as for one. The first item is worked on at once; those
+ * that come during a run share the next one. With `keyOf`, only items of one key share a run. Each
+ * call settles as the run that took its item.
+ */
+export function inBatches<Item, Result>(
+  run: (items: Item[]) => Promise<Result>,
+  keyOf: (item: Item) => unknown = () => undefined,
+): (item: Item) => Promise<Result> {
+  const runs = keyedQueue<unknown>();
+  /** The runs that have yet to begin. */
+  const waiting = new Map<unknown, { items: Item[]; result: Promise<Result> }>();
+  return (item) => {
+    const key = keyOf(item);
+    const next = waiting.get(key);
+    if (next) {
+      next.items.push(item);
+      return next.result;
+    }
+    const items = [item];
+    const result = runs.run(key, () => {
+      waiting.delete(key);
+      return run(items);
+    });
+    waiting.set(key, { items, result });
+    return result;
+  };
+}
