@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import type { Surface } from '@/platform/surface';
+import { findChromium } from '../../scripts/lib/chromium.mjs';
 import { type Looks, type Opening, openStage, type Stage } from './stage';
 
-export const chromiumPath = process.env.CHROMIUM_PATH ?? '/usr/bin/chromium';
+export const chromiumPath = findChromium() ?? '/usr/bin/chromium';
 
 /** A browser with the built app of a surface, and a fresh service behind each test. */
 export function surfaceApp(surface: Surface, looks?: Looks) {

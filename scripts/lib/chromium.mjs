@@ -2,7 +2,12 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { run } from './run.mjs';
 
-const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
+/** Draws no window around its pages, which spares a third of the work of starting the app. */
+const WINDOWLESS = 'chromium-headless-shell';
+const names = [
+  WINDOWLESS,
+  ...['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'],
+];
 
 function findProgram(...names) {
   for (const folder of (process.env.PATH ?? '').split(delimiter))
@@ -53,6 +58,9 @@ export async function ensureWebKitDriver() {
 
 /** Gives the browser's path. Installs Debian's Chromium and fonts where they are missing and we may. */
 export async function ensureChromium() {
+  const isQuickest = process.env.CHROMIUM_PATH || findProgram(WINDOWLESS);
+  // Not every system has this package. Any other Chromium does the same, only more slowly.
+  if (!isQuickest && mayInstall()) await install([WINDOWLESS]).catch(() => {});
   if (!findChromium() && mayInstall()) await install(['chromium']);
   const found = findChromium();
   if (!found) throw new Error('This needs Chromium: install it, or name it in CHROMIUM_PATH.');
