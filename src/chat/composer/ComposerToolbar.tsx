@@ -38,6 +38,7 @@ export function ComposerToolbar(props: ComposerToolbarProps) {
       {model && (
         <ChoiceButton
           accessibilityLabel={t('model_selector_title')}
+          accessibilityHint={model.label}
           onPress={() => model.open()}
           disabled={model.busy || !model.canOpen}
           selected={model.isOpen}
@@ -59,6 +60,7 @@ export function ComposerToolbar(props: ComposerToolbarProps) {
         <View style={styles.whole}>
           <ChoiceButton
             accessibilityLabel={t('reasoning_effort')}
+            accessibilityHint={effort.label}
             onPress={effort.cycle}
             maxWidth={96}
             testID="composer-effort"
@@ -100,6 +102,8 @@ export function ComposerPlusButton(props: PlusButtonProps) {
 
 interface ChoiceButtonProps {
   accessibilityLabel: string;
+  /** What is chosen now. */
+  accessibilityHint: string;
   onPress(): void;
   disabled?: boolean;
   selected?: boolean;
