@@ -38,11 +38,16 @@ export function RoomMentionPicker(props: Props) {
   /** Somebody with a keyboard types on behind the "@": the search has the focus at once. */
   const searches = hasFinePointer();
   const [search, setSearch] = useState('');
+  /** Each opening has a new field, which takes the focus even where the picker was still fading. */
+  const [opening, setOpening] = useState(0);
   const [wasVisible, setWasVisible] = useState(sheet.visible);
   if (wasVisible !== sheet.visible) {
     setWasVisible(sheet.visible);
     // Not on closing: the list would jump while it fades.
-    if (sheet.visible) setSearch('');
+    if (sheet.visible) {
+      setSearch('');
+      setOpening(opening + 1);
+    }
   }
   const close = (typed = search) => onClose(searches ? typed : '');
   /** Behind the "@" of an address, a blank ends the search as it ends the word. */
@@ -71,6 +76,7 @@ export function RoomMentionPicker(props: Props) {
       title={t('spaces_mention_title')}
       header={
         <SearchField
+          key={opening}
           label={t('spaces_mention_search')}
           value={search}
           onChangeText={setSearch}
