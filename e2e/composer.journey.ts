@@ -4,6 +4,7 @@ import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
 import { CONSENTED, say } from './support/conversation';
+import { walk } from './support/keyboard';
 
 const openApp = phoneApp();
 
@@ -129,7 +130,7 @@ test('the chosen effort outlasts a reload, and goes with a message that calls a 
   await effort.getByText('Medium').click();
   await effort.getByText('High', { exact: true }).waitFor();
   await page.reload();
-  await effort.getByText('High', { exact: true }).waitFor();
+  await page.getByRole('button', { name: 'Reasoning effort', description: 'High' }).waitFor();
 
   await at(page, 'chat-input').fill('Please');
   await at(page, 'composer-plus').click();
@@ -166,6 +167,11 @@ test('with the machine offline a session can be renamed; menu and details refuse
   await page.getByRole('button', { name: 'Close' }).click();
 
   await at(page, 'composer-plus').click();
+  await walk(page, [
+    ['Tab', 'composer-menu-media'],
+    ['Escape', 'composer-plus'],
+    ['Enter', 'composer-plus'],
+  ]);
   await at(page, 'composer-menu-media').click();
   await page.getByRole('alert').getByText('Machine is offline').waitFor();
   expect(await at(page, 'composer-menu').count()).toBe(1);

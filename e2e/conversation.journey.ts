@@ -56,7 +56,7 @@ test('from the launch of a session to its streamed reply, and to its deletion', 
     },
   ]);
 
-  await at(page, 'chat-input').click();
+  // The button that was pressed has given the focus to the text.
   await page.keyboard.type('1');
   await at(page, 'chat-send').click();
   await soon(() => control.received(id).map(({ text }) => text)).toEqual(['1', '1']);

@@ -194,11 +194,12 @@ test('members are mentioned by keyboard; a session that the phone ends hides all
   await expect.poll(() => at(page, 'mention-search').inputValue()).toBe('以安');
   await page.keyboard.press('Enter');
   // While the picker still fades.
-  await page.keyboard.type('half a thought @');
-  await at(page, 'mention-search').waitFor();
+  await page.keyboard.type('ask me@example.com about @expo');
+  await expect.poll(() => at(page, 'mention-search').inputValue()).toBe('expo');
   await page.keyboard.press('Escape');
-  await page.keyboard.type('all');
-  await expect.poll(() => input.inputValue()).toBe('@周以安 half a thought @all');
+  await page.keyboard.type('/cli');
+  const written = '@周以安 ask me@example.com about @expo/cli';
+  await expect.poll(() => input.inputValue()).toBe(written);
   await page.keyboard.press('Enter');
   await page.getByRole('dialog').waitFor();
   const headers = { authorization: `Bearer ${control.signIn('+8613900000001').token}` };
@@ -206,10 +207,10 @@ test('members are mentioned by keyboard; a session that the phone ends hides all
   const { sessions } = await (await fetch(address, { headers })).json();
   await fetch(`${address}/${sessions[0].id}`, { method: 'DELETE', headers });
   await at(page, 'room-gate').waitFor();
-  expect(await page.content()).not.toMatch(/half a thought|下午三点发布/);
+  expect(await page.content()).not.toMatch(/ask me|下午三点发布/);
 
   await provePhone(page, '13900000001');
-  await expect.poll(() => input.inputValue()).toBe('@周以安 half a thought @all');
+  await expect.poll(() => input.inputValue()).toBe(written);
   await at(page, 'room-more').click();
   await at(page, 'room-logout').dblclick();
   await at(page, 'room-gate').waitFor();

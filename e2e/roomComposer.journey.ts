@@ -26,6 +26,13 @@ async function pressSend(page: Page) {
 test('an agent is picked, asked with consent, and answers', async () => {
   const { page, control, input, agentId } = await openRoom();
   await input.click();
+  await page.keyboard.type('npm i @expo');
+  await expect.poll(() => at(page, 'mention-search').inputValue()).toBe('expo');
+  await page.keyboard.press('Escape');
+  await page.keyboard.type('/cli');
+  await expect.poll(() => input.inputValue()).toBe('npm i @expo/cli');
+
+  await input.fill('');
   await page.keyboard.type('@助手');
   await expect.poll(() => page.getByTestId(/^mention-member-/).count()).toBe(2);
   await at(page, `mention-member-${agentId}`).click();

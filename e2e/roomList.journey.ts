@@ -63,8 +63,9 @@ test('an invitation outlasts the sign-in, and the applicant waits in the list un
   await at(page, 'room-request-r').getByText('Waiting for approval').waitFor();
 
   const { page: owner } = await openApp({ service, signedIn: true, language: 'en' });
-  const dots = owner.getByLabel('Pending requests', { exact: true });
+  const dots = owner.getByRole('img', { name: 'Pending requests', exact: true });
   await expect.poll(() => dots.count(), { timeout: 30_000 }).toBe(2);
+  await owner.getByRole('button', { name: 'Plans', description: 'Pending requests' }).waitFor();
   control.approveJoinRequests('r');
   await at(page, 'room-row-r').waitFor();
   await at(page, 'room-request-r').waitFor({ state: 'hidden' });
@@ -89,6 +90,12 @@ test('rooms are pinned and cleared, and the list is whole without the service', 
   });
   await at(page, 'room-row-pinned').click({ delay: 900 });
   await button(page, 'Pin group chat').click();
+  await page.getByRole('button', { name: 'draft', description: 'Unread, Draft' }).waitFor();
+  // Tab and screen readers find the room that moves up in its new place, too.
+  const order = () => rows(page).evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel));
+  await expect.poll(order).toEqual(['pinned', 'notice', 'draft', 'dissolved', 'cleared']);
+  control.addRoomMessage('draft', 'Ben', 'Answer me');
+  await expect.poll(order).toEqual(['pinned', 'draft', 'notice', 'dissolved', 'cleared']);
   await at(page, 'room-row-pinned').hover();
   await swipeAndDelete(at(page, 'room-row-cleared'), 'Delete chat history');
   await reads(page, 'the group chat stays in your list');
@@ -105,8 +112,8 @@ test('rooms are pinned and cleared, and the list is whole without the service', 
     );
   await expect.poll(shown, { timeout: 30_000 }).toEqual([
     ['pinned', '1', 'Ben: No. 7'],
-    ['notice', '1', 'Ben: No. 7'],
     ['draft', '1', '[Draft] Dear all'],
+    ['notice', '1', 'Ben: No. 7'],
     ['dissolved', '1', 'Ben: No. 7'],
     ['cleared', 'No messages yet'],
   ]);

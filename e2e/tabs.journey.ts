@@ -126,6 +126,8 @@ test('tabs and icon say what is unread or waiting, until the person signs out', 
   await tab(page, 'Chat 2 unread').getByText('2').waitFor();
   await tab(page, 'Settings Update Available').waitFor();
   await expect.poll(badge).toBe(122);
+  await tab(page, 'Projects 120 unread').click();
+  await page.getByRole('button', { name: 'atlas', description: '120 unread' }).waitFor();
 
   control.addRoomMessage('read', 'Maya', 'Anybody here?');
   control.requestToJoinRoom('calm', control.addAccount('+8613900139000').id);

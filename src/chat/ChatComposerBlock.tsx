@@ -10,6 +10,7 @@ import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import type { Chat } from './chat';
 import { ChatComposer, type ChatComposerProps } from './composer/ChatComposer';
 import { ChatPlusMenu } from './composer/ChatPlusMenu';
+import { ComposerPlus } from './composer/ComposerPlus';
 import { ComposerToolbar } from './composer/ComposerToolbar';
 import { AgentCapabilityPickerSheet } from './composer/capabilities/AgentCapabilityPickerSheet';
 import { useAgentCapabilities } from './composer/capabilities/useAgentCapabilities';
@@ -85,29 +86,31 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
           chat.draft.focused();
           closeMenu();
         }}
-        toolbarActions={
+        plus={
           // All of it needs the machine, which the session names.
           facts.session && (
-            <ComposerToolbar
+            <ComposerPlus
               menuOpen={menuOpen}
               onToggleMenu={() => setMenuOpen(!menuOpen)}
-              model={facts.canShowModelControl ? model : undefined}
-              effort={isCramped ? undefined : effort}
-            />
+              testID="composer-plus"
+            >
+              <ChatPlusMenu
+                showToast={showToast}
+                fileDrawerOpen={fileDrawerOpen}
+                machineOffline={facts.machineOffline}
+                onClose={closeMenu}
+                onPickMedia={covering(uploads.handleAttachNativeMedia)}
+                onPickFile={covering(uploads.handleAttachNativeFile)}
+                onOpenFileDrawer={openFileDrawer}
+                onOpenCapabilities={picker.supported ? picker.open : undefined}
+              />
+            </ComposerPlus>
           )
         }
-        contextMenu={
-          menuOpen && (
-            <ChatPlusMenu
-              showToast={showToast}
-              fileDrawerOpen={fileDrawerOpen}
-              machineOffline={facts.machineOffline}
-              onClose={closeMenu}
-              onPickMedia={covering(uploads.handleAttachNativeMedia)}
-              onPickFile={covering(uploads.handleAttachNativeFile)}
-              onOpenFileDrawer={openFileDrawer}
-              onOpenCapabilities={picker.supported ? picker.open : undefined}
-            />
+        toolbarActions={
+          facts.session &&
+          facts.canShowModelControl && (
+            <ComposerToolbar model={model} effort={isCramped ? undefined : effort} />
           )
         }
       />
@@ -124,7 +127,7 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
 }
 
 type Surroundings = Omit<Props, 'showToast'> &
-  Pick<ChatComposerProps, 'bottomInset' | 'onInputFocus' | 'toolbarActions' | 'contextMenu'>;
+  Pick<ChatComposerProps, 'bottomInset' | 'onInputFocus' | 'toolbarActions' | 'plus'>;
 
 /** The only thing that a key press draws again. */
 function DraftComposer({ chat, ...surroundings }: Surroundings) {

@@ -23,8 +23,8 @@ export interface ChatComposerProps extends ComposerPrimaryButtonProps, UploadStr
   onCancelQueuedEdit?(): void;
   voice: VoiceDraft;
   voiceDisabled: boolean;
-  /** The plus menu, while it is open. */
-  contextMenu?: ReactNode;
+  /** The plus button with its menu. */
+  plus?: ReactNode;
   toolbarActions?: ReactNode;
   bottomInset?: number;
 }
@@ -58,12 +58,12 @@ export function ChatComposer(props: ChatComposerProps) {
         accessibilityLabel={placeholder}
         maxLength={COMPOSER_MAX_LENGTH}
         testID="chat-input"
-        menu={props.contextMenu}
+        plus={props.plus}
         leftActions={props.toolbarActions}
         rightActions={
           <>
             <ComposerVoiceControl {...dictated.control} disabled={props.voiceDisabled} />
-            <ComposerPrimaryButton {...props} />
+            <ComposerPrimaryButton {...props} onSend={dictated.thenWrite(props.onSend)} />
           </>
         }
       />

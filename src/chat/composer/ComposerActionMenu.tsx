@@ -1,4 +1,6 @@
+import { useEffect, useRef } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
+import { leadScreenReaderTo } from '@/platform/screenReader';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -16,11 +18,14 @@ export interface ComposerMenuItem {
 /** What the plus button of a composer offers, side by side. */
 export function ComposerActionMenu({ items }: { items: readonly ComposerMenuItem[] }) {
   const styles = useStyles();
+  const first = useRef<View>(null);
+  useEffect(() => leadScreenReaderTo(first.current), []);
   return (
     <View style={styles.panel} testID="composer-menu">
-      {items.map(({ id, icon, label, onPress, active }) => (
+      {items.map(({ id, icon, label, onPress, active }, index) => (
         <Pressable
           key={id}
+          ref={index === 0 ? first : undefined}
           role="button"
           accessibilityLabel={label}
           aria-expanded={active}

@@ -8,6 +8,7 @@ import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { withOpacity } from '@/ui/theme/withOpacity';
+import { PLUS_SIZE } from './ComposerPlus';
 import { focusDesktopComposerBlankArea } from './desktop/composerFocus';
 import {
   COMPOSER_TEXT_INPUT_PADDING,
@@ -23,11 +24,8 @@ interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
   inputRef?: RefObject<TextInput | null>;
   /** Whether it has the focus, where the owner knows better than the input's own events. */
   inputFocused?: boolean;
-  /**
-   * Between text and toolbar. The card grows to hold it: where it stood out, Android would hand its
-   * touches to the conversation's page beneath it too.
-   */
-  menu?: ReactNode;
+  /** The plus button with its menu, in front of the toolbar. */
+  plus?: ReactNode;
   leftActions?: ReactNode;
   rightActions?: ReactNode;
   compact?: boolean;
@@ -36,7 +34,7 @@ interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
 
 /** A text that grows to five lines, above a toolbar. */
 export function ComposerInputCard(props: ComposerInputCardProps) {
-  const { inputRef, inputFocused, menu, leftActions, rightActions, ...rest } = props;
+  const { inputRef, inputFocused, plus, leftActions, rightActions, ...rest } = props;
   const { inputStyle, compact = false, desktop = false, ...input } = rest;
   const styles = useStyles();
   const { colors } = useTheme();
@@ -114,10 +112,14 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
           {t('composer_full', { max: input.maxLength })}
         </Text>
       )}
-      {menu ? <View style={styles.menu}>{menu}</View> : null}
-      <View style={[styles.toolbar, desktop && styles.desktopToolbar]}>
-        <View style={[styles.actions, styles.left]}>{leftActions}</View>
-        <View style={styles.actions}>{rightActions}</View>
+      <View>
+        {plus}
+        <View
+          style={[styles.toolbar, desktop && styles.desktopToolbar, !!plus && styles.besidePlus]}
+        >
+          <View style={[styles.actions, styles.left]}>{leftActions}</View>
+          <View style={styles.actions}>{rightActions}</View>
+        </View>
       </View>
     </View>
   );
@@ -170,7 +172,6 @@ const useStyles = themedStyles((colors, isDark) => ({
     borderRadius: desktopComposerMetrics.radius,
   },
   desktopFocused: { borderColor: colors.brand },
-  menu: { marginVertical: 2 },
   limit: { paddingHorizontal: 10 },
   input: {
     color: colors.text,
@@ -183,6 +184,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     outlineWidth: 0,
   },
   toolbar: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  besidePlus: { minHeight: 40, marginLeft: PLUS_SIZE + 2 },
   desktopToolbar: { height: desktopComposerMetrics.toolbarHeight },
   actions: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   left: { flex: 1, minWidth: 0, gap: 2 },

@@ -20,45 +20,40 @@ interface ModelControl {
 }
 
 interface ComposerToolbarProps {
-  menuOpen: boolean;
-  onToggleMenu(): void;
-  /** Without it there is no effort button either. */
-  model?: ModelControl;
+  model: ModelControl;
   effort?: ReasoningEffortChoice;
 }
 
-/** The left end of the composer's toolbar: plus, model and reasoning effort. */
-export function ComposerToolbar(props: ComposerToolbarProps) {
-  const { model, effort } = props;
+/** The left end of the composer's toolbar: model and reasoning effort. */
+export function ComposerToolbar({ model, effort }: ComposerToolbarProps) {
   const styles = useStyles();
   const { t } = useTranslation();
   return (
     <>
-      <ComposerPlusButton {...props} testID="composer-plus" />
-      {model && (
-        <ChoiceButton
-          accessibilityLabel={t('model_selector_title')}
-          onPress={() => model.open()}
-          disabled={model.busy || !model.canOpen}
-          selected={model.isOpen}
-          fixed={!model.canOpen}
-          maxWidth={132}
-          testID="composer-model"
+      <ChoiceButton
+        accessibilityLabel={t('model_selector_title')}
+        accessibilityHint={model.label}
+        onPress={() => model.open()}
+        disabled={model.busy || !model.canOpen}
+        selected={model.isOpen}
+        fixed={!model.canOpen}
+        maxWidth={132}
+        testID="composer-model"
+      >
+        <HeadEllipsisText
+          step="metadata"
+          tone={model.isOpen ? 'brand' : 'secondary'}
+          style={styles.label}
         >
-          <HeadEllipsisText
-            step="metadata"
-            tone={model.isOpen ? 'brand' : 'secondary'}
-            style={styles.label}
-          >
-            {model.label || t('model')}
-          </HeadEllipsisText>
-        </ChoiceButton>
-      )}
-      {model && effort && (
+          {model.label || t('model')}
+        </HeadEllipsisText>
+      </ChoiceButton>
+      {effort && (
         // Where room is short, the model's name gives way.
         <View style={styles.whole}>
           <ChoiceButton
             accessibilityLabel={t('reasoning_effort')}
+            accessibilityHint={effort.label}
             onPress={effort.cycle}
             maxWidth={96}
             testID="composer-effort"
@@ -73,33 +68,10 @@ export function ComposerToolbar(props: ComposerToolbarProps) {
   );
 }
 
-interface PlusButtonProps extends Omit<ComposerToolbarProps, 'model' | 'effort'> {
-  disabled?: boolean;
-  testID: string;
-}
-
-export function ComposerPlusButton(props: PlusButtonProps) {
-  const { menuOpen, onToggleMenu, disabled, testID } = props;
-  const styles = useStyles();
-  const { t } = useTranslation();
-  const restingTone = disabled ? 'tertiary' : 'secondary';
-  return (
-    <AccessibleButton
-      accessibilityLabel={t('composer_more_actions')}
-      onPress={() => onToggleMenu()}
-      disabled={disabled}
-      testID={testID}
-      aria-expanded={menuOpen}
-      hitSlop={4}
-      style={({ pressed }) => [styles.plus, pressed && styles.pressed, menuOpen && styles.selected]}
-    >
-      <Icon name="add" size={24} tone={menuOpen ? 'brand' : restingTone} />
-    </AccessibleButton>
-  );
-}
-
 interface ChoiceButtonProps {
   accessibilityLabel: string;
+  /** What is chosen now. */
+  accessibilityHint: string;
   onPress(): void;
   disabled?: boolean;
   selected?: boolean;
@@ -133,7 +105,6 @@ function ChoiceButton({ fixed, children, ...props }: ChoiceButtonProps) {
 }
 
 const useStyles = themedStyles((colors) => ({
-  plus: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center', borderRadius: 18 },
   choice: {
     height: 34,
     flexShrink: 1,

@@ -4,6 +4,7 @@ import { useModelState } from '@/ui/useModel';
 import { isVoiceComposerInputReadOnly } from '@/voice/dictation/transcriptRules';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { showEndOfText } from './showEndOfText';
+import { writeOn } from './writeOn';
 
 /** While a dictation listens, the input has no keyboard, and a touch on it ends the dictation. */
 export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput | null>) {
@@ -23,6 +24,11 @@ export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput |
   return {
     isReadOnly,
     onFocus: () => void voice.stopRecording({ skipRefine: true }),
+    /** For the buttons beside the input that have nothing to do with the dictation. */
+    thenWrite: (action: () => unknown) => () => {
+      void action();
+      if (!isReadOnly) writeOn(input);
+    },
     /** The props of `ComposerVoiceControl`. */
     control: {
       phase,

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { roomWorkspaceHref } from '@/rooms/roomNavigation';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { LongList } from '@/ui/list/LongList';
+import { RecordList } from '@/ui/list/RecordList';
 import { Toast, useToast } from '@/ui/status/Toast';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { DesktopSidebarChrome } from './DesktopSidebarChrome';
@@ -19,7 +19,6 @@ import type { SidebarFileRow, SidebarTreeItem } from './sidebarTree';
 import { useSessionShortcuts } from './useSessionShortcuts';
 import { useSidebarActions } from './useSidebarActions';
 import { type FileRowsFor, useSidebarTree } from './useSidebarTree';
-import { useTabOrder } from './useTabOrder';
 
 interface Props {
   width: number;
@@ -54,7 +53,6 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
   useProjectReveal({ accountId, pathname, projectKey, sessionId, branches, ready }, view.change);
   useSessionShortcuts(pathname, projectSessions);
   const activeKey = findActiveItemKey(items, place);
-  const keepOrder = useTabOrder(view.listRef);
   const noteInView = useActiveItemInView({ items, activeKey, pathname }, view.listRef);
 
   const actions = useSidebarActions({
@@ -84,15 +82,13 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
   return (
     <View style={[styles.sidebar, { width }]}>
       <DesktopSidebarChrome />
-      <LongList
+      <RecordList
         ref={view.listRef}
         data={items}
         keyExtractor={keyOf}
         getItemType={kindOf}
         renderItem={renderRow}
-        maintainVisibleContentPosition={FOLLOWS_NO_ROW}
         onViewableItemsChanged={noteInView}
-        onCommitLayoutEffect={keepOrder}
         {...view.listProps}
         testID="desktop-sidebar-navigation-list"
       />
@@ -109,11 +105,6 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
 
 const keyOf = ({ key }: SidebarTreeItem) => key;
 const kindOf = ({ kind }: SidebarTreeItem) => kind;
-/**
- * The list stays where it is when a project moves to the top: following a row would hide that
- * project.
- */
-const FOLLOWS_NO_ROW = { disabled: true };
 
 const useStyles = themedStyles((colors) => ({
   sidebar: {

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
-import { Pressable } from 'react-native';
 import { openUpgradeDialog } from '@/machines/upgrade/upgradeDialog';
 import { useCliUpdateAvailable } from '@/machines/upgrade/useCliUpdateAvailable';
 import type { Machine } from '@/model/machine/machine';
+import { Pressable } from '@/platform/pressable';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { tint } from '@/ui/theme/tones';

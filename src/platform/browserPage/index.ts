@@ -2,7 +2,7 @@ import { saveToDownloads } from '@/platform/downloads';
 
 /** What only a page in a web browser has. */
 
-const hasPage = typeof window !== 'undefined' && typeof document !== 'undefined';
+export const hasPage = typeof window !== 'undefined' && typeof document !== 'undefined';
 
 /** Whether the visitor points with a mouse or the like, as against a finger. */
 export const hasFinePointer = (): boolean => hasPage && matchMedia('(pointer: fine)').matches;

@@ -73,6 +73,7 @@ export function LaunchModelSelector(props: Props) {
           title={current ? modelName(current) : t('model')}
           titleLines={1}
           accessibilityLabel={t('model_selector_title')}
+          accessibilityHint={current && modelName(current)}
           disabled={disabled}
           onPress={() => setSheetOpen(true)}
           testID="model-selector-row"

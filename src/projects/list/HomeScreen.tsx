@@ -7,7 +7,7 @@ import { ConnectivityHeader } from '@/ui/frame/ConnectivityHeader';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Screen } from '@/ui/frame/Screen';
 import { Button } from '@/ui/input/Button';
-import { LongList } from '@/ui/list/LongList';
+import { RecordList } from '@/ui/list/RecordList';
 import { LoadState } from '@/ui/status/LoadState';
 import { UnknownList } from '@/ui/status/UnknownList';
 import { useModel, useModelState } from '@/ui/useModel';
@@ -48,12 +48,6 @@ export function HomeScreen() {
   );
 }
 
-/**
- * The list stays where it is when a project moves to the top: following a row would hide that
- * project.
- */
-const FOLLOWS_NO_ROW = { disabled: true };
-
 function Projects({ list, hasMachines }: { list: ProjectList; hasMachines: boolean }) {
   const { t } = useTranslation();
   const keys = useModelState(list, (state) => state.keys);
@@ -67,13 +61,7 @@ function Projects({ list, hasMachines }: { list: ProjectList; hasMachines: boole
   }
   if (keys.length === 0) return <NoProjects hasMachines={hasMachines} />;
   return (
-    <LongList
-      data={keys}
-      keyExtractor={String}
-      renderItem={renderRow}
-      maintainVisibleContentPosition={FOLLOWS_NO_ROW}
-      testID="project-list"
-    />
+    <RecordList data={keys} keyExtractor={String} renderItem={renderRow} testID="project-list" />
   );
 }
 

@@ -10,6 +10,7 @@ import { projectHref } from '@/projects/projectHref';
 import { Icon } from '@/ui/Icon';
 import { SwipeRow } from '@/ui/list/SwipeRow';
 import { UnreadCountBadge } from '@/ui/status/CountBadge';
+import { spokenUnread } from '@/ui/status/countBadgeText';
 import { Text } from '@/ui/Text';
 import { getPinnedSurfaceColor, getPressedSurfaceColor } from '@/ui/theme/rowSurfaces';
 import { useTheme } from '@/ui/theme/theme';
@@ -56,6 +57,7 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
     <SwipeRow
       id={row.key}
       accessibilityLabel={spokenStatus ? `${title}, ${spokenStatus}` : title}
+      accessibilityHint={spokenUnread(t, row.unreadCount)}
       onPress={() => router.navigate(projectHref(row))}
       onLongPress={offerActions}
       onDelete={row.removable ? remove : undefined}

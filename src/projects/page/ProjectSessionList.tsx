@@ -12,7 +12,7 @@ import {
 } from '@/projects/session-row/MobileHomeSessionItem';
 import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
-import { LongList } from '@/ui/list/LongList';
+import { RecordList } from '@/ui/list/RecordList';
 import { useLatest } from '@/ui/useLatest';
 import type { ProjectPage } from './projectPage';
 import { END_THRESHOLD, type SessionPaging } from './sessionPaging';
@@ -67,7 +67,7 @@ export function ProjectSessionList({ page, paging, sessions }: Props) {
 
   return (
     <>
-      <LongList
+      <RecordList
         data={sessions}
         keyExtractor={idOf}
         renderItem={renderRow}

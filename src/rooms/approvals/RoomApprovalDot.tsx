@@ -4,9 +4,11 @@ import { useRoomApprovalCount } from '@/rooms/approvals/useRoomApprovalCount';
 import { StatusDot } from '@/ui/status/StatusDot';
 
 /** Shows while somebody waits to be let into the room, or without `roomId` into any of the user's. */
-export function RoomApprovalDot({ roomId, canApprove }: { roomId?: string; canApprove?: boolean }) {
+export const RoomApprovalDot = ({ roomId }: { roomId?: string }) =>
+  useRoomApprovalCount(roomId) > 0 && <ApprovalDot />;
+
+export function ApprovalDot() {
   const { t } = useTranslation();
-  if (useRoomApprovalCount(roomId, canApprove) === 0) return null;
   return <StatusDot size={8} label={t('spaces_pending_requests')} style={styles.dot} />;
 }
 

@@ -4,8 +4,8 @@ import { Keyboard, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ComposerActionMenu } from '@/chat/composer/ComposerActionMenu';
 import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
+import { ComposerPlus } from '@/chat/composer/ComposerPlus';
 import { ComposerSendButton } from '@/chat/composer/ComposerPrimaryButton';
-import { ComposerPlusButton } from '@/chat/composer/ComposerToolbar';
 import { ComposerVoiceControl } from '@/chat/composer/ComposerVoiceControl';
 import { composerArea } from '@/chat/composer/composerArea';
 import { useComposerBottomInset } from '@/chat/composer/useComposerBottomInset';
@@ -139,14 +139,15 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
         accessibilityLabel={t('spaces_message_placeholder')}
         maxLength={ROOM_MESSAGE_MAX_LENGTH}
         testID="room-input"
-        menu={menuOpen && <AttachMenu composer={composer} />}
-        leftActions={
-          <ComposerPlusButton
+        plus={
+          <ComposerPlus
             menuOpen={menuOpen}
             onToggleMenu={composer.toggleMenu}
             disabled={!canAttach}
             testID="room-plus"
-          />
+          >
+            <AttachMenu composer={composer} />
+          </ComposerPlus>
         }
         rightActions={
           <>
@@ -154,7 +155,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
             <ComposerSendButton
               canSend={roomSendBlockReason(state, offline) === null}
               isSending={false}
-              onSend={composer.submit}
+              onSend={dictated.thenWrite(composer.submit)}
               testID="room-send"
             />
           </>
@@ -166,7 +167,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
           members={members}
           currentUserId={accountId}
           onSelect={composer.pickMention}
-          onClose={composer.closePicker}
+          onClose={composer.leavePicker}
           onDismiss={picker.onDismiss}
         />
       )}

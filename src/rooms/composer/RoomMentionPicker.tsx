@@ -1,7 +1,8 @@
 import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, type TextInputKeyPressEvent, View } from 'react-native';
 import type { RoomMember } from '@/model/room/room';
+import { isForInputMethod } from '@/model/screen/keyboardShortcut';
 import { hasFinePointer } from '@/platform/browserPage';
 import { MemberRow } from '@/rooms/members/MemberRow';
 import {
@@ -21,7 +22,8 @@ interface Props {
   currentUserId: string | null;
   /** The picker does not close itself. */
   onSelect(member: RoomMember): void;
-  onClose(): void;
+  /** Gets what was typed behind the "@", and has to stand there. */
+  onClose(typed: string): void;
   onDismiss?(): void;
 }
 
@@ -30,17 +32,30 @@ const STEADY_HEIGHT = 440;
 
 /** A room's people, each with the agents that they have brought. */
 export function RoomMentionPicker(props: Props) {
-  const { members, currentUserId, onSelect, ...sheet } = props;
+  const { members, currentUserId, onSelect, onClose, ...sheet } = props;
   const styles = useStyles();
   const { t } = useTranslation();
   /** Somebody with a keyboard types on behind the "@": the search has the focus at once. */
   const searches = hasFinePointer();
   const [search, setSearch] = useState('');
+  /** Each opening has a new field, which takes the focus even where the picker was still fading. */
+  const [opening, setOpening] = useState(0);
   const [wasVisible, setWasVisible] = useState(sheet.visible);
   if (wasVisible !== sheet.visible) {
     setWasVisible(sheet.visible);
     // Not on closing: the list would jump while it fades.
-    if (sheet.visible) setSearch('');
+    if (sheet.visible) {
+      setSearch('');
+      setOpening(opening + 1);
+    }
+  }
+  const close = (typed = search) => onClose(searches ? typed : '');
+  /** Behind the "@" of an address, a blank ends the search as it ends the word. */
+  function answerKey(event: TextInputKeyPressEvent): void {
+    const key = event.nativeEvent as unknown as KeyboardEvent;
+    if (key.key !== ' ' || groups.length > 0 || isForInputMethod(key)) return;
+    event.preventDefault();
+    close(`${search} `);
   }
   /** A person stands above an agent that was meant. */
   function takeFirst(): void {
@@ -57,15 +72,18 @@ export function RoomMentionPicker(props: Props) {
   return (
     <FloatingSheet
       {...sheet}
+      onClose={() => close()}
       title={t('spaces_mention_title')}
       header={
         <SearchField
+          key={opening}
           label={t('spaces_mention_search')}
           value={search}
           onChangeText={setSearch}
           autoFocus={searches}
           blurOnSubmit={!searches}
           onSubmitEditing={searches ? takeFirst : undefined}
+          onKeyPress={searches ? answerKey : undefined}
           testID="mention-search"
         />
       }

@@ -24,13 +24,15 @@ export function insertMentionToken(text: string, alias: string, replaceQuery = f
   return `${kept}${/\S$/.test(kept) ? ' ' : ''}@${alias} `;
 }
 
+export const cursorAtEnd = ({ length }: string): TextSelection => ({ start: length, end: length });
+
 export function createMentionInsertion(
   text: string,
   alias: string,
   replaceQuery = false,
 ): { text: string; selection: TextSelection } {
   const inserted = insertMentionToken(text, alias, replaceQuery);
-  return { text: inserted, selection: { start: inserted.length, end: inserted.length } };
+  return { text: inserted, selection: cursorAtEnd(inserted) };
 }
 
 /** No word boundary is asked for: Chinese sets no blank behind a name. */

@@ -155,6 +155,18 @@ describe('mentions', () => {
     expect(['请@', '请@Bu', '请@Bu ', '请@Bu'].map(opensAt)).toEqual([true, true, false, false]);
   });
 
+  test('what was typed in the search goes behind the "@" once, however often one closes it', () => {
+    const composer = open();
+    composer.change('npm i @');
+    composer.leavePicker('expo/cli');
+    composer.leavePicker('expo/cli');
+    expect(composer.getState()).toMatchObject({
+      text: 'npm i @expo/cli',
+      selection: { start: 15, end: 15 },
+      pickerOpen: false,
+    });
+  });
+
   test('a deleted token takes its id along, also if it is typed again', async () => {
     const composer = open();
     composer.mention(NUO);

@@ -10,6 +10,7 @@ import { isDictating } from '@/voice/dictation/transcriptRules';
 import type { VoiceDraft, VoiceDraftTarget } from '@/voice/dictation/voiceDraftState';
 import {
   createMentionInsertion,
+  cursorAtEnd,
   getMentionQuery,
   shouldOpenMentionPicker,
   type TextSelection,
@@ -177,6 +178,14 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     },
     cursorPlaced: () => setState({ selection: undefined }),
     closePicker: () => setState({ pickerOpen: false }),
+    /** `typed` stands in the search of a picker that closes, and was meant for the text after all. */
+    leavePicker(typed: string): void {
+      const { pickerOpen, text } = getState();
+      const longer = withinLimit(text + typed);
+      // Closing it a second time, while it fades, adds nothing.
+      if (pickerOpen && typed) write(longer, { pickerOpen: false, selection: cursorAtEnd(longer) });
+      else setState({ pickerOpen: false });
+    },
     toggleMenu: () => setState(({ menuOpen }) => ({ menuOpen: !menuOpen, pickerOpen: false })),
 
     async attach(pick: () => Promise<readonly RoomAttachmentSource[]>): Promise<void> {

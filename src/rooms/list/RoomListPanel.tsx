@@ -2,7 +2,7 @@ import { memo, type ReactNode, useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { RoomCreateModal } from '@/rooms/create/RoomCreateModal';
-import { LongList } from '@/ui/list/LongList';
+import { RecordList } from '@/ui/list/RecordList';
 import { UnknownList } from '@/ui/status/UnknownList';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -39,9 +39,6 @@ export function RoomListPanel({ list, emptyAccessory }: Props) {
   );
 }
 
-/** A room that moves to the top pushes the others down. */
-const FOLLOWS_NO_ROW = { disabled: true };
-
 function Rooms({ list }: { list: RoomList }) {
   const roomIds = useModelState(list, (state) => state.roomIds);
   const renderRow = useCallback(
@@ -49,12 +46,11 @@ function Rooms({ list }: { list: RoomList }) {
     [list],
   );
   return (
-    <LongList
+    <RecordList
       data={roomIds}
       keyExtractor={String}
       renderItem={renderRow}
       ListHeaderComponent={<PendingRequests list={list} />}
-      maintainVisibleContentPosition={FOLLOWS_NO_ROW}
       testID="room-list"
     />
   );

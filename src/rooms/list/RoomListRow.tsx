@@ -5,7 +5,8 @@ import type { RoomJoinRequest, RoomSummary } from '@/model/room/room';
 import { formatSessionClockTime } from '@/model/text/clockLabel';
 import { visibleName } from '@/model/text/visibleText';
 import { alert } from '@/platform/dialogs';
-import { RoomApprovalDot } from '@/rooms/approvals/RoomApprovalDot';
+import { ApprovalDot } from '@/rooms/approvals/RoomApprovalDot';
+import { useRoomApprovalCount } from '@/rooms/approvals/useRoomApprovalCount';
 import type { RoomPreviewResolver } from '@/rooms/preview/findRoomPreview';
 import { RoomGroupAvatar } from '@/rooms/preview/RoomGroupAvatar';
 import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomPreview';
@@ -64,6 +65,13 @@ export function RoomListRow(props: RoomListRowProps) {
   );
   const draft = formatAsSessionPreview(typed, t);
   const unreadCount = room.unreadCount ? 1 : 0;
+  const canApprove = room.status === 'active' && room.membershipRole === 'owner';
+  const hasApplicants = useRoomApprovalCount(room.id, canApprove) > 0;
+  const marks = [
+    hasApplicants && t('spaces_pending_requests'),
+    unreadCount > 0 && t('agents_unread'),
+    draft && t('draft_label'),
+  ];
   // At midnight the hour gives way to the day.
   useRedrawAt(new Date().setHours(24, 0, 0, 0));
 
@@ -81,6 +89,7 @@ export function RoomListRow(props: RoomListRowProps) {
     <SwipeRow
       id={room.id}
       accessibilityLabel={visibleName(room.name)}
+      accessibilityHint={marks.filter(Boolean).join(', ')}
       aria-current={active || undefined}
       onPress={props.onPress}
       onLongPress={offerActions}
@@ -97,10 +106,7 @@ export function RoomListRow(props: RoomListRowProps) {
           <Text step={steps.name} numberOfLines={1} style={styles.name}>
             {visibleName(room.name)}
           </Text>
-          <RoomApprovalDot
-            roomId={room.id}
-            canApprove={room.status === 'active' && room.membershipRole === 'owner'}
-          />
+          {hasApplicants && <ApprovalDot />}
           <UnreadCountBadge count={unreadCount} />
           <Text step={steps.time} tone={active ? 'primary' : 'muted'} style={styles.time}>
             {formatSessionClockTime(room.latestMessage?.createdAt ?? room.updatedAt, i18n.language)}

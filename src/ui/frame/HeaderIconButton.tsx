@@ -1,4 +1,5 @@
-import { Pressable, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { Icon, type IconName } from '@/ui/Icon';
 import { useTooltip } from '@/ui/input/useTooltip';
 import { ActionIcon, type ActionIconName } from '@/ui/picture/ActionIcon';

@@ -1,5 +1,6 @@
 import type { Ref } from 'react';
-import { Pressable, type PressableProps, type View } from 'react-native';
+import type { PressableProps, View } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 
 export interface AccessibleButtonProps extends PressableProps {
   ref?: Ref<View>;

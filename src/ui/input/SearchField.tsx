@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { TextInput, View } from 'react-native';
+import { TextInput, type TextInputProps, View } from 'react-native';
 import { Icon } from '@/ui/Icon';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -14,6 +14,7 @@ interface Props {
   onChangeText(text: string): void;
   onSubmitEditing?(): void;
   onFocus?(): void;
+  onKeyPress?: TextInputProps['onKeyPress'];
   /** False keeps the keyboard here. */
   blurOnSubmit?: boolean;
   autoFocus?: boolean;

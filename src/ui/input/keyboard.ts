@@ -1,7 +1,7 @@
 import type { KeyPress } from '@/model/screen/keyboardShortcut';
 import { surface } from '@/platform/surface';
 
-/** The phone has its own way back and its own focus; there the hooks for keys rest. */
+/** The phone has no shortcuts, and its own focus; there the hooks for them rest. */
 export const hasKeyboard = surface !== 'phone' && typeof document !== 'undefined';
 
 /** A frame keeps its key presses to itself. This repeats one for the page around it. */

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
-import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
+import { Pressable } from '@/platform/pressable';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
@@ -40,6 +41,7 @@ export interface RowProps {
   disabled?: boolean;
   /** What screen readers say of a row that can be pressed, in place of its words. */
   accessibilityLabel?: string;
+  accessibilityHint?: string;
   style?: StyleProp<ViewStyle>;
   testID?: string;
 }
@@ -60,6 +62,7 @@ export function Row(props: RowProps) {
     <Pressable
       role={checked === undefined ? 'button' : 'radio'}
       accessibilityLabel={props.accessibilityLabel}
+      accessibilityHint={props.accessibilityHint}
       aria-checked={checked}
       aria-expanded={props.expanded}
       aria-busy={busy}

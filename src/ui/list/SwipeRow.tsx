@@ -11,7 +11,6 @@ import {
 } from 'react';
 import {
   type AccessibilityProps,
-  Pressable,
   type StyleProp,
   StyleSheet,
   View,
@@ -21,6 +20,7 @@ import ReanimatedSwipeable, {
   type SwipeableMethods,
 } from 'react-native-gesture-handler/ReanimatedSwipeable';
 import Animated, { interpolate, type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import { Pressable } from '@/platform/pressable';
 import { getSessionSwipeableLeftDragOffset } from '@/ui/frame/backGestures';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect } from 'react';
 import { isForInputMethod } from '@/model/screen/keyboardShortcut';
+import { hasPage } from '@/platform/browserPage';
 import { giveFocusBackTo, isModalOpen } from '@/platform/modal/focusLayers';
 import { focusWebModal } from '@/platform/modal/webModalFocus';
 import { hasKeyboard, isEditable } from '@/ui/input/keyboard';
@@ -36,7 +37,7 @@ export function useEscapeKey(
   const latest = useLatest(handler);
 
   useEffect(() => {
-    if (!hasKeyboard || !active) return;
+    if (!hasPage || !active) return;
     const binding = { handler: () => latest()(), includeEditable };
     if (escapeBindings.push(binding) === 1) {
       document.addEventListener('keydown', answerEscape);

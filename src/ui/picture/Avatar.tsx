@@ -26,6 +26,8 @@ export interface RoomIdentityAvatarProps {
   size?: number;
   variant?: AvatarVariant;
   offline?: boolean;
+  /** Nothing beside the picture says whose it is, so screen readers hear it from the picture. */
+  spoken?: boolean;
 }
 
 const pictureUrl = (avatar: ProfileAvatar | null | undefined, source: PictureSource) =>
@@ -33,7 +35,7 @@ const pictureUrl = (avatar: ProfileAvatar | null | undefined, source: PictureSou
     ? resolveProfileAvatarUrl(avatar[source], getApiBaseUrl(), avatar.version)
     : null;
 
-/** Always stands beside the name or in a labelled control, so screen readers pass over it. */
+/** Stands beside the name or in a labelled control, and screen readers pass over it, unless `spoken`. */
 export function RoomIdentityAvatar({
   name,
   avatar,
@@ -45,6 +47,7 @@ export function RoomIdentityAvatar({
   size = 38,
   variant = 'identity',
   offline = false,
+  spoken = false,
 }: RoomIdentityAvatarProps) {
   const [failedUrl, setFailedUrl] = useState<string | null>(null);
   const ownPicture = pictureUrl(avatar, source);
@@ -53,7 +56,10 @@ export function RoomIdentityAvatar({
   const square = { width: size, height: size, borderRadius: avatarBorderRadius(size, variant) };
 
   return (
-    <View aria-hidden style={[styles.frame, square, offline && styles.offline]}>
+    <View
+      {...(spoken ? { role: 'img', 'aria-label': name } : { 'aria-hidden': true })}
+      style={[styles.frame, square, offline && styles.offline]}
+    >
       {picture && picture !== failedUrl ? (
         <Image
           source={{ uri: picture }}

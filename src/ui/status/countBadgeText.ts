@@ -1,3 +1,9 @@
+import type { TFunction } from 'i18next';
+
 /** Null when there is nothing to count. */
 export const countBadgeText = (count: number): string | null =>
   count > 99 ? '99+' : count > 0 ? String(count) : null;
+
+/** What a screen reader says of the badge. */
+export const spokenUnread = (t: TFunction, count: number): string | undefined =>
+  count > 0 ? t('root_tab_unread', { count }) : undefined;

@@ -1,5 +1,6 @@
 import { type Ref, useState } from 'react';
-import { Pressable, type PressableProps, StyleSheet, View } from 'react-native';
+import { type PressableProps, StyleSheet, View } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { pressedState } from '@/platform/screenReader';
 import { Icon, type IconName } from '@/ui/Icon';
 import { useTooltip } from '@/ui/input/useTooltip';

@@ -52,11 +52,6 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
   });
   useFocusOnOpening(chat, textInputRef, view);
   const send = () => void chat.actions.handleComposerSend();
-  /** The button that was pressed gives way to another, and would take the focus along. */
-  const thenWrite = (action: () => void) => () => {
-    action();
-    if (!dictated.isReadOnly) textInputRef.current?.focus();
-  };
 
   return (
     <View style={desktopComposerArea}>
@@ -98,8 +93,8 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
             />
             <DesktopComposerPrimaryButton
               {...composer}
-              onSend={thenWrite(send)}
-              onAbort={thenWrite(() => void agentStop.handleAbort())}
+              onSend={dictated.thenWrite(send)}
+              onAbort={dictated.thenWrite(agentStop.handleAbort)}
             />
           </>
         }

@@ -1,5 +1,6 @@
 import type { Ref } from 'react';
-import { Pressable, type PressableStateCallbackType, type View } from 'react-native';
+import type { PressableStateCallbackType, View } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
@@ -22,6 +23,7 @@ export function DesktopContextButton({ label, expanded, buttonRef, ...button }: 
       {...button}
       ref={buttonRef}
       role="button"
+      accessibilityHint={label}
       aria-haspopup="menu"
       aria-expanded={expanded}
       style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [

@@ -191,7 +191,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
                 variant={blocked ? 'neutral' : 'primary'}
                 disabled={blocked !== null}
                 accessibilityLabel={t(blocked ? SEND_LABELS[blocked] : 'send')}
-                onPress={() => void composer.submit()}
+                onPress={dictated.thenWrite(composer.submit)}
                 testID="desktop-room-message-send"
               />
             </>

@@ -60,6 +60,7 @@ function Speech({ message, member, currentUserId, actions }: Props) {
         avatar={avatarFromSnapshot(message.author.avatar)}
         agent={agent}
         size={32}
+        spoken={own}
       />
       <View
         onPointerEnter={() => setHovered(true)}

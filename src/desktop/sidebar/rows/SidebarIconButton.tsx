@@ -1,5 +1,6 @@
 import type { Ref } from 'react';
-import { Pressable, type PressableStateCallbackType, type View } from 'react-native';
+import type { PressableStateCallbackType, View } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Icon, type IconName } from '@/ui/Icon';
 import { useTooltip } from '@/ui/input/useTooltip';

@@ -1,8 +1,9 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Pressable, View } from 'react-native';
+import { View } from 'react-native';
 import type { SidebarProjectBranch } from '@/desktop/sidebar/sidebarTree';
 import { visibleName } from '@/model/text/visibleText';
+import { Pressable } from '@/platform/pressable';
 import { confirmProjectRemoval } from '@/projects/list/projectRemoval';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { MiddleEllipsisText } from '@/ui/desktop/MiddleEllipsisText';
@@ -10,6 +11,7 @@ import { DesktopMenu } from '@/ui/desktop/menu/DesktopMenu';
 import { desktopListMenuPosition } from '@/ui/desktop/menu/menuRules';
 import { Icon } from '@/ui/Icon';
 import { UnreadCountBadge } from '@/ui/status/CountBadge';
+import { spokenUnread } from '@/ui/status/countBadgeText';
 import { Text } from '@/ui/Text';
 import { getPinnedSurfaceColor } from '@/ui/theme/rowSurfaces';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -45,6 +47,7 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
         <Pressable
           role="button"
           accessibilityLabel={offline ? `${title}, ${t('machine_offline')}` : title}
+          accessibilityHint={spokenUnread(t, unreadCount)}
           aria-expanded={expanded}
           onPress={actions.onToggleExpanded}
           style={styles.toggle}

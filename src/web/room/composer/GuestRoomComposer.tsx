@@ -4,11 +4,12 @@ import { StyleSheet, type TextInput, type TextInputKeyPressEvent, View } from 'r
 import { AttachmentStrip } from '@/chat/composer/AttachmentStrip';
 import { ComposerActionMenu } from '@/chat/composer/ComposerActionMenu';
 import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
+import { ComposerPlus } from '@/chat/composer/ComposerPlus';
 import { ComposerSendButton } from '@/chat/composer/ComposerPrimaryButton';
-import { ComposerPlusButton } from '@/chat/composer/ComposerToolbar';
 import { composerArea } from '@/chat/composer/composerArea';
 import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
 import { useInputMethod } from '@/chat/composer/useInputMethod';
+import { writeOn } from '@/chat/composer/writeOn';
 import type { ChatTypography } from '@/chat-page/font/chatFont';
 import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 import { hasFinePointer } from '@/platform/browserPage';
@@ -24,7 +25,6 @@ import {
   SEND_NOTICES,
 } from '@/rooms/composer/roomComposerRules';
 import { useMentionCursor } from '@/rooms/composer/useMentionCursor';
-import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
@@ -105,20 +105,24 @@ export function GuestRoomComposer(props: Props) {
         maxLength={GUEST_ROOM_MESSAGE_MAX_LENGTH}
         editable={!readOnly}
         testID="room-input"
-        menu={menuOpen && <AttachMenu composer={composer} />}
-        leftActions={
-          <ComposerPlusButton
+        plus={
+          <ComposerPlus
             menuOpen={menuOpen}
             onToggleMenu={composer.toggleMenu}
             disabled={!canAttach}
             testID="room-plus"
-          />
+          >
+            <AttachMenu composer={composer} />
+          </ComposerPlus>
         }
         rightActions={
           <ComposerSendButton
             canSend={roomSendBlockReason(state, readOnly) === null}
             isSending={false}
-            onSend={composer.submit}
+            onSend={() => {
+              void composer.submit();
+              writeOn(input);
+            }}
             testID="room-send"
           />
         }
@@ -140,7 +144,7 @@ export function GuestRoomComposer(props: Props) {
           members={members}
           currentUserId={currentUserId}
           onSelect={composer.pickMention}
-          onClose={composer.closePicker}
+          onClose={composer.leavePicker}
           onDismiss={picker.onDismiss}
         />
       )}
@@ -157,7 +161,6 @@ const CHOICES = [
 
 function AttachMenu({ composer }: { composer: RoomComposerModel }) {
   const { t } = useTranslation();
-  useEscapeKey(true, composer.toggleMenu, { includeEditable: true });
   return (
     <ComposerActionMenu
       items={CHOICES.map(({ labelKey, types, ...item }) => ({

@@ -50,6 +50,7 @@ function Speech({ message, member, currentUserId, typography, onOpenAttachment }
         ownerAvatar={facts.ownerAvatar}
         ownerName={facts.ownerName}
         size={AVATAR_SIZE}
+        spoken={own}
       />
       <View style={[styles.column, own && styles.ownColumn]}>
         {!own && (

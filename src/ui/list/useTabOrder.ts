@@ -1,23 +1,27 @@
 import type { FlashListRef } from '@shopify/flash-list';
 import { type RefObject, useCallback, useEffect, useRef } from 'react';
+import { runtimePlatform } from '@/platform/os';
 
 const RESTS_AFTER_MS = 100;
 
 /**
  * A list recycles its rows, so in the document they stand in the order in which they were made. This
  * puts them into the order in which they are seen, which Tab and screen readers follow. Gives what
- * the list calls after each layout.
+ * the list calls after each layout. A phone's screen reader goes by where the rows are.
  */
-export function useTabOrder<Item>(listRef: RefObject<FlashListRef<Item> | null>): () => void {
+export function useTabOrder<Item>(
+  listRef: RefObject<FlashListRef<Item> | null>,
+): (() => void) | undefined {
   const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(rest.current), []);
-  return useCallback(() => {
+  const keepOrder = useCallback(() => {
     clearTimeout(rest.current);
     rest.current = setTimeout(() => {
       const list: unknown = listRef.current?.getScrollableNode();
       if (list instanceof HTMLElement) orderRows(list);
     }, RESTS_AFTER_MS);
   }, [listRef]);
+  return runtimePlatform === 'web' ? keepOrder : undefined;
 }
 
 function orderRows(list: HTMLElement): void {
