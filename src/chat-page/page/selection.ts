@@ -5,6 +5,8 @@ export type End = [node: Node, offset: number];
 /** An end of the selection, by its place in the text of a message. */
 export interface Mark {
   messageId: string | undefined;
+  /** How many characters of the message come before it. */
+  before: number;
   /** Where the end is in the document now; nothing while its text is not there. */
   find: () => End | undefined;
 }
@@ -53,6 +55,7 @@ export function markOf([node, offset]: End): Mark {
   }
   return {
     messageId,
+    before,
     find() {
       if (node.isConnected) return [node, Math.min(offset, lengthOf(node))];
       const now = messageId === undefined ? null : document.querySelector(textSelector(messageId));

@@ -40,7 +40,8 @@ export class MarkedText {
         find: () => mark.find() ?? this.standIn(mark, which),
       })),
     );
-    if (wereAway.some((mark, which) => mark && !this.away[which])) this.returned = selectedEnds();
+    const hasReturned = marks.some((mark, which) => mark === wereAway[which] && !this.away[which]);
+    if (hasReturned) this.returned = selectedEnds();
   }
 
   /** Whether the selection is one that has come back with its messages, and not a new one. */
@@ -57,11 +58,14 @@ export class MarkedText {
 
   /** The first and the last item that is marked, by their place in the transcript. */
   items(): { first: number; last: number } | undefined {
-    const marks = this.marks();
-    const indexes = selectedEnds().map(
-      (end, which) => this.transcript.indexOf(marks[which]?.messageId) ?? this.edgeAt(end),
-    );
-    if (indexes.length === 0) return undefined;
+    const [anchor, focus] = this.marks();
+    if (!anchor || !focus) return undefined;
+    const isCursor = anchor.messageId === focus.messageId && anchor.before === focus.before;
+    if (isCursor && anchor.messageId !== undefined) return undefined;
+    const indexes = selectedEnds().map((end, which) => {
+      const { messageId } = which === 0 ? anchor : focus;
+      return this.transcript.indexOf(messageId) ?? this.edgeAt(end);
+    });
     return { first: Math.min(...indexes), last: Math.max(...indexes) };
   }
 
