@@ -198,10 +198,10 @@ test.each(surfaces)(
     await turnPages();
     expect(await marked()).toBe(word);
     // The mark is gone with the next press.
-    const press = async (which: 'last drawn' | 'in sight', modifiers: 'Shift'[] = []) => {
+    const press = async (which: 'near the end' | 'in sight', modifiers: 'Shift'[] = []) => {
       const n = await view.getByText(/^No. \d+/).evaluateAll((texts, which) => {
         const inSight = texts.find((text) => text.getBoundingClientRect().top > 200);
-        const text = which === 'in sight' ? inSight : texts.at(-1);
+        const text = which === 'in sight' ? inSight : texts.at(-2);
         return Number(/\d+/.exec(text?.textContent ?? ''));
       }, which);
       const text = view.getByText(new RegExp(`^No. ${n} `));
@@ -216,9 +216,10 @@ test.each(surfaces)(
     const upTo = (from: number, to: number) =>
       Array.from({ length: to - from + 1 }, (_, index) => from + index);
 
-    const last = await press('last drawn');
+    const last = await press('near the end');
     await turnPages();
     const first = await press('in sight', ['Shift']);
+    await expect.poll(copied).toContain(`No. ${first} `);
     const words = await copied();
     expect(numbersIn(words)).toEqual(upTo(first, last - 1));
     // Neither the letter in an avatar nor a time that nobody sees.
