@@ -69,7 +69,7 @@ async function openDocument(
     await expect.poll(answer, { timeout: 40_000 }).toBeDefined();
     return answer() as Extract<ChatWebViewEvent, { type: 'longScreenshot' }>;
   }
-  return { page, events, capture };
+  return { page, events, send, capture };
 }
 
 describe('the document', () => {
@@ -133,6 +133,64 @@ describe('the document', () => {
     expect(await shownAt(351)).toEqual(['sending-label']);
     expect(await shownAt(8001)).toEqual(['still-sending-label']);
   });
+});
+
+it('marked text is copied as its rows show it, however many of them are out of sight', async () => {
+  const turns = Array.from({ length: 100 }, (_, turn) => ({
+    question: `Question ${turn}`,
+    answer: `Answer ${turn} ${'and so on '.repeat((turn * 7) % 40)}end`,
+  }));
+  const textOf = (shown: typeof turns) =>
+    shown.flatMap(({ question, answer }) => [question, answer]).join('\n\n');
+  const { page, send } = await openDocument(
+    turns.flatMap(({ question, answer }) => [user(question), shell('ls', 'folded'), agent(answer)]),
+  );
+  const distance = () =>
+    page
+      .locator('#scroll-root')
+      .evaluate((root) => Math.round(root.scrollHeight - root.clientHeight - root.scrollTop));
+  const toQuestion = async (turn: number) => {
+    await send({ type: 'scrollToMessage', messageId: `m-${3 * turn}`, animated: false });
+    return page.getByText(`Question ${turn}`, { exact: true });
+  };
+  const toEnd = async (animated: boolean) => {
+    await send({ type: 'scrollToBottom', animated });
+    await expect.poll(distance).toBe(0);
+  };
+  const other = await browser.newPage();
+  await other.setContent('<textarea>');
+  async function copy() {
+    await page.keyboard.press('Control+C');
+    await other.locator('textarea').fill('');
+    await other.locator('textarea').press('Control+V');
+    return other.locator('textarea').inputValue();
+  }
+
+  await (await toQuestion(45)).click({ position: { x: 0, y: 5 } });
+  await toEnd(false);
+  const last = page.getByText('Answer 99');
+  const box = await last.boundingBox();
+  if (!box) throw new Error('The last answer is not in sight.');
+  await page.keyboard.down('Shift');
+  await page.mouse.click(box.x + box.width - 1, box.y + box.height - 3);
+  await page.keyboard.up('Shift');
+  expect(await copy()).toBe(textOf(turns.slice(45)));
+  expect(await last.boundingBox()).toEqual(box);
+  expect(await page.locator('.chat-virtual-item').count()).toBeLessThanOrEqual(48);
+
+  await toQuestion(0);
+  expect(await page.evaluate(() => String(getSelection()))).toBe('');
+  expect(await copy()).toBe(textOf(turns.slice(45)));
+  // The mark is back with its rows, and holds up neither the way to the end nor what comes there.
+  await toEnd(true);
+  expect(await page.evaluate(() => String(getSelection()))).toMatch(/Answer 99 .*end$/);
+  const news = `News ${'and so on '.repeat(99)}end`;
+  await send({ type: 'addMessages', messages: conversation('new', [user(news)]) });
+  await page.getByText(news).waitFor();
+  await expect.poll(distance).toBe(0);
+
+  await page.keyboard.press('Control+A');
+  expect(await copy()).toBe(`${textOf(turns)}\n\n${news}`);
 });
 
 it('no message becomes script, whichever of its fields holds the attack', async () => {

@@ -197,12 +197,37 @@ test.each(surfaces)(
     };
     await turnPages();
     expect(await marked()).toBe(word);
-    // The mark is gone with the next press, and soon the pressed row as well.
-    await view
-      .getByText(/^No. \d+/)
-      .filter({ visible: true })
-      .last()
-      .click();
+    // The mark is gone with the next press.
+    const press = async (which: 'near the end' | 'in sight', modifiers: 'Shift'[] = []) => {
+      const n = await view.getByText(/^No. \d+/).evaluateAll((texts, which) => {
+        const inSight = texts.find((text) => text.getBoundingClientRect().top > 200);
+        const text = which === 'in sight' ? inSight : texts.at(-2);
+        return Number(/\d+/.exec(text?.textContent ?? ''));
+      }, which);
+      const text = view.getByText(new RegExp(`^No. ${n} `));
+      await text.click({ modifiers, position: { x: 1, y: 5 } });
+      return n;
+    };
+    const copied = async () => {
+      await page.keyboard.press('Control+C');
+      return page.evaluate(() => navigator.clipboard.readText());
+    };
+    const numbersIn = (text: string) => [...text.matchAll(/No. (\d+)/g)].map(([, n]) => Number(n));
+    const upTo = (from: number, to: number) =>
+      Array.from({ length: to - from + 1 }, (_, index) => from + index);
+
+    const last = await press('near the end');
     await turnPages();
+    const first = await press('in sight', ['Shift']);
+    await expect.poll(copied).toContain(`No. ${first} `);
+    const words = await copied();
+    expect(numbersIn(words)).toEqual(upTo(first, last - 1));
+    // Neither the letter in an avatar nor a time that nobody sees.
+    expect(words).not.toMatch(/^(M|.*\d\d:\d\d)$/m);
+
+    await page.keyboard.press('Control+A');
+    const all = numbersIn(await copied());
+    expect(all[0]).toBeLessThanOrEqual(first);
+    expect(all).toEqual(upTo(all[0] ?? 0, 300));
   },
 );

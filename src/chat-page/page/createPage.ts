@@ -3,6 +3,7 @@ import { post } from '@/chat-page/page/bridge';
 import { Conversation } from '@/chat-page/page/conversation';
 import { all } from '@/chat-page/page/dom';
 import { watchCopying } from '@/chat-page/page/input/copying';
+import { watchKeys } from '@/chat-page/page/input/keys';
 import { markWorkerRows, watchPresses } from '@/chat-page/page/input/presses';
 import { watchThumbnails } from '@/chat-page/page/message/attachments';
 import { createDisclosures } from '@/chat-page/page/message/disclosures';
@@ -11,6 +12,7 @@ import { createMessageRendering } from '@/chat-page/page/message/rendering';
 import { ScrollFollow } from '@/chat-page/page/scroll/scrollFollow';
 import { Transcript } from '@/chat-page/page/scroll/transcript';
 import { VirtualWindow } from '@/chat-page/page/scroll/virtualWindow';
+import { pageSettings } from '@/chat-page/page/settings';
 import { BlockList } from '@/chat-page/page/streaming/blockList';
 import { bundleBlocks } from '@/chat-page/page/streaming/bundleBlocks';
 import { Streaming } from '@/chat-page/page/streaming/streaming';
@@ -36,6 +38,7 @@ export function createPage(scrollRoot: HTMLElement, container: HTMLElement) {
     scrollRoot,
     container,
     ensureBottomWindow: () => view.ensureBottomWindow(),
+    isOldSelection: () => view.marked.hasReturned(),
     handleHistoryScroll: () => view.handleScroll(),
     report: () =>
       post({
@@ -74,6 +77,8 @@ export function createPage(scrollRoot: HTMLElement, container: HTMLElement) {
 
   watchPresses(container);
   watchCopying(conversation);
+  document.addEventListener('copy', view.drawMarked);
+  if (pageSettings().desktop) watchKeys(view.drawMarked);
   watchThumbnails(container);
 
   let pendingFrame: number | undefined;

@@ -1,4 +1,5 @@
 import { useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { StyleSheet, View, type ViewStyle } from 'react-native';
 import { HeldRows } from './heldRows';
 import { KeyboardHolder } from './keyboardHolder';
@@ -18,7 +19,8 @@ export function SteadyScroll(props: SteadyScrollProps) {
   useLayoutEffect(() => {
     const frame = view.current as unknown as HTMLElement;
     const column = content.current as unknown as HTMLElement;
-    const { children: drawn } = list.current as unknown as HTMLElement;
+    const feed = list.current as unknown as HTMLElement;
+    const { children: drawn } = feed;
     const rows = new HeldRows(frame, () => [...drawn], first.current);
     held.current = rows;
     const keyboard = new KeyboardHolder(frame);
@@ -53,6 +55,15 @@ export function SteadyScroll(props: SteadyScrollProps) {
     frame.addEventListener('scroll', scrolled, { passive: true });
     frame.addEventListener('scrollend', rested);
     frame.addEventListener('touchmove', dragged, { passive: true });
+    // The browser copies after this event: rows that are drawn by then are copied too.
+    const copies = () => {
+      if (!frame.clientHeight) return;
+      const selection = getSelection();
+      const marked = selection?.isCollapsed === false ? selection.getRangeAt(0) : null;
+      const covers = (offset: number) => marked?.comparePoint(feed, offset) === 0;
+      if (covers(0) || covers(feed.childNodes.length)) flushSync(() => listener.onCopyBeyond());
+    };
+    document.addEventListener('copy', copies);
     const leaveReader = watchReader(frame, {
       ...listener,
       onReach() {
@@ -68,6 +79,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
       leaveReader();
       keyboard.end();
       resizes.disconnect();
+      document.removeEventListener('copy', copies);
       frame.removeEventListener('scroll', scrolled);
       frame.removeEventListener('scrollend', rested);
       frame.removeEventListener('touchmove', dragged);

@@ -21,6 +21,10 @@ export interface SteadyScrollListener {
   onTouch(rests: boolean): void;
   /** The reader has marked text in the view, or it is marked no longer. */
   onSelect(selected: boolean): void;
+  /** The child with this id has the cursor, or the beginning of what is marked; or none has. */
+  onAnchor(id: string | undefined): void;
+  /** Marked text is about to be copied that goes on beyond the first or the last child. */
+  onCopyBeyond(): void;
 }
 
 /**
@@ -30,7 +34,7 @@ export interface SteadyScrollListener {
 export interface SteadyScrollProps {
   /** Above the children, and never held in place itself. */
   header: ReactNode;
-  /** Each a view of its own, with a key that stays. */
+  /** Each an article of its own, with an id and a key that stays. */
   children: ReactNode;
   footer: ReactNode;
   /** Where the view opens: so many pixels above its end. */

@@ -60,8 +60,16 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
     { signal, capture: true },
   );
 
+  let anchorId: string | undefined;
   const marked = () => {
     const selection = getSelection();
+    const anchor = selection?.anchorNode;
+    const element = anchor instanceof Element ? anchor : anchor?.parentElement;
+    const row = view.contains(element ?? null) ? element?.closest('[role=article]') : null;
+    if (row?.id !== anchorId) {
+      anchorId = row?.id;
+      listener.onAnchor(anchorId);
+    }
     const isNow = !!selection && !selection.isCollapsed && view.contains(selection.anchorNode);
     if (isNow === isMarked) return;
     isMarked = isNow;

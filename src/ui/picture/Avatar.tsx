@@ -86,6 +86,7 @@ export function RoomIdentityAvatar({
 const styles = StyleSheet.create({
   frame: { flexShrink: 0, overflow: 'hidden' },
   tile: { alignItems: 'center', justifyContent: 'center' },
-  initial: { color: '#ffffff', fontWeight: '700' },
+  // It stands for a picture, and would be copied with the words beside it.
+  initial: { color: '#ffffff', fontWeight: '700', userSelect: 'none' },
   offline: { opacity: 0.5, filter: 'grayscale(1)' },
 });

@@ -2,9 +2,11 @@ import { post } from '@/chat-page/page/bridge';
 import { APP_SHORTCUTS, matchesShortcut } from '@/model/screen/keyboardShortcut';
 
 /** The app sees neither the keys that are pressed in here nor what is selected. */
-export function watchKeys(): void {
-  const tellSelection = () =>
+export function watchKeys(drawMarked: () => void): void {
+  function tellSelection(): void {
+    drawMarked();
     post({ type: 'selection', text: document.getSelection()?.toString() ?? '' });
+  }
   addEventListener('blur', tellSelection);
 
   document.addEventListener('keydown', (event) => {
@@ -14,7 +16,7 @@ export function watchKeys(): void {
     if (Object.values(APP_SHORTCUTS).some((shortcut) => matchesShortcut(event, shortcut))) {
       event.preventDefault();
     }
-    tellSelection();
+    if (matchesShortcut(event, APP_SHORTCUTS.copy)) tellSelection();
     post({ type: 'keyPress', press: { key, metaKey, ctrlKey, shiftKey, altKey } });
   });
 }

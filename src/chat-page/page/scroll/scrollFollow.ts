@@ -16,6 +16,8 @@ export interface ScrollFollowConfig {
   /** Puts the newest items into the document. */
   ensureBottomWindow: () => void;
   handleHistoryScroll: () => void;
+  /** The selection has come into the document again, and not from the reader's hand. */
+  isOldSelection: () => boolean;
   /** The page has come to rest at a new position. */
   report: () => void;
 }
@@ -321,7 +323,7 @@ export class ScrollFollow {
   private selectionChanged = (): void => {
     const selection = getSelection();
     const selecting = !!selection && !selection.isCollapsed;
-    if (selecting === this.selecting) return;
+    if (selecting === this.selecting || (selecting && this.config.isOldSelection())) return;
     this.selecting = selecting;
     if (selecting) {
       this.cancelStep();

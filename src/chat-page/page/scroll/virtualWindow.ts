@@ -2,6 +2,7 @@ import type { ChatWebViewInitialScroll } from '@/chat-page/channel';
 import { all, clamp, rowSelector } from '@/chat-page/page/dom';
 import { recordMetric } from '@/chat-page/page/metrics';
 import { isFolded } from '@/chat-page/page/scroll/heldPlace';
+import { MarkedText } from '@/chat-page/page/scroll/markedText';
 import { messagesOf, type Transcript } from '@/chat-page/page/scroll/transcript';
 import type { BlockList } from '@/chat-page/page/streaming/blockList';
 import type { ReadingPlace } from '@/storage/documents/scrollPositions';
@@ -40,11 +41,13 @@ export class VirtualWindow {
   private readonly root: HTMLElement;
   private readonly transcript: Transcript;
   private readonly list: BlockList;
+  readonly marked: MarkedText;
 
   constructor(private readonly config: VirtualWindowConfig) {
     this.root = config.scrollRoot;
     this.transcript = config.transcript;
     this.list = config.list;
+    this.marked = new MarkedText(config.transcript, config.list);
   }
 
   reset(scroll: ChatWebViewInitialScroll): void {
@@ -61,6 +64,7 @@ export class VirtualWindow {
 
   /** Draws what has changed in the conversation: at its end, or around what is being read. */
   refresh(atBottom: boolean): void {
+    this.leaveMarked();
     const places = atBottom ? [] : this.placesOnScreen();
     const seen = places.map(({ messageId }) => messageId).filter(this.rowOf);
     this.config.staysInSight(seen);
@@ -120,6 +124,20 @@ export class VirtualWindow {
     this.returnTo(places);
     return undefined;
   }
+
+  /** Only what is in the document can be copied: until the next frame, that is all that is marked. */
+  drawMarked = (): void => {
+    const marked = this.marked.items();
+    const start = Math.min(this.start, marked?.first ?? this.start);
+    const end = Math.max(this.end, (marked?.last ?? 0) + 1);
+    if (start === this.start && end === this.end) return;
+    this.measure();
+    this.drawAround(this.placesOnScreen(), () => this.draw(start, end));
+    this.filling = requestAnimationFrame(() => {
+      this.filling = undefined;
+      this.leaveMarked();
+    });
+  };
 
   /** The messages on the screen from the top down; one that is in a closed fold stands for it. */
   placesOnScreen(): ReadingPlace[] {
@@ -207,6 +225,13 @@ export class VirtualWindow {
     else this.filling = requestAnimationFrame(() => this.shift(wanted));
   }
 
+  /** Keeps no more than the window of what was drawn to be copied. */
+  private leaveMarked(): void {
+    if (this.end - this.start <= MAX_RENDERED_ITEMS) return;
+    const seen = this.transcript.indexOf(this.placesOnScreen()[0]?.messageId);
+    this.shift((seen ?? this.end) - WINDOW_SHIFT_ITEMS);
+  }
+
   private showsGap(): boolean {
     const { above, below } = this.reserve();
     return above < 0 || below < 0;
@@ -218,17 +243,21 @@ export class VirtualWindow {
   }
 
   private render(start: number, size = MAX_RENDERED_ITEMS): void {
+    const first = Math.max(0, start);
+    this.draw(first, Math.min(first + Math.min(size, MAX_RENDERED_ITEMS), this.count));
+  }
+
+  private draw(start: number, end: number): void {
     const began = performance.now();
     if (this.filling !== undefined) cancelAnimationFrame(this.filling);
     this.filling = undefined;
-    this.start = Math.max(0, start);
-    this.end = Math.min(this.start + Math.min(size, MAX_RENDERED_ITEMS), this.count);
-    const tail = this.end === this.count ? this.config.tailHtml() : '';
-    this.list.show(this.transcript.entries.slice(this.start, this.end), tail);
-    this.list.setSpacers(
-      this.transcript.heightOf(0, this.start),
-      this.transcript.heightOf(this.end),
-    );
+    this.start = start;
+    this.end = end;
+    const tail = end === this.count ? this.config.tailHtml() : '';
+    this.marked.keep(() => {
+      this.list.show(this.transcript.entries.slice(start, end), tail);
+      this.list.setSpacers(this.transcript.heightOf(0, start), this.transcript.heightOf(end));
+    });
     this.config.afterRender();
     recordMetric('webview.render_window', performance.now() - began);
   }
@@ -250,7 +279,11 @@ export class VirtualWindow {
   }
 
   private renderAround(places: ReadingPlace[], start: number, size: number): void {
-    if (this.config.keepPlace(() => this.render(start, size))) this.lastTop = this.root.scrollTop;
+    this.drawAround(places, () => this.render(start, size));
+  }
+
+  private drawAround(places: ReadingPlace[], draw: () => void): void {
+    if (this.config.keepPlace(draw)) this.lastTop = this.root.scrollTop;
     else this.returnTo(places);
   }
 

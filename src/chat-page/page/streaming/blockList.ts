@@ -1,6 +1,5 @@
 import { parseElement } from '@/chat-page/page/dom';
 import { type Entry, standingMessage } from '@/chat-page/page/scroll/transcript';
-import { keepSelection } from '@/chat-page/page/selection';
 import { adopt, morph } from '@/chat-page/page/streaming/morph';
 
 export interface Block {
@@ -21,9 +20,9 @@ export interface BlockListConfig {
  */
 export class BlockList {
   blocks: Block[] = [];
-  private readonly above = spacer('top');
-  private readonly below = spacer('bottom');
-  private readonly list = parseElement('<div class="chat-virtual-window"></div>');
+  readonly above = spacer('top');
+  readonly below = spacer('bottom');
+  readonly element = parseElement('<div class="chat-virtual-window"></div>');
   private tail: { html: string; element: HTMLElement } | null = null;
 
   constructor(private readonly config: BlockListConfig) {}
@@ -31,16 +30,12 @@ export class BlockList {
   clear(): void {
     this.blocks = [];
     this.tail = null;
-    this.list.replaceChildren();
-    this.config.container.replaceChildren(this.above, this.list, this.below);
+    this.element.replaceChildren();
+    this.config.container.replaceChildren(this.above, this.element, this.below);
   }
 
   /** `tailHtml` is one element that follows the last block, or nothing. */
   show(entries: Entry[], tailHtml: string): void {
-    keepSelection(() => this.replace(entries, tailHtml));
-  }
-
-  private replace(entries: Entry[], tailHtml: string): void {
     const shown = this.match(entries);
     const staying = new Set(shown.values());
     const left = this.blocks.filter((block) => !staying.has(block)).map(({ element }) => element);
@@ -49,14 +44,14 @@ export class BlockList {
     if (tailHtml !== this.tail?.html) {
       this.tail?.element.remove();
       this.tail = tailHtml ? { html: tailHtml, element: parseElement(tailHtml) } : null;
-      if (this.tail) this.list.append(this.tail.element);
+      if (this.tail) this.element.append(this.tail.element);
     }
 
-    let next = this.list.firstChild;
+    let next = this.element.firstChild;
     this.blocks = entries.map((entry) => {
       const element = this.draw(entry, shown.get(entry), left);
       if (element === next) next = element.nextSibling;
-      else this.list.insertBefore(element, next);
+      else this.element.insertBefore(element, next);
       return { entry, element };
     });
   }
@@ -81,9 +76,11 @@ export class BlockList {
     this.below.style.height = `${Math.round(below)}px`;
   }
 
+  isSpacer = (node: Node): boolean => node === this.above || node === this.below;
+
   /** Where the blocks begin and end on the screen. */
   edges(): DOMRect {
-    return this.list.getBoundingClientRect();
+    return this.element.getBoundingClientRect();
   }
 
   private draw(entry: Entry, shown: Block | undefined, left: HTMLElement[]): HTMLElement {

@@ -149,7 +149,7 @@ function HoverLine({ createdAt, text, isShown }: HoverLineProps) {
   const isSeen = isShown || focused || status !== 'idle';
   return (
     <View aria-live="polite" style={[styles.hoverLine, !isSeen && styles.unseen]}>
-      <Text step="desktop.caption" tone="muted">
+      <Text step="desktop.caption" tone="muted" style={styles.time}>
         {formatMessageTime(Date.parse(createdAt), { yesterdayLabel: t('time_yesterday') })}
       </Text>
       {text !== null && (
@@ -206,5 +206,7 @@ const useStyles = themedStyles((colors) => ({
   text: { maxWidth: '100%' },
   hoverLine: { height: 22, flexDirection: 'row', alignItems: 'center', gap: 6 },
   unseen: { opacity: 0 },
+  // Though it is not seen, it would be copied with the message.
+  time: { userSelect: 'none' },
   copy: { padding: 3, borderRadius: 4, outlineColor: colors.brand },
 }));

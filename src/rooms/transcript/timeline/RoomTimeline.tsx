@@ -98,10 +98,24 @@ export function RoomTimeline(props: Props) {
       ? rowsFromEnd(heightOf, count, (1 + SPARE) * USUAL_VIEW)
       : { from: first, to: last + 1 };
 
+  /**
+   * The row with the reader's cursor stays drawn by itself: with Shift they mark from there, however
+   * far they have scrolled.
+   */
+  const [anchor, setAnchor] = useState<string>();
+  const anchorAt = indexes.get(anchor);
+  const parts = [span];
+  if (anchorAt !== undefined && anchorAt < span.from) {
+    parts.unshift({ from: anchorAt, to: anchorAt + 1 });
+  } else if (anchorAt !== undefined && anchorAt >= span.to) {
+    parts.push({ from: anchorAt, to: anchorAt + 1 });
+  }
+
   /** The row at the top of the view, and how far the view begins below its top. */
   const place = useRef<{ id: string | undefined; within: number }>(null);
   const viewHeight = useRef(USUAL_VIEW);
   const hasMarkedText = useRef(false);
+  const copiesAll = useRef(false);
 
   function notePlace(position: ScrollPosition): void {
     viewHeight.current = position.viewHeight;
@@ -114,6 +128,7 @@ export function RoomTimeline(props: Props) {
 
   /** Draws more rows where the view will soon lack some. */
   function draw(): void {
+    if (copiesAll.current) return;
     const total = heightBetween(heightOf, { from: 0, to: count });
     const index = indexes.get(place.current?.id);
     const top =
@@ -128,19 +143,30 @@ export function RoomTimeline(props: Props) {
             bottom: top + (1 + views) * viewHeight.current,
           });
     const needed = reach(SPARE);
-    if (needed.from >= span.from && needed.to <= span.to) return;
+    const marksFurther = hasMarkedText.current && parts.length > 1;
+    if (needed.from >= span.from && needed.to <= span.to && !marksFurther) return;
     const next = reach(DRAWN);
     // Marked text would go with its row.
     if (hasMarkedText.current) {
-      next.from = Math.min(next.from, span.from);
-      next.to = Math.max(next.to, span.to);
+      next.from = Math.min(next.from, ...parts.map(({ from }) => from));
+      next.to = Math.max(next.to, ...parts.map(({ to }) => to));
     }
     setDrawn(idsOf(next));
   }
 
+  /** Draws every row until the next frame. */
+  function drawAll(): void {
+    copiesAll.current = true;
+    setDrawn(idsOf({ from: 0, to: count }));
+    requestAnimationFrame(() => {
+      copiesAll.current = false;
+      setDrawn(drawn);
+    });
+  }
+
   const newest = messages.at(-1)?.id;
   const seenNewest = useRef(newest);
-  const own = useLatest({ notePlace, draw, newest });
+  const own = useLatest({ notePlace, draw, drawAll, newest });
   const [listener] = useState(
     (): SteadyScrollListener => ({
       ...follower,
@@ -161,7 +187,10 @@ export function RoomTimeline(props: Props) {
       onSelect(selected) {
         hasMarkedText.current = selected;
         follower.onSelect(selected);
+        own().draw();
       },
+      onAnchor: setAnchor,
+      onCopyBeyond: () => own().drawAll(),
     }),
   );
   useLayoutEffect(() => {
@@ -179,27 +208,41 @@ export function RoomTimeline(props: Props) {
       header={
         <>
           {props.header}
-          <View style={{ height: heightBetween(heightOf, { from: 0, to: span.from }) }} />
+          <View style={{ height: heightBetween(heightOf, { from: 0, to: parts[0]?.from ?? 0 }) }} />
         </>
       }
       footer={
         <>
-          <View style={{ height: heightBetween(heightOf, { from: span.to, to: count }) }} />
+          <View
+            style={{
+              height: heightBetween(heightOf, { from: parts.at(-1)?.to ?? count, to: count }),
+            }}
+          />
           {props.footer}
         </>
       }
       testID={props.testID}
     >
-      {messages.slice(span.from, span.to).map((message, index) => (
-        <Row
-          key={message.id}
-          message={message}
-          newer={messages[span.from + index + 1]}
-          renderRow={renderRow}
-          heights={heights}
-          style={props.rowStyle}
-        />
-      ))}
+      {parts.flatMap(({ from, to }, part) => [
+        part > 0 && (
+          <View
+            key="gap"
+            style={{ height: heightBetween(heightOf, { from: parts[0]?.to ?? 0, to: from }) }}
+          />
+        ),
+        ...messages
+          .slice(from, to)
+          .map((message, index) => (
+            <Row
+              key={message.id}
+              message={message}
+              newer={messages[from + index + 1]}
+              renderRow={renderRow}
+              heights={heights}
+              style={props.rowStyle}
+            />
+          )),
+      ])}
     </SteadyScroll>
   );
 }
@@ -221,7 +264,14 @@ const Row = memo(function Row({ message, newer, renderRow, heights, style }: Row
   useLayoutEffect(measure);
   return (
     // A picture that comes later makes the row higher.
-    <View ref={view} collapsable={false} onLayout={measure} role="article" style={style}>
+    <View
+      ref={view}
+      id={message.id}
+      collapsable={false}
+      onLayout={measure}
+      role="article"
+      style={style}
+    >
       {renderRow(message, newer)}
     </View>
   );

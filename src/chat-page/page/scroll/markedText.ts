@@ -1,0 +1,101 @@
+import type { Transcript } from '@/chat-page/page/scroll/transcript';
+import {
+  type End,
+  keepSelection,
+  type Mark,
+  markOf,
+  selectedEnds,
+} from '@/chat-page/page/selection';
+import type { BlockList } from '@/chat-page/page/streaming/blockList';
+
+/**
+ * What the reader has marked, also where its messages are not in the document. An end of the selection
+ * whose message has left stands in the spacer that takes the message's place, until it is drawn again.
+ */
+export class MarkedText {
+  /** The ends that stand in a spacer for a message: the anchor first, then the focus. */
+  private away: (Mark | undefined)[] = [];
+  /** Where the ends were put when one of them came back. */
+  private returned: End[] = [];
+
+  constructor(
+    private readonly transcript: Transcript,
+    private readonly list: BlockList,
+  ) {
+    // "Select all" leaves its ends in the spacers too, and there they stand for the whole conversation.
+    document.addEventListener('selectstart', ({ target }) => {
+      if (target === document.body) this.away = [];
+    });
+  }
+
+  /** Draws other items, or the same ones anew, and what was marked in them stays marked. */
+  keep(redraw: () => void): void {
+    const wereAway = this.away;
+    const marks = this.marks();
+    this.away = [];
+    keepSelection(
+      redraw,
+      marks.map((mark, which) => ({
+        ...mark,
+        find: () => mark.find() ?? this.standIn(mark, which),
+      })),
+    );
+    const hasReturned = marks.some((mark, which) => mark === wereAway[which] && !this.away[which]);
+    if (hasReturned) this.returned = selectedEnds();
+  }
+
+  /** Whether the selection is one that has come back with its messages, and not a new one. */
+  hasReturned = (): boolean => {
+    const ends = selectedEnds();
+    return (
+      ends.length > 0 &&
+      ends.every(([node, offset], which) => {
+        const [nodeThen, offsetThen] = this.returned[which] ?? [];
+        return node === nodeThen && offset === offsetThen;
+      })
+    );
+  };
+
+  /** The first and the last item that is marked, by their place in the transcript. */
+  items(): { first: number; last: number } | undefined {
+    const [anchor, focus] = this.marks();
+    if (!anchor || !focus) return undefined;
+    const isCursor = anchor.messageId === focus.messageId && anchor.before === focus.before;
+    if (isCursor && anchor.messageId !== undefined) return undefined;
+    const indexes = selectedEnds().map((end, which) => {
+      const { messageId } = which === 0 ? anchor : focus;
+      return this.transcript.indexOf(messageId) ?? this.edgeAt(end);
+    });
+    return { first: Math.min(...indexes), last: Math.max(...indexes) };
+  }
+
+  /** For an end that belongs to no message: before all, behind all, or among what is drawn. */
+  private edgeAt([node, offset]: End): number {
+    const drawn = document.createRange();
+    drawn.selectNode(this.list.element);
+    const side = drawn.comparePoint(node, offset);
+    if (side === 0) return this.firstDrawn();
+    return side < 0 ? 0 : this.transcript.entries.length - 1;
+  }
+
+  private firstDrawn(): number {
+    const [block] = this.list.blocks;
+    return block ? this.transcript.entries.indexOf(block.entry) : 0;
+  }
+
+  private marks(): Mark[] {
+    return selectedEnds().map(
+      (end, which) => (this.list.isSpacer(end[0]) && this.away[which]) || markOf(end),
+    );
+  }
+
+  private standIn(mark: Mark, which: number): End | undefined {
+    const first = this.firstDrawn();
+    const index = this.transcript.indexOf(mark.messageId) ?? first;
+    const block = this.list.blocks[index - first];
+    // Its turn has been folded in the meantime, or the message is gone.
+    if (block) return [block.element, 0];
+    this.away[which] = mark;
+    return [index < first ? this.list.above : this.list.below, 0];
+  }
+}
