@@ -218,8 +218,9 @@ export class PersonalBodyReplicaSyncCoordinator {
   private async syncCandidate(candidate: BodyReplicaCandidate): Promise<void> {
     try {
       await this.pull(candidate);
-    } finally {
+    } catch (error) {
       this.noteCaughtUp(candidate.session.id);
+      throw error;
     }
   }
 
@@ -246,6 +247,8 @@ export class PersonalBodyReplicaSyncCoordinator {
       if (revision >= newest) this.noteCaughtUp(session.id);
       target = Math.max(page.targetRevision, this.missed.get(session.id) ?? 0);
     }
+    // One that had nothing to ask says nothing of another pull, which may be half-way.
+    if (newest !== undefined) this.noteCaughtUp(session.id);
   }
 
   /**
