@@ -20,7 +20,7 @@ const watchHeadings = (page: Page) =>
     }).observe(document, { subtree: true, childList: true, characterData: true });
   });
 
-/** Notes in each frame of the conversation's page which message is the last in view. */
+/** Notes in each frame of the conversation's page which message of the night is the last in view. */
 async function recordEnds(page: Page) {
   const ends = await transcript(page)
     .locator('body')
@@ -29,7 +29,7 @@ async function recordEnds(page: Page) {
       (function look() {
         const inView = [...document.querySelectorAll('[data-id]')].filter((row) => {
           const { top, bottom } = row.getBoundingClientRect();
-          return bottom > 0 && top < innerHeight;
+          return bottom > 0 && top < innerHeight && row.textContent?.trim().startsWith('No. ');
         });
         ends.add(inView.at(-1)?.textContent?.trim() ?? '');
         requestAnimationFrame(look);
@@ -82,7 +82,7 @@ describe.each(['phone', 'desktop'] as const)('on the %s', (surface) => {
     await page.context().setOffline(false);
     await soon(() => control.received('talk').map(({ text }) => text)).toEqual(['Written offline']);
     await transcript(page).getByText('No. 500').waitFor();
-    const falseEnds = (await ends()).filter((end) => /^No\. (?!500)/.test(end));
+    const falseEnds = (await ends()).filter((end) => end && !end.startsWith('No. 500'));
     expect(falseEnds, 'a page of several is no end').toEqual([]);
     await label.waitFor({ state: 'detached' });
 
