@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
+import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { addTalk, CONSENTED, say, transcript } from './support/conversation';
@@ -18,6 +19,39 @@ const watchHeadings = (page: Page) =>
         if (textContent && !seen.includes(textContent)) seen.push(textContent);
     }).observe(document, { subtree: true, childList: true, characterData: true });
   });
+
+/** Notes in each frame of the conversation's page which message of the night is the last in view. */
+async function recordEnds(page: Page) {
+  const ends = await transcript(page)
+    .locator('body')
+    .evaluateHandle(() => {
+      const ends = new Set<string>();
+      (function look() {
+        const inView = [...document.querySelectorAll('[data-id]')].filter((row) => {
+          const { top, bottom } = row.getBoundingClientRect();
+          return bottom > 0 && top < innerHeight && row.textContent?.trim().startsWith('No. ');
+        });
+        ends.add(inView.at(-1)?.textContent?.trim() ?? '');
+        requestAnimationFrame(look);
+      })();
+      return ends;
+    });
+  return () => ends.evaluate((seen) => [...seen]);
+}
+
+/** What the agent has written while nobody was there: more than one page. */
+function addNight(control: Control) {
+  const began = Date.now() - 60_000;
+  for (let index = 1; index <= 500; index++) {
+    const role = index % 10 === 1 ? 'user' : 'agent';
+    control.addMessage('talk', {
+      id: `n${index}`,
+      ts: began + index,
+      role,
+      payload: `No. ${index}`,
+    });
+  }
+}
 
 describe.each(['phone', 'desktop'] as const)('on the %s', (surface) => {
   const openApp = surfaceApp(surface);
@@ -42,8 +76,14 @@ describe.each(['phone', 'desktop'] as const)('on the %s', (surface) => {
     await page.context().setOffline(true);
     await say(page, 'Written offline');
     await label.getByText('Network unavailable').waitFor({ timeout: 10_000 });
+    addNight(control);
+    control.next('session.history.sync', { type: 'wait', ms: 200 }, 10);
+    const ends = await recordEnds(page);
     await page.context().setOffline(false);
     await soon(() => control.received('talk').map(({ text }) => text)).toEqual(['Written offline']);
+    await transcript(page).getByText('No. 500').waitFor();
+    const falseEnds = (await ends()).filter((end) => end && !end.startsWith('No. 500'));
+    expect(falseEnds, 'a page of several is no end').toEqual([]);
     await label.waitFor({ state: 'detached' });
 
     control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Go on?', content: 'Go on?' }]);

@@ -194,8 +194,11 @@ export function createControl({ state, relay, browsers, faults, log, voice }: Pa
       if (waiting) agent.cancel(waiting.queueMessageId);
       return waiting;
     },
-    addMessage: (sessionId: string, message: { id: string; ts: number; payload: string }): void =>
-      daemonOf(sessionId).write(sessionId, { role: 'agent', ...message }),
+    /** Of the agent, unless it names another role. */
+    addMessage: (
+      sessionId: string,
+      message: { id: string; ts: number; payload: string; role?: 'user' | 'agent' },
+    ): void => daemonOf(sessionId).write(sessionId, { role: 'agent', ...message }),
     /** Sends a stretch of a conversation to the open streams again, with members replaced. */
     sendDelta: (
       sessionId: string,

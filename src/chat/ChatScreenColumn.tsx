@@ -6,6 +6,7 @@ import { useModelState } from '@/ui/useModel';
 import { ConnectionLine } from './header/ConnectionLine';
 import { AcpPermissionNotice } from './notices/AcpPermissionNotice';
 import { WeChatRpaDeliveryNotice } from './notices/WeChatRpaDeliveryNotice';
+import { CatchingUpLine } from './transcript/CatchingUpLine';
 import { ChatTranscriptView, type ChatTranscriptViewProps } from './transcript/ChatTranscriptView';
 import { ScrollToLatestButton } from './transcript/ScrollToLatestButton';
 
@@ -33,6 +34,7 @@ export function ChatScreenColumn(props: ChatScreenColumnProps) {
       />
       <View style={styles.fill}>
         <ChatTranscriptView {...transcript} />
+        <CatchingUpLine chat={chat} aboveButton={showScrollBtn} />
         {showScrollBtn && (
           <ScrollToLatestButton
             desktop={props.desktop}

@@ -10,7 +10,10 @@ import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClien
 import { ensureLocalSession } from '@/sync/account/ensureLocalSession';
 import { applySessionActivity } from '@/sync/applySessionActivity';
 import { getCachedAttachmentPreview } from '@/sync/previews/attachmentPreviews';
-import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
+import {
+  bodyCatchUps,
+  syncVisiblePersonalSessionBody,
+} from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 import type { ChatPorts } from './chat';
 import { phoneReading } from './transcript/chatScroll';
 
@@ -37,8 +40,12 @@ export const accountChatPorts: Omit<
   runtime: accountRuntime,
   signedInId: () => useAuthStore.getState().user?.id,
   bodies: personalSessionBodyStore,
-  readLocalHistory: (accountId, sessionId, turnLimit) =>
-    personalSessionBodyStore.getMessagesByUserTurns(accountId, sessionId, { turnLimit }),
+  catchUps: bodyCatchUps,
+  readLocalHistory: (accountId, sessionId, turnLimit, beforeSequence) =>
+    personalSessionBodyStore.getMessagesByUserTurns(accountId, sessionId, {
+      turnLimit,
+      beforeSequence,
+    }),
   turnsIn: (messages) => messages.filter(({ role }) => role === 'user').length,
   reading: phoneReading,
   syncVisibleBody: syncVisiblePersonalSessionBody,

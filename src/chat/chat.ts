@@ -50,8 +50,11 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const session = createChatSession(address, ports);
   const uploads = uploadsOfChat(address, ports.uploads, session.isSignedIn);
   const draft = createComposerDraft(address, uploads, ports.newMessageId, session);
-  const history = createChatHistory(session, ports, (message) => {
-    void draft.restore([{ id: message.id, typed: contentsOfMessage(message) }]);
+  const history = createChatHistory(session, ports, {
+    returned(message) {
+      void draft.restore([{ id: message.id, typed: contentsOfMessage(message) }]);
+    },
+    isReadAbove: () => scroll.getState().showScrollBtn,
   });
   const voice = createVoiceDraft(
     { sessionId },

@@ -17,6 +17,7 @@ import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import type { OutgoingMessage } from '@/sync/outbound/outgoingMessage';
 import { reportPersonalBodyReplicaFailure } from '@/sync/replica/bodies/reportFailure';
+import type { bodyCatchUps } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 import { shouldRecoverVisibleBodyAfterRun } from '@/sync/replica/bodyReplicaSignals';
 import { recordPersonalSessionHistoryError } from './historyMetrics';
 import { mergeVisibleChatMessages } from './mergeVisibleChatMessages';
@@ -24,10 +25,13 @@ import { createReadMark, watermarkOf } from './readMark';
 
 export interface ChatHistoryPorts {
   bodies: Pick<PersonalSessionBodyStore, 'getState' | 'subscribe'>;
+  catchUps: typeof bodyCatchUps;
+  /** The newest turns, or the newest before a message, oldest first. */
   readLocalHistory(
     accountId: string,
     sessionId: string,
     turnLimit: number,
+    beforeSequence?: number,
   ): Promise<PersonalSessionMessage[]>;
   /** The number for which `readLocalHistory` would have to be asked to give these messages again. */
   turnsIn(messages: readonly ChatMessage[]): number;
@@ -40,11 +44,16 @@ const REFUSAL = /permission[ _]denied|forbidden|not_found/i;
 
 export type ChatHistory = ReturnType<typeof createChatHistory>;
 
-/** Fills the chat store from the local replica for as long as the chat is the one in front. */
+/**
+ * Fills the chat store from the local replica for as long as the chat is the one in front.
+ *
+ * What comes from the machine shows at once, unless it comes in several pages. They begin with the
+ * oldest, so each would end the conversation too early: what is shown stays until the last is here.
+ */
 export function createChatHistory(
   chat: ChatSession,
   ports: ChatHistoryPorts,
-  giveBack: (message: OutgoingMessage) => void,
+  on: { returned(message: OutgoingMessage): void; isReadAbove(): boolean },
 ) {
   const { accountId, sessionId } = chat;
   const conversation = useChatStore.getState;
@@ -55,9 +64,13 @@ export function createChatHistory(
     isStored: true,
     /** Its machine doesn't show the conversation to this person. */
     isRefused: false,
+    /** Newer messages are on their way, and show together. */
+    isCatchingUp: false,
   }));
   const isOpen = () => store.getState().isPresented && chat.isShown() && chat.isSignedIn();
-  const isLookedAt = () => isOpen() && getAppActivity() === 'active';
+  const isCatchingUp = () => ports.catchUps.getState().sessionIds.has(sessionId);
+  /** Somebody sees the newest that is stored. */
+  const isLookedAt = () => isOpen() && !isCatchingUp() && getAppActivity() === 'active';
   const readMark = createReadMark(isLookedAt, (watermark) =>
     ports.runtime.markSessionRead(sessionId, new Date().toISOString(), watermark),
   );
@@ -87,7 +100,7 @@ export function createChatHistory(
       advanceOutgoingMessage(address, { type: 'replicated', ids });
       if (shown.has(id)) continue;
       const isUnderWay = attemptsUnderWay.has(id);
-      advanceOutgoingMessage(address, { type: 'reopened', isUnderWay }, giveBack);
+      advanceOutgoingMessage(address, { type: 'reopened', isUnderWay }, on.returned);
     }
   }
 
@@ -98,17 +111,46 @@ export function createChatHistory(
       ...(queue?.pending ?? []).map((entry) => entry.clientMessageId || entry.id),
     ]);
     const replica = [...loaded.values()].map(({ message }) => message);
+    if (isCatchingUp()) {
+      // The outbound cache lets go of a message as soon as its page is stored.
+      const newest = replica.at(-1)?.ts ?? 0;
+      for (const { id, ts } of messages) if (ts > newest) awaited.add(id);
+    }
     setMessages(mergeVisibleChatMessages(messages, replica, awaited));
+  }
+
+  /** While more is to come, the reading ends where the last one did. */
+  async function read(endsAsBefore: boolean): Promise<PersonalSessionMessage[]> {
+    const readTurns = (before?: number) =>
+      ports.readLocalHistory(accountId, sessionId, turnLimit, before);
+    const newestShown = [...loaded.values()].at(-1)?.stored.localSequence;
+    if (endsAsBefore) return newestShown === undefined ? [] : readTurns(newestShown + 1);
+
+    let messages = await readTurns();
+    if (newestShown === undefined || !on.isReadAbove()) return messages;
+    // Whoever reads further up keeps the rows that they see, so all that has come since joins them.
+    let [oldest] = messages;
+    while (oldest && oldest.localSequence > newestShown) {
+      const older = await readTurns(oldest.localSequence);
+      messages = [...older, ...messages];
+      [oldest] = older;
+    }
+    return messages;
   }
 
   async function loadOnce(): Promise<void> {
     const isCurrent = openings.begin();
+    const endsAsBefore = isCatchingUp();
     try {
       const [body, messages] = await Promise.all([
         ports.bodies.getState(accountId, sessionId),
-        ports.readLocalHistory(accountId, sessionId, turnLimit),
+        read(endsAsBefore),
       ]);
       if (!isCurrent() || !isOpen()) return;
+      if (endsAsBefore !== isCatchingUp()) {
+        isAskedAgain = true;
+        return;
+      }
       store.setState({ isStored: !!body });
       loaded = new Map(
         messages.map((stored) => [stored.id, { stored, message: toMessage(stored) }]),
@@ -120,7 +162,10 @@ export function createChatHistory(
       conversation().setHasMore(!!body?.hasOlder || oldest > (body?.firstCachedSeq ?? oldest));
       conversation().setSessionLoadFailed(false);
       const { session } = chat.getState();
-      const revision = body?.cachedBodyRevision ?? session?.bodyRevision ?? 0;
+      const revision = body?.cachedBodyRevision ?? 0;
+      // The record of a session that is in no list may count messages that have yet to come.
+      const isWhole = !!session && revision >= (session.bodyRevision ?? 0);
+      if (endsAsBefore || !isWhole) return;
       const token = `${sessionId}:${revision}:${messages.length}`;
       readMark.loaded({ token, watermark: watermarkOf(session, revision) });
     } catch {
@@ -143,6 +188,16 @@ export function createChatHistory(
       running = undefined;
     })();
     return running;
+  }
+
+  function loadNews(): void {
+    if (!isCatchingUp()) void load();
+  }
+
+  function followCatchUp([isCatchingUp]: readonly [boolean]): void {
+    const isOver = store.getState().isCatchingUp && !isCatchingUp;
+    store.setState({ isCatchingUp });
+    if (isOver) void load().then(readMark.attempt);
   }
 
   function syncVisible(failure: string): void {
@@ -187,7 +242,7 @@ export function createChatHistory(
       }
       // The counts of a reply come after its last words; without them it would stay unread.
       const counts = ['attentionCount', 'lastAttentionId', 'visibleMessageCount'] as const;
-      if (counts.some((count) => now[count] !== was?.[count])) void load();
+      if (counts.some((count) => now[count] !== was?.[count])) loadNews();
     });
   }
 
@@ -217,7 +272,8 @@ export function createChatHistory(
       open();
       return endAll(
         close,
-        ports.bodies.subscribe(accountId, sessionId, () => void load()),
+        ports.bodies.subscribe(accountId, sessionId, loadNews),
+        whenever([ports.catchUps], () => [isCatchingUp()], followCatchUp),
         subscribeAppActivity(() => void readMark.attempt()),
         followSession(),
         whenever(

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import type { OpenChat } from '@/chat/testing/openChat';
 import { startChatWorld, userRows } from '@/chat/testing/startChatWorld';
 import { whyEmpty } from '@/chat/transcript/whyEmpty';
@@ -188,4 +188,132 @@ it("tells why somebody else's conversation is not there", async () => {
   control.clearFaults();
   await phone.pass(60_000);
   expect([why(chat), chat.rows().length]).toEqual([undefined, 1]);
+});
+
+describe('a chat that misses 700 messages, in four pages of a second each', () => {
+  const PULL = 'session.history.sync';
+  const written = Array.from({ length: 700 }, (_, index) => ({
+    id: `n${index}`,
+    role: index % 20 ? ('agent' as const) : ('user' as const),
+    ts: 2000 + index,
+    payload: `${index}`,
+  }));
+  const idsOf = (messages: readonly { id: string }[]) => messages.map(({ id }) => id);
+
+  const yesterday = Array.from({ length: 35 }, (_, index) => ({
+    id: `y${index}`,
+    role: 'user' as const,
+    ts: 1000 + index,
+    payload: 'Yesterday',
+  }));
+
+  /** The chat is open and shows the last 30 turns of yesterday, and the first page is here. */
+  async function openAfterTheNight() {
+    const world = await startChatWorld();
+    const { control, phone } = world;
+    control.addSession({ ...HOME, id: 'night', workDir: 'project' }, yesterday);
+    await phone.pass(1000);
+    phone.setOnline(false);
+    control.closeSockets(1006);
+    for (const message of written) control.addMessage('night', message);
+
+    const chat = await world.open('night');
+    chat.history.readMark.subscribe(() => confirmShown(chat));
+    confirmShown(chat);
+    await phone.idle();
+    control.clearRequests();
+    const ends: unknown[] = [];
+    chat.transcript.subscribe(() => {
+      const end = chat.rows().at(-1)?.id;
+      if (end !== ends.at(-1)) ends.push(end);
+    });
+    phone.disturb = ({ name }) => (name === PULL ? 1000 : 'pass');
+    phone.setOnline(true);
+    while (!chat.history.getState().isCatchingUp) await phone.pass(100);
+    return { ...world, chat, ends };
+  }
+
+  it('ends with yesterday until the newest is here, and is not read before', async () => {
+    const { control, phone, chat, ends } = await openAfterTheNight();
+    await phone.pass(1500);
+    chat.cover();
+    chat.uncover();
+    await phone.pass(500);
+    expect(idsOf(chat.rows())).toEqual(idsOf(yesterday.slice(-30)));
+    await phone.pass(3000);
+    expect(ends).toEqual(['n699']);
+    expect(chat.rows()).toHaveLength(600);
+    const marks = control.requests(READ_MARK).map(({ body }) => body as { readWatermark: object });
+    // That of yesterday, and that of the newest.
+    expect(marks.map(({ readWatermark }) => readWatermark)).toMatchObject([
+      { bodyRevision: 35 },
+      { bodyRevision: 735 },
+    ]);
+  });
+
+  it('gives a reader further up the older messages, and then all that follows their rows', async () => {
+    const { phone, chat } = await openAfterTheNight();
+    chat.scroll.report(5000, true, 0, 0);
+    await phone.pass(100);
+    expect(idsOf(chat.rows())).toEqual(idsOf(yesterday));
+    await phone.pass(5000);
+    expect(idsOf(chat.rows())).toEqual(idsOf([...yesterday, ...written]));
+  });
+
+  it('shows what the person says meanwhile, and keeps it', async () => {
+    const { control, phone, chat } = await openAfterTheNight();
+    control.scriptReply(HOME.machineId, []);
+    void chat.say('Good morning');
+    const shown = () => chat.rows().map(({ content }) => content);
+    do {
+      await phone.pass(100);
+      expect(shown().at(-1)).toBe('Good morning');
+    } while (chat.history.getState().isCatchingUp);
+    await phone.pass(1000);
+    expect(shown().slice(-2)).toEqual(['699', 'Good morning']);
+  });
+
+  it.each<[string, (world: Awaited<ReturnType<typeof openAfterTheNight>>) => unknown]>([
+    ['the machine goes', ({ control }) => control.setMachineOnline(HOME.machineId, false)],
+    [
+      'the network goes',
+      ({ control, phone }) => {
+        phone.setOnline(false);
+        control.closeSockets(1006);
+      },
+    ],
+    ['a page fails', ({ control }) => control.next(PULL, { type: 'refuse' }, 9)],
+  ])('shows what has come when %s', async (_, disturb) => {
+    const world = await openAfterTheNight();
+    disturb(world);
+    await world.phone.pass(1500);
+    expect(world.ends).toEqual(['n199']);
+  });
+});
+
+it('a device that holds nothing of a long chat waits for its newest message', async () => {
+  const { control, phone, open } = await startChatWorld();
+  phone.disturb = ({ name }) => (name === 'session.history.sync' ? 1000 : 'pass');
+  const messages = Array.from({ length: 700 }, (_, index) => ({
+    role: index % 20 ? ('agent' as const) : ('user' as const),
+    payload: `${index}`,
+  }));
+  control.addSession({ ...HOME, id: 'long', workDir: 'project' }, messages);
+  const chat = await open('long');
+  const shown = new Set<string | undefined>();
+  const look = () => {
+    const { session, history } = chat;
+    const why = whyEmpty(session.getState(), history.getState(), HOME.userId);
+    shown.add(chat.rows().at(-1)?.content ?? why);
+    confirmShown(chat);
+  };
+  for (let tenths = 0; tenths < 35; tenths++) {
+    look();
+    await phone.pass(100);
+  }
+  expect([...shown]).toEqual(['coming']);
+  expect(control.requests(READ_MARK)).toEqual([]);
+  await phone.pass(3000);
+  look();
+  expect([...shown]).toEqual(['coming', '699']);
 });

@@ -21,8 +21,7 @@ export const desktopChatPorts: ChatPorts = {
     getAgent: desktopAgentPort.getAgent,
   },
   runtime: { ...phoneChatPorts.runtime, deleteSession: deleteDesktopSession },
-  readLocalHistory: (accountId, sessionId, turnLimit) =>
-    readDesktopChatHistory(personalSessionBodyStore, accountId, sessionId, turnLimit),
+  readLocalHistory: (...wanted) => readDesktopChatHistory(personalSessionBodyStore, ...wanted),
   turnsIn: ({ length }) => Math.ceil(length / DESKTOP_MESSAGES_A_TURN),
   syncVisibleBody: desktopAccountActions.syncVisibleSessionBody,
   ensureLocalSession: createSessionPromoter((sessionId) =>

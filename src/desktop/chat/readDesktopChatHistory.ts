@@ -4,25 +4,26 @@ import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionB
 
 const LARGEST_PAGE = 1000;
 
-/** The newest messages, oldest first. */
+/** The newest messages, or the newest before one of them, oldest first. */
 export async function readDesktopChatHistory(
   store: Pick<PersonalSessionBodyStore, 'getMessages'>,
   accountId: string,
   sessionId: string,
   turnLimit: number,
+  beforeSequence?: number,
 ): Promise<PersonalSessionMessage[]> {
   const pages: PersonalSessionMessage[][] = [];
   let remaining = Math.max(1, Math.floor(turnLimit)) * DESKTOP_MESSAGES_A_TURN;
-  let beforeSequence: number | undefined;
+  let before = beforeSequence;
   while (remaining > 0) {
     const limit = Math.min(remaining, LARGEST_PAGE);
-    const page = await store.getMessages(accountId, sessionId, { limit, beforeSequence });
+    const page = await store.getMessages(accountId, sessionId, { limit, beforeSequence: before });
     pages.unshift(page);
     remaining -= page.length;
     const oldest = page[0]?.localSequence;
     const isLast = page.length < limit || oldest === undefined;
-    if (isLast || (beforeSequence !== undefined && oldest >= beforeSequence)) break;
-    beforeSequence = oldest;
+    if (isLast || (before !== undefined && oldest >= before)) break;
+    before = oldest;
   }
   return pages.flat();
 }

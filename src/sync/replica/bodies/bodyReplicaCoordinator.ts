@@ -48,6 +48,8 @@ export interface PersonalBodyReplicaOptions {
   getCurrentSessionId(): string | null;
   /** Part of a conversation was stored. */
   onSessionCommitted?(sessionId: string): Promise<void>;
+  /** Tells, at each change, the conversations of which several pages are still to come. */
+  onCatchingUp?(sessionIds: ReadonlySet<string>): void;
 }
 
 const CONNECT_WAIT_MS = 5000;
@@ -73,6 +75,8 @@ export class PersonalBodyReplicaSyncCoordinator {
   /** What the streams have brought and no turn has taken yet, in order. */
   private readonly arrived = new Set<PersonalBodyDelta>();
   private readonly rewound = new Set<string>();
+  /** The sessions of which several pages are still to come, each with its machine. */
+  private readonly catchingUp = new Map<string, string>();
   /** The sessions whose last pull has timed out. */
   private readonly unanswered = new Set<string>();
   /** When the machine last wrote to each session, to measure how long the replica takes. */
@@ -117,6 +121,7 @@ export class PersonalBodyReplicaSyncCoordinator {
   stop(): void {
     this.loop.stop();
     this.reconcileStreams([]);
+    for (const sessionId of [...this.catchingUp.keys()]) this.noteCaughtUp(sessionId);
     showPending(0);
   }
 
@@ -138,6 +143,22 @@ export class PersonalBodyReplicaSyncCoordinator {
       if (!this.reachable.has(id)) this.take({ type: 'machineBack', machineId: id });
     }
     this.reachable = new Set(machines.map(({ id }) => id));
+    // The request that waits for a lost machine fails much later.
+    for (const [sessionId, machineId] of [...this.catchingUp]) {
+      if (!this.reachable.has(machineId)) this.noteCaughtUp(sessionId);
+    }
+  }
+
+  private noteCatchingUp({ id, machineId }: Session): void {
+    if (this.loop.stopped || this.catchingUp.has(id)) return;
+    this.catchingUp.set(id, machineId);
+    this.options.onCatchingUp?.(new Set(this.catchingUp.keys()));
+  }
+
+  /** Also where the rest does not come. */
+  private noteCaughtUp(sessionId: string): void {
+    if (!this.catchingUp.delete(sessionId)) return;
+    this.options.onCatchingUp?.(new Set(this.catchingUp.keys()));
   }
 
   private async pass(): Promise<void> {
@@ -194,22 +215,40 @@ export class PersonalBodyReplicaSyncCoordinator {
     this.take({ type: 'passEnded' });
   }
 
-  private async syncCandidate({ session, targetRevision }: BodyReplicaCandidate): Promise<void> {
+  private async syncCandidate(candidate: BodyReplicaCandidate): Promise<void> {
+    try {
+      await this.pull(candidate);
+    } catch (error) {
+      this.noteCaughtUp(candidate.session.id);
+      throw error;
+    }
+  }
+
+  private async pull({ session, targetRevision }: BodyReplicaCandidate): Promise<void> {
     let target = targetRevision;
+    /** The newest revision when the pull began: an agent at work would move the end for ever. */
+    let newest: number | undefined;
     let revision = await this.withRevision(session.id, (cached) => cached);
     while (revision < target && !this.loop.stopped) {
       const asked = revision;
       const page = await this.fetchPage(session, asked);
+      newest ??= page.targetRevision;
+      const isLast = page.toRevision >= newest;
       revision = await this.withRevision(session.id, async (cached) => {
         const isSkipped = judgeSyncPage(page, { asked, cached }) === 'skip';
+        // Told before the page is stored, or the open chat would show its end as the newest.
+        if (!isSkipped && !isLast) this.noteCatchingUp(session);
         const reached = isSkipped ? cached : await this.commitPage(page);
         // A machine that has no more to give never wrote what its stream named.
         const isLevel = reached >= (this.missed.get(session.id) ?? 0) || reached === asked;
         if (isLevel) this.missed.delete(session.id);
         return reached;
       });
+      if (revision >= newest) this.noteCaughtUp(session.id);
       target = Math.max(page.targetRevision, this.missed.get(session.id) ?? 0);
     }
+    // One that had nothing to ask says nothing of another pull, which may be half-way.
+    if (newest !== undefined) this.noteCaughtUp(session.id);
   }
 
   /**

@@ -1,4 +1,6 @@
+import { createStore } from 'zustand/vanilla';
 import { boundTo } from '@/model/async/boundTo';
+import { readable } from '@/model/screen/screenModel';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
@@ -19,6 +21,11 @@ import { createCommitPublisher } from './createCommitPublisher';
 import { reportPersonalBodyReplicaFailure } from './reportFailure';
 
 let current: PersonalBodyReplicaSyncCoordinator | null = null;
+
+const catchUps = createStore(() => ({ sessionIds: new Set() as ReadonlySet<string> }));
+
+/** The conversations of which several pages are still to come. What is stored of them ends too early. */
+export const bodyCatchUps = readable(catchUps);
 
 /** Fetches what is new in the open conversation now. Does nothing while nobody is signed in. */
 export async function syncVisiblePersonalSessionBody(sessionId: string): Promise<void> {
@@ -63,6 +70,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     getMachines: () => useMachinesStore.getState().machines,
     getCurrentSessionId: () => useChatStore.getState().sessionId,
     onSessionCommitted: createCommitPublisher(isCurrent),
+    onCatchingUp: (sessionIds) => catchUps.setState({ sessionIds }),
   });
   current = coordinator;
 

@@ -1,0 +1,62 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import type { Chat } from '@/chat/chat';
+import { Text } from '@/ui/Text';
+import { themedStyles } from '@/ui/theme/themedStyles';
+import { useHeldFor } from '@/ui/useHeldFor';
+import { useModelState } from '@/ui/useModel';
+
+/** A few pages are here before anybody could read the line. */
+const SHOWN_AFTER_MS = [400];
+
+interface Props {
+  chat: Chat;
+  /** The button to the newest message stands there, and the line above it. */
+  aboveButton: boolean;
+}
+
+/** Says that the last message on the page is not the newest. It floats: the rows keep their places. */
+export function CatchingUpLine({ chat, aboveButton }: Props) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  const isCatchingUp = useModelState(chat.history, (history) => history.isCatchingUp);
+  const hasMessages = useModelState(chat.transcript, ({ messages }) => messages.length > 0);
+  if (useHeldFor(isCatchingUp && hasMessages, SHOWN_AFTER_MS) === 0) return null;
+  return (
+    <View style={[styles.layer, aboveButton && styles.raised]}>
+      <Text
+        role="status"
+        accessibilityLiveRegion="polite"
+        step="metadata"
+        tone="secondary"
+        style={[styles.line, aboveButton && styles.framed]}
+        testID="chat-catching-up"
+      >
+        {t('chat_catching_up')}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = themedStyles((colors) => ({
+  layer: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    // In the gap between the last message and the composer.
+    bottom: 2,
+    alignItems: 'center',
+    pointerEvents: 'none',
+  },
+  raised: { bottom: 58 },
+  line: { paddingHorizontal: 10 },
+  // Over the rows that are being read.
+  framed: {
+    paddingVertical: 3,
+    borderRadius: 13,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.groupedSeparator,
+    backgroundColor: colors.surface,
+    overflow: 'hidden',
+  },
+}));
