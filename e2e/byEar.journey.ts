@@ -10,7 +10,7 @@ const openBrowser = surfaceApp('browser');
 
 const press = (place: Page | Locator, name: string | RegExp) =>
   place.getByRole('button', { name, exact: true }).click();
-const write = (page: Page, field: string | RegExp, text: string) =>
+const write = (page: Page, field: string, text: string) =>
   page.getByRole('textbox', { name: field }).fill(text);
 const hears = (page: Page, text: string) =>
   page.getByRole('status').filter({ hasText: text }).waitFor({ state: 'attached' });
@@ -35,7 +35,7 @@ test('somebody signs in, asks an agent, hears its answer, allows a command and s
   const conversation = page.getByTitle('Chat').filter({ visible: true }).contentFrame();
   const said = (name: string) => conversation.getByRole('article', { name, exact: true }).last();
   control.scriptReply(HOME.machineId, [{ do: 'say', text: 'They **pass**, all twelve of them.' }]);
-  await write(page, /./, 'Do the tests pass?');
+  await write(page, 'Type a message…', 'Do the tests pass?');
   await press(page, 'Send');
   await press(page.getByRole('dialog'), 'Allow and connect');
   await hears(page, 'Claude answered: They pass, all twelve of them.');
@@ -44,7 +44,7 @@ test('somebody signs in, asks an agent, hears its answer, allows a command and s
 
   const asks = { do: 'ask', title: 'Run a command?', content: 'npm publish' } as const;
   control.scriptReply(HOME.machineId, [{ ...asks, allowed: [{ do: 'say', text: 'Published.' }] }]);
-  await write(page, /./, 'Publish it');
+  await write(page, 'Type a message…', 'Publish it');
   await press(page, 'Send');
   await hears(page, 'npm publish');
   await press(page, 'Allow');
@@ -69,7 +69,7 @@ test('a guest signs in to a room, hears who has written what and what is new, wr
   await signIn(page, '13900000001');
   const said = (name: string) => page.getByRole('article', { name, exact: true }).last();
   await said('Ian Zhou').waitFor();
-  await write(page, /./, 'Good morning');
+  await write(page, 'Send as “Noah Chen”…', 'Good morning');
   await press(page, 'Send');
   await press(page.getByRole('dialog'), 'Allow and send');
   await expect.poll(() => said('Me').innerText()).toContain('Good morning');
@@ -78,6 +78,5 @@ test('a guest signs in to a room, hears who has written what and what is new, wr
   await hears(page, 'Ian Zhou: Good morning to you');
   await press(page, 'More');
   await press(page.getByRole('dialog'), 'Log out of this group on web');
-  await page.waitForTimeout(2000);
-  console.log(await page.locator('body').ariaSnapshot());
+  await page.getByRole('heading', { name: 'Sign in to “Product”' }).waitFor();
 });
