@@ -15,5 +15,5 @@ export const pressedState = (isPressed: boolean | undefined) => ({ 'aria-selecte
 /** A phone would read the name of a part in place of all that stands in it. */
 export const partName = (_name: string | undefined) => ({});
 
-/** So an element has to say itself what it is part of. */
+/** What an element says of itself here, where parts have no names. */
 export const labelOnPhone = (label: string | undefined) => ({ accessibilityLabel: label });

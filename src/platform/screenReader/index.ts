@@ -11,7 +11,7 @@ export const announcementLine = page?.createElement('div') ?? null;
 let emptying: ReturnType<typeof setTimeout> | undefined;
 
 if (page && announcementLine) {
-  announcementLine.role = 'status';
+  announcementLine.setAttribute('role', 'status');
   announcementLine.style.cssText = UNSEEN_LINE;
   page.body.append(announcementLine);
 }
@@ -38,5 +38,5 @@ export const pressedState = (isPressed: boolean | undefined) => ({ 'aria-pressed
 /** Names a part of the page that has several elements in it. Each is still read by itself. */
 export const partName = (name: string | undefined) => ({ 'aria-label': name });
 
-/** What a phone, which reads no names of parts, says of an element in place of its own words. */
+/** What an element says of itself on a phone, where parts have no names. */
 export const labelOnPhone = (_label: string | undefined) => ({});
