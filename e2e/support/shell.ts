@@ -27,8 +27,13 @@ export async function answer(page: Page, name: string): Promise<void> {
   await pressed?.waitForElementState('hidden');
 }
 
+/** Waits until the text is to be seen. What is only announced does not count. */
 export const reads = (page: Page, text: string) =>
-  page.getByText(text).filter({ visible: true }).waitFor();
+  page
+    .getByText(text)
+    .and(page.locator(':not([role=status] > p)'))
+    .filter({ visible: true })
+    .waitFor();
 
 export const sent = (control: Control, name: string) =>
   control.requests(name).map(({ body }) => body);

@@ -128,6 +128,8 @@ export type ChatWebViewCommand =
     }
   | { type: 'setRunPhase'; runPhase: RunPhase; activeToolCallCount?: number }
   | { type: 'setTheme'; theme: ChatWebViewTheme }
+  /** Who speaks in the conversation, for a screen reader. */
+  | { type: 'setSpeakers'; user: string; agent: string }
   | { type: 'scrollToBottom'; animated?: boolean }
   | { type: 'scrollToTop'; animated?: boolean }
   | { type: 'scrollToMessage'; messageId: string; animated?: boolean }

@@ -1,4 +1,5 @@
 import type { ChatWebViewTheme } from '@/chat-page/channel';
+import { SPEAKERS_HTML } from '@/chat-page/page/message/speakers';
 import {
   MATHS_ELEMENT_ID,
   type PageSettings,
@@ -40,6 +41,7 @@ export function createChatHtml({
 </head>
 <body>
 <div id="scroll-root"><div id="messages"></div></div>
+${SPEAKERS_HTML}
 <script type="application/json" id="${SETTINGS_ELEMENT_ID}">${settingsJson}</script>
 <script type="text/plain" id="${MATHS_ELEMENT_ID}">${MATHS_JS}</script>
 <script>${CHAT_JS}</script>

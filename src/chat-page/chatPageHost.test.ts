@@ -53,7 +53,8 @@ it('says nothing until the page is ready, and then confirms only after the messa
   update({ scrollCommand: { action: 'top', id: 1 } });
   expect(taken()).toEqual([]);
   says({ type: 'ready' });
-  expect(types(taken())).toEqual(['font', 'scrollToTop', 'init', 'ackPresentation', 'setTheme']);
+  const first = ['font', 'scrollToTop', 'init', 'ackPresentation', 'setSpeakers', 'setTheme'];
+  expect(types(taken())).toEqual(first);
   update({ loadingOlder: true });
   expect(taken()).toEqual([]);
   update({ messages: [message('a', 1), message('b', 2)], fontCss: 'p{}' });

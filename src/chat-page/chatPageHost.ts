@@ -139,6 +139,10 @@ export class ChatPageHost implements ChatWebViewHandle {
     if ((['messages', 'isLoading', 'presentationToken', 'visible'] as const).some(changed)) {
       this.acknowledge();
     }
+    if (changed('userName') || changed('agentName')) {
+      const { userName: user = '', agentName: agent = '' } = inputs;
+      this.post({ type: 'setSpeakers', user, agent });
+    }
     if (shown && (changed('isDark') || changed('colors'))) this.post({ type: 'setTheme', theme });
   }
 

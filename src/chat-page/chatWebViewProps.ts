@@ -24,6 +24,9 @@ export interface ChatWebViewProps {
   runPhase: RunPhase;
   activeToolCallCount?: number;
   isLoading: boolean;
+  /** Whose the messages are, for a screen reader. */
+  userName?: string;
+  agentName?: string;
   loadingOlder?: boolean;
   colors: ThemeColors;
   isDark: boolean;

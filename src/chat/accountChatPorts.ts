@@ -1,5 +1,6 @@
 import { randomUUID } from '@/platform/crypto';
 import { getNetworkReport } from '@/platform/network';
+import { announce } from '@/platform/screenReader';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { db } from '@/storage/database/db';
@@ -53,6 +54,7 @@ export const accountChatPorts: Omit<
   applySessionActivity,
   newMessageId: () => `user-${randomUUID()}`,
   getCachedPreview: getCachedAttachmentPreview,
+  announce,
   isDeviceOffline: () =>
     getNetworkReport().then(
       ({ isConnected }) => isConnected === false,

@@ -15,6 +15,7 @@ import type { ChatAddress } from './session/chatSessionContext';
 import { createChatSessionActions, type SessionActionPorts } from './session/sessionActions';
 import { createChatScroll, type ReadingRules } from './transcript/chatScroll';
 import { createChatTranscript, type TranscriptPorts } from './transcript/chatTranscript';
+import { type AnnouncerPorts, createReplyAnnouncer } from './transcript/replyAnnouncer';
 import { createToolDetails } from './transcript/toolDetails';
 import type { ChatUploadPorts } from './uploads/chatUploads';
 import { uploadsOfChat } from './uploads/uploadsOfChat';
@@ -24,7 +25,8 @@ export type ChatPorts = ChatSessionPorts &
   ChatHistoryPorts &
   ChatSenderPorts &
   SessionActionPorts &
-  TranscriptPorts & {
+  TranscriptPorts &
+  AnnouncerPorts & {
     reading: ReadingRules;
     uploads: ChatUploadPorts;
     dictation: VoiceDraftPorts;
@@ -87,6 +89,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const agentStop = createAgentStop(session, (text) => view().showToast(ports.t(text), 'error'));
   const toolDetails = createToolDetails(session);
   const transcript = createChatTranscript(session, { history, queue, toolDetails }, ports);
+  const announcer = createReplyAnnouncer(session, transcript, history.isLookedAt, ports);
   const permission = createPermissionAnswer(session, transcript, ports.runtime, (text) =>
     view().showToast(ports.t(text), 'error'),
   );
@@ -104,6 +107,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     queue,
     agentStop,
     transcript,
+    announcer,
     permission,
     actions,
   ];

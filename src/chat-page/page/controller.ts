@@ -8,6 +8,7 @@ import { post } from '@/chat-page/page/bridge';
 import { captureLongScreenshot } from '@/chat-page/page/capture';
 import { createPage } from '@/chat-page/page/createPage';
 import { changeMessage } from '@/chat-page/page/message/changeMessage';
+import { nameSpeakers } from '@/chat-page/page/message/speakers';
 import { themeVariables } from '@/chat-page/page/themeVariables';
 
 /** Gives the function that applies a command to the page. The conversation changes at once. */
@@ -88,6 +89,9 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
         break;
       case 'setTheme':
         applyTheme(command.theme);
+        break;
+      case 'setSpeakers':
+        nameSpeakers(command);
         break;
       case 'scrollToBottom':
         drawNow();

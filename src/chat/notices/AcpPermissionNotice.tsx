@@ -3,11 +3,14 @@ import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native'
 import type { Chat } from '@/chat/chat';
 import { obstacleText } from '@/chat/session/obstacle';
 import type { ApprovalPermission } from '@/model/message/messagePayload';
+import { spokenStart } from '@/model/message/spokenText';
+import { visibleCommand } from '@/model/text/visibleText';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
 import { HintedScroll } from '@/ui/frame/HintedScroll';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
+import { useAnnouncement } from '@/ui/status/useAnnouncement';
 import { CommandText } from '@/ui/text/CommandText';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -29,6 +32,9 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
   const obstacle = useModelState(chat.session, (facts) => facts.obstacle);
   const readOnly = useModelState(chat.session, (facts) => facts.readOnly);
   const permission = approval?.permission;
+  const title = approval?.title || t('approval_pending_title');
+  const question = visibleCommand([title, approval?.content].filter(Boolean).join('\n'));
+  useAnnouncement(permission && !readOnly ? spokenStart(question) : null);
   if (!permission || readOnly || permission.id === answeredPermissionId) return null;
 
   const unreached = obstacle && obstacleText(obstacle);
@@ -36,7 +42,6 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
   return (
     <ScrollView
       key={permission.id}
-      aria-live="polite"
       bounces={false}
       persistentScrollbar
       keyboardShouldPersistTaps="handled"
@@ -44,9 +49,7 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
       contentContainerStyle={[styles.parts, desktop && styles.card]}
       testID="acp-permission-notice"
     >
-      <CommandText step="compactAction">
-        {approval.title || t('approval_pending_title')}
-      </CommandText>
+      <CommandText step="compactAction">{title}</CommandText>
       {approval.content ? (
         <HintedScroll style={{ maxHeight: TALLEST_COMMAND * fontScale }}>
           <CommandText step="secondary" tone="secondary">

@@ -44,22 +44,29 @@ export function describeChat(records: ChatRecords, t: TFunction) {
   const currentModel = resolveModel(models, sessionModelId);
   const isManager = session?.sessionMode === 'manager' || agentType === 'manager';
 
+  const readOnly = !!session && !canManage;
+  const ownerName =
+    sessionOwnerName(session) || (records.access ? t('organization_member_unnamed') : '');
+  const agentLabel = session || records.managedAgentProfile ? getAgentDisplayName(agentType) : '';
+
   return {
     canManage,
-    readOnly: !!session && !canManage,
+    readOnly,
     /**
      * Whether the files beside the chat can be changed, and handed to its agent. Otherwise they are
      * only shown, and saved as copies.
      */
     mayChangeFiles: canManage && !(machine && isViewOnly(machine)),
     /** The owner of somebody else's session; empty until the rights of this person are known. */
-    ownerName:
-      sessionOwnerName(session) || (records.access ? t('organization_member_unnamed') : ''),
+    ownerName,
+    /** Who speaks in the conversation. */
+    userName: readOnly ? ownerName : t('spaces_me'),
+    agentName: records.managedAgentProfile?.displayName || agentLabel,
     /** Empty while it is not known. */
     title: ownTitle || (isNameless ? t(UNTITLED.header) : ''),
     hasTitle: !!ownTitle,
     agentType,
-    agentLabel: session || records.managedAgentProfile ? getAgentDisplayName(agentType) : '',
+    agentLabel,
     sessionMode: session?.sessionMode ?? 'standard',
     isManager,
     workDir: session?.workDir ?? '',

@@ -37,6 +37,8 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
   const shown = useModelState(chat.transcript);
   const { loadingOlder } = useModelState(chat.history);
   const { pendingPresentationToken } = useModelState(chat.history.readMark);
+  const userName = useModelState(chat.session, (facts) => facts.userName);
+  const agentName = useModelState(chat.session, (facts) => facts.agentName);
   const toolCalls = useModelState(chat.session, ({ session }) => session?.activity?.toolCallCount);
   const { initialScrollPosition = chat.scroll.storedPosition } = page;
   const { isLoading, messages, runPhase, loadFailed } = shown;
@@ -67,6 +69,8 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
         messages={messages}
         runPhase={runPhase}
         isLoading={isLoading}
+        userName={userName}
+        agentName={agentName}
         loadingOlder={loadingOlder}
         colors={colors}
         isDark={isDark}

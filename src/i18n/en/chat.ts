@@ -27,6 +27,7 @@ export const chat = {
   process_tools: '{{count}} tools',
   process_tools_one: '{{count}} tool',
   copy_full_text: 'Copy full text',
+  chat_reply_announced: '{{agent}} answered: {{text}}',
   no_messages: 'No message to copy yet',
 
   // Delivery of a message

@@ -26,6 +26,7 @@ export const chat = {
   process_messages_with_tools: '{{messages}} 条消息 · {{tools}} 个工具',
   process_tools: '{{count}} 个工具',
   copy_full_text: '复制全文',
+  chat_reply_announced: '{{agent}} 回答：{{text}}',
   quote_message: '引用消息',
   no_messages: '暂无可复制的消息',
 

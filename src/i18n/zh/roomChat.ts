@@ -17,6 +17,7 @@ export const roomChat = {
   spaces_message_ai_generated: '由 AI 生成',
   spaces_message_ai_sent: '由 AI 发送',
   spaces_me: '我',
+  spaces_news_count: '{{count}} 条新消息',
   spaces_load_earlier: '加载更早的消息',
 
   // Writing

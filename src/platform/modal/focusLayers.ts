@@ -1,4 +1,5 @@
 import { isForInputMethod } from '@/model/screen/keyboardShortcut';
+import { announcementLine } from '@/platform/screenReader';
 import { focusWebModal, isShown, restoreWebModalFocus, trapWebModalTabKey } from './webModalFocus';
 
 /** Where the focus was, so that it finds back even when that is gone. */
@@ -30,7 +31,7 @@ export const isModalOpen = (): boolean => layers.length > 0;
 function shieldPage(): void {
   const top = layers.at(-1)?.element;
   for (const part of document.body.children) {
-    (part as HTMLElement).inert = !!top && part !== top;
+    (part as HTMLElement).inert = !!top && part !== top && part !== announcementLine;
   }
 }
 

@@ -1,3 +1,32 @@
+/** So long the last announcement stays in the page, where a slow screen reader finds it. */
+const KEPT_MS = 10_000;
+
+/** Nobody sees it, and it takes no room. */
+const UNSEEN_LINE =
+  'position:fixed;width:1px;height:1px;overflow:hidden;clip-path:inset(50%);white-space:nowrap;user-select:none';
+
+const page = typeof document === 'undefined' ? null : document;
+/** A screen reader reads aloud what is put into this line, and only if the line was there before. */
+export const announcementLine = page?.createElement('div') ?? null;
+let emptying: ReturnType<typeof setTimeout> | undefined;
+
+if (page && announcementLine) {
+  announcementLine.setAttribute('role', 'status');
+  announcementLine.style.cssText = UNSEEN_LINE;
+  page.body.append(announcementLine);
+}
+
+/** Has a screen reader say something once it has ended its sentence. It stays where it is. */
+export function announce(text: string): void {
+  if (!page || !announcementLine) return;
+  // A new element: the same words are said again.
+  const words = page.createElement('p');
+  words.textContent = text;
+  announcementLine.replaceChildren(words);
+  clearTimeout(emptying);
+  emptying = setTimeout(() => announcementLine.replaceChildren(), KEPT_MS);
+}
+
 /** Moves the screen reader to a view that is on screen; in a browser it follows the focus. */
 export function focusForScreenReader(view: object | null): void {
   if (view instanceof HTMLElement) view.focus({ preventScroll: true });
@@ -11,3 +40,9 @@ export function leadScreenReaderTo(_view: object | null): void {}
 
 /** How a button that stays pressed says so. */
 export const pressedState = (isPressed: boolean | undefined) => ({ 'aria-pressed': isPressed });
+
+/** Names a part of the page that has several elements in it. Each is still read by itself. */
+export const partName = (name: string | undefined) => ({ 'aria-label': name });
+
+/** What an element says of itself on a phone, where parts have no names. */
+export const labelOnPhone = (_label: string | undefined) => ({});

@@ -46,12 +46,7 @@ export function RoomDownloadCard({ roomId, attachment, onPlay, onLongPress }: Pr
             {visibleName(ext)}
           </Text>
         </View>
-        <Text
-          step="metadata"
-          tone={notice?.tone ?? 'tertiary'}
-          numberOfLines={2}
-          aria-live="polite"
-        >
+        <Text step="metadata" tone={notice?.tone ?? 'tertiary'} numberOfLines={2}>
           {notice?.text ?? formatSize(Number(byteSize))}
         </Text>
       </View>

@@ -51,7 +51,7 @@ export function RoomVideoViewer({ roomId, attachment, safeAreaInsets, onClose }:
             {visibleName(name)}
           </Text>
           {notice && (
-            <Text step="metadata" tone={notice.tone} numberOfLines={2} aria-live="polite">
+            <Text step="metadata" tone={notice.tone} numberOfLines={2}>
               {notice.text}
             </Text>
           )}

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { visibleName } from '@/model/text/visibleText';
+import { useAnnouncement } from '@/ui/status/useAnnouncement';
 import { useModel } from '@/ui/useModel';
 import { type DownloadableAttachment, downloadRoomAttachment } from './roomAttachmentDownload';
 import { createRoomAttachmentSave } from './roomAttachmentSave';
@@ -24,5 +25,6 @@ export function useRoomAttachmentSave(roomId: string, attachment: DownloadableAt
     text: t(state.notice.key, { name: visibleName(name) }),
     tone: state.notice.tone,
   };
+  useAnnouncement(notice?.text);
   return { saving: state.saving, notice, save };
 }

@@ -221,6 +221,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     if (room && roomMessages.isBehind(room)) owed.messages = true;
     const hasMessages = (await newest) && (await settle('messages', roomMessages.catchUp));
     if (!isOpen()) return;
+    if (hasMessages && !shown.getState().hasCaughtUp) show({ hasCaughtUp: true });
     roomMessages.closeGaps();
     reportRead();
     if (hasContext && hasMessages) {

@@ -14,6 +14,8 @@ export interface RoomConversationState extends ShownMessages {
   loadingOlder: boolean;
   olderLoadFailed: boolean;
   state: RoomLoadPhase;
+  /** All that was said before the opening is there: what comes now is news. */
+  hasCaughtUp: boolean;
 }
 
 export const EMPTY_ROOM_CONVERSATION: RoomConversationState = {
@@ -26,6 +28,7 @@ export const EMPTY_ROOM_CONVERSATION: RoomConversationState = {
   loadingOlder: false,
   olderLoadFailed: false,
   state: 'loading',
+  hasCaughtUp: false,
 };
 
 /** One account's view of one room, whatever surface fills it. */

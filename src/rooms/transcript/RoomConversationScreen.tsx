@@ -78,6 +78,7 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
         older={held.loadingOlder ? 'loading' : olderFailed ? 'failed' : 'idle'}
         loadOlder={conversation.loadOlderMessages}
         active={active}
+        hasCaughtUp={held.hasCaughtUp}
         onFollowing={setFollowing}
         actions={actions}
       />

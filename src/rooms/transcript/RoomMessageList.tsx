@@ -19,6 +19,8 @@ interface Props {
   loadOlder: () => void;
   /** Whether the person sees the list now. */
   active: boolean;
+  /** The list has all that was said before it was opened. */
+  hasCaughtUp: boolean;
   /** Whether they read along at its newest end, as they do at first. */
   onFollowing(follows: boolean): void;
   actions: RoomMessageActions;
@@ -46,7 +48,12 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
     }
   }
 
-  const { shown, authorOf } = useTranscript(messages, members);
+  const { shown, authorOf, speakerOf } = useTranscript({
+    messages,
+    members,
+    currentUserId,
+    isWatched: props.active && props.hasCaughtUp,
+  });
   const [oldest] = shown;
   /** The time belongs to the row above it: no row may change its height when older ones come. */
   const renderRow = useCallback(
@@ -73,6 +80,7 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
       ref={props.ref}
       messages={shown}
       renderRow={renderRow}
+      speakerOf={speakerOf}
       header={
         <>
           <RoomHistoryLoadState state={props.older} retry={loadOlder} />

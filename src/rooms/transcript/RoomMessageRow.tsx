@@ -7,6 +7,7 @@ import { visibleName } from '@/model/text/visibleText';
 import { copyText } from '@/platform/clipboard';
 import { alert } from '@/platform/dialogs';
 import type { DialogButton } from '@/platform/dialogs/types';
+import { labelOnPhone } from '@/platform/screenReader';
 import type { OpenedAttachment } from '@/rooms/attachments/RoomAttachmentViewer';
 import { RoomMessageAttachment } from '@/rooms/attachments/RoomMessageAttachment';
 import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
@@ -57,6 +58,11 @@ function Speech({ message, member, currentUserId, actions }: Props) {
   const { own, name, text, attachments, deleted } = facts;
   const mention = member && facts.canMention ? () => actions.onMention(member) : undefined;
 
+  const shownText = deleted ? t('spaces_message_deleted') : text;
+  const source = facts.sourceLabelKey && t(facts.sourceLabelKey);
+  // The name of the author is drawn only beside the words of others.
+  const ownWords = [t('spaces_me'), shownText, source].filter(Boolean).join(', ');
+
   function showActions(): void {
     const buttons: DialogButton[] = [];
     if (facts.canCopy) {
@@ -77,6 +83,7 @@ function Speech({ message, member, currentUserId, actions }: Props) {
       <Pressable
         // As one element for a screen reader, it would hide the buttons of its attachments.
         accessible={attachments.length === 0}
+        {...labelOnPhone(own && attachments.length === 0 ? ownWords : undefined)}
         onPress={actions.onPressMessage}
         onLongPress={showActions}
         delayLongPress={LONG_PRESS_MS}
@@ -109,13 +116,13 @@ function Speech({ message, member, currentUserId, actions }: Props) {
             attachments.length > 0 && !facts.imageOnly && styles.withAttachments,
           ]}
         >
-          {deleted || text ? (
+          {shownText ? (
             <Text
               tone={deleted ? 'muted' : 'primary'}
               style={[styles.text, typography.body, attachments.length > 0 && styles.caption]}
               testID="room-message-text"
             >
-              {deleted ? t('spaces_message_deleted') : text}
+              {shownText}
             </Text>
           ) : null}
           {attachments.map((attachment) => (
@@ -129,9 +136,9 @@ function Speech({ message, member, currentUserId, actions }: Props) {
             />
           ))}
         </View>
-        {facts.sourceLabelKey && (
+        {source && (
           <Text tone="tertiary" style={styles.source}>
-            {t(facts.sourceLabelKey)}
+            {source}
           </Text>
         )}
       </Pressable>

@@ -1,4 +1,6 @@
+import type { TFunction } from 'i18next';
 import type { RoomMember, RoomMessage } from '@/model/room/room';
+import { visibleName } from '@/model/text/visibleText';
 import {
   getRoomMemberParticipation,
   isOwnRoomAuthor,
@@ -16,6 +18,10 @@ function sourceLabelKey({ author, source }: RoomMessage) {
   return source === 'cli' ? 'spaces_message_ai_sent' : null;
 }
 
+/** One's own agents speak from the other side, and can be addressed. */
+export const isOwnRoomMessage = ({ author }: RoomMessage, userId: string | undefined): boolean =>
+  author.principalType !== 'agent' && isOwnRoomAuthor(author, userId);
+
 /** What the row of somebody's message shows. `member` is its author, while still in the room. */
 export function describeRoomMessage(
   message: RoomMessage,
@@ -24,8 +30,7 @@ export function describeRoomMessage(
 ) {
   const { author, deletedAt, text } = message;
   const agent = author.principalType === 'agent';
-  // One's own agents speak from the other side, and can be addressed.
-  const own = !agent && isOwnRoomAuthor(author, currentUserId);
+  const own = isOwnRoomMessage(message, currentUserId);
   const participation = getRoomMemberParticipation(member);
   return {
     own,
@@ -43,4 +48,16 @@ export function describeRoomMessage(
     canCopy: !deletedAt && !!text.trim(),
     canMention: !!member && !own,
   } as const;
+}
+
+/** Whose a message is, for a screen reader. A notice of the room says so itself. */
+export function speakerOfRoomMessage(
+  message: RoomMessage,
+  member: RoomMember | undefined,
+  currentUserId: string | undefined,
+  t: TFunction,
+): string | undefined {
+  if (message.kind === 'system') return undefined;
+  const { own, agent, name } = describeRoomMessage(message, member, currentUserId);
+  return own ? t('spaces_me') : visibleName(agent ? `${name} · AI` : name);
 }

@@ -1,9 +1,26 @@
-import { useMemo } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import type { RoomMember, RoomMessage } from '@/model/room/room';
+import { announce } from '@/platform/screenReader';
+import { useLatest } from '@/ui/useLatest';
+import { isOwnRoomMessage, speakerOfRoomMessage } from './describeRoomMessage';
+import { createRoomNews, describeRoomNews } from './roomNews';
 import { isHiddenRoomSystemMessage } from './roomSystemMessage';
 
-/** The messages that a list draws, and who wrote each of them, while still in the room. */
-export function useTranscript(messages: readonly RoomMessage[], members: readonly RoomMember[]) {
+interface Inputs {
+  messages: readonly RoomMessage[];
+  members: readonly RoomMember[];
+  currentUserId: string | undefined;
+  /** The person has the list before them, and it has all that was said before. */
+  isWatched: boolean;
+}
+
+/**
+ * The messages that a list draws, and who wrote each of them, while still in the room. A screen
+ * reader is told what has come.
+ */
+export function useTranscript({ messages, members, currentUserId, isWatched }: Inputs) {
+  const { t } = useTranslation();
   const shown = useMemo(
     () => messages.filter((message) => !isHiddenRoomSystemMessage(message)),
     [messages],
@@ -12,5 +29,19 @@ export function useTranscript(messages: readonly RoomMessage[], members: readonl
     const membersById = new Map(members.map((member) => [member.id, member]));
     return ({ author }: RoomMessage) => membersById.get(author.membershipId);
   }, [members]);
-  return { shown, authorOf };
+  const speakerOf = useCallback(
+    (message: RoomMessage) => speakerOfRoomMessage(message, authorOf(message), currentUserId, t),
+    [authorOf, currentUserId, t],
+  );
+
+  const latest = useLatest({ currentUserId, speakerOf, t });
+  const [news] = useState(() =>
+    createRoomNews({
+      isOwn: (message) => isOwnRoomMessage(message, latest().currentUserId),
+      tell: (told) => announce(describeRoomNews(told, latest().speakerOf, latest().t)),
+    }),
+  );
+  useEffect(() => news.take(shown, isWatched), [news, shown, isWatched]);
+  useEffect(() => news.stop, [news]);
+  return { shown, authorOf, speakerOf };
 }

@@ -4,6 +4,7 @@ import { attachmentsHtml } from '@/chat-page/page/message/attachments';
 import { copyButtonHtml } from '@/chat-page/page/message/copyButton';
 import { deliveryCardHtml, inlineDeliveryHtml } from '@/chat-page/page/message/delivery';
 import { displayText, isToolMessage } from '@/chat-page/page/message/messageText';
+import { spokenBy } from '@/chat-page/page/message/speakers';
 import { singleToolHtml } from '@/chat-page/page/message/toolCalls';
 import { parseWorkerCard, workerCardHtml } from '@/chat-page/page/message/workerCard';
 import { pageText } from '@/chat-page/page/texts';
@@ -23,7 +24,7 @@ export function messageHtml(message: ChatWebViewMessage): string {
 
 export function agentRowHtml(content: string, classes: string, messageId?: string): string {
   const id = messageId === undefined ? '' : ` data-id="${escapeHtml(messageId)}"`;
-  return `<div class="${`msg-row msg-agent ${classes}`.trim()}"${id}><div class="agent-wrap">${content}</div></div>`;
+  return `<div class="${`msg-row msg-agent ${classes}`.trim()}"${id}${spokenBy('agent')}><div class="agent-wrap">${content}</div></div>`;
 }
 
 function userRowHtml(message: ChatWebViewMessage): string {
@@ -31,7 +32,7 @@ function userRowHtml(message: ChatWebViewMessage): string {
   const body = text && `<div class="md md-user">${renderMarkdown(text)}</div>`;
   const bubble = `<div class="bubble-user${message.status === 'error' ? ' error' : ''}">${attachmentsHtml(message)}${body}</div>`;
   return (
-    `<div class="msg-row msg-user" data-id="${escapeHtml(message.id)}">` +
+    `<div class="msg-row msg-user" data-id="${escapeHtml(message.id)}"${spokenBy('user')}>` +
     `<div class="user-wrap">${bubble}${messageCopyHtml(message.id, text)}</div>${sendStatusHtml(message)}</div>`
   );
 }

@@ -79,6 +79,7 @@ function Conversation({ roomId, readActive, accountId }: Props & { accountId: st
         presented={presented}
         actions={actions}
         messages={held.messages}
+        hasCaughtUp={held.hasCaughtUp}
         hasOlder={held.hasOlder}
         loadingOlder={held.loadingOlder}
         olderLoadFailed={held.olderLoadFailed}

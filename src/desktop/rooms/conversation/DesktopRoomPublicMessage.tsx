@@ -13,6 +13,7 @@ import { formatRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
 import { useDesktopCopy } from '@/ui/desktop/useDesktopCopy';
 import { Icon } from '@/ui/Icon';
 import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
+import { useAnnouncement } from '@/ui/status/useAnnouncement';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
@@ -145,10 +146,11 @@ function HoverLine({ createdAt, text, isShown }: HoverLineProps) {
   const { t } = useTranslation();
   const styles = useStyles();
   const [status, copy] = useDesktopCopy(text ?? '');
+  useAnnouncement(status === 'copied' ? t('copied') : null);
   const [focused, setFocused] = useState(false);
   const isSeen = isShown || focused || status !== 'idle';
   return (
-    <View aria-live="polite" style={[styles.hoverLine, !isSeen && styles.unseen]}>
+    <View style={[styles.hoverLine, !isSeen && styles.unseen]}>
       <Text step="desktop.caption" tone="muted" style={styles.time}>
         {formatMessageTime(Date.parse(createdAt), { yesterdayLabel: t('time_yesterday') })}
       </Text>

@@ -22,7 +22,7 @@ import { useRowKeys } from './useRowKeys';
 interface Props
   extends Pick<
     RoomConversationState,
-    'hasOlder' | 'loadingOlder' | 'olderLoadFailed' | 'members' | 'messages'
+    'hasCaughtUp' | 'hasOlder' | 'loadingOlder' | 'olderLoadFailed' | 'members' | 'messages'
   > {
   accountId: string;
   roomId: string;
@@ -86,7 +86,12 @@ export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline
     );
   }
 
-  const { shown, authorOf } = useTranscript(messages, members);
+  const { shown, authorOf, speakerOf } = useTranscript({
+    messages,
+    members,
+    currentUserId: accountId,
+    isWatched: presented && props.hasCaughtUp,
+  });
   /** The time belongs to the row above it: no row may change its height when older ones come. */
   const renderRow = useCallback(
     (message: RoomMessage, newer: RoomMessage | undefined) => (
@@ -123,6 +128,7 @@ export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline
         ref={timeline}
         messages={shown}
         renderRow={renderRow}
+        speakerOf={speakerOf}
         header={
           <>
             <RoomHistoryLoadState

@@ -148,6 +148,7 @@ export function createDesktopRoomConversation(
     isRevised = false;
     const room = await readContext();
     const isDone = room && (await roomMessages.refresh(room, isWanted, () => isRevised));
+    if (isDone && !shown.getState().hasCaughtUp) shown.setState({ hasCaughtUp: true });
     if (isDone && !owesMembers) refreshRetry.reset();
   }
 

@@ -11,6 +11,7 @@ import {
 } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
 import type { RoomMessage } from '@/model/room/room';
+import { partName } from '@/platform/screenReader';
 import { SteadyScroll } from '@/platform/steadyScroll';
 import type {
   ScrollPosition,
@@ -30,6 +31,8 @@ interface Props {
   /** The oldest first. */
   messages: readonly RoomMessage[];
   renderRow(message: RoomMessage, newer: RoomMessage | undefined): ReactNode;
+  /** Whose a message is, for a screen reader. */
+  speakerOf(message: RoomMessage): string | undefined;
   /** Above the oldest message. */
   header: ReactNode;
   /** Below the newest one. */
@@ -238,6 +241,7 @@ export function RoomTimeline(props: Props) {
               message={message}
               newer={messages[from + index + 1]}
               renderRow={renderRow}
+              speaker={props.speakerOf(message)}
               heights={heights}
               style={props.rowStyle}
             />
@@ -248,13 +252,15 @@ export function RoomTimeline(props: Props) {
 }
 
 interface RowProps extends Pick<Props, 'renderRow'> {
+  speaker: string | undefined;
   message: RoomMessage;
   newer: RoomMessage | undefined;
   heights: RowHeights;
   style: StyleProp<ViewStyle>;
 }
 
-const Row = memo(function Row({ message, newer, renderRow, heights, style }: RowProps) {
+const Row = memo(function Row(props: RowProps) {
+  const { message, newer, renderRow, speaker, heights, style } = props;
   const view = useRef<View>(null);
   const measure = () => {
     const box = view.current as unknown as Element | null;
@@ -270,6 +276,7 @@ const Row = memo(function Row({ message, newer, renderRow, heights, style }: Row
       collapsable={false}
       onLayout={measure}
       role="article"
+      {...partName(speaker)}
       style={style}
     >
       {renderRow(message, newer)}

@@ -7,6 +7,7 @@ import type { ChatTypography } from '@/chat-page/font/chatFont';
 import type { RoomMember, RoomMessage, RoomMessageAttachment } from '@/model/room/room';
 import { RoomTimeline, type RoomTimelineHandle } from '@/rooms/transcript/timeline/RoomTimeline';
 import { useTranscript } from '@/rooms/transcript/useTranscript';
+import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
 import { Button } from '@/ui/input/Button';
 import { GuestRoomMessageRow } from './GuestRoomMessageRow';
 
@@ -39,7 +40,12 @@ export const GuestRoomTimeline = memo(function GuestRoomTimeline(props: Props) {
     if (followed.current !== sent) timeline.current?.toLatest({ animated: true });
     followed.current = sent;
   }, [sent]);
-  const { shown, authorOf } = useTranscript(messages, members);
+  const { shown, authorOf, speakerOf } = useTranscript({
+    messages,
+    members,
+    currentUserId,
+    isWatched: useAppIsActive(),
+  });
   const renderRow = useCallback(
     (message: RoomMessage) => (
       <GuestRoomMessageRow
@@ -64,6 +70,7 @@ export const GuestRoomTimeline = memo(function GuestRoomTimeline(props: Props) {
         ref={timeline}
         messages={shown}
         renderRow={renderRow}
+        speakerOf={speakerOf}
         header={
           <View style={[chatWidth, styles.head]}>
             {props.hasOlder && (
