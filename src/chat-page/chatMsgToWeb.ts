@@ -3,11 +3,12 @@ import type {
   ChatWebViewToolCall,
   DetailedToolCall,
 } from '@/chat-page/channel';
-import { jsonWithoutAgentContext, withoutAgentContext } from '@/model/message/agentContext';
+import { withoutAgentContext } from '@/model/message/agentContext';
 import type { Attachment } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/session/sessionSync';
 import { cutText } from '@/model/text/cutText';
+import { terminalText } from '@/model/text/terminalText';
 
 const TOOL_RESULT_PREVIEW_CHARS = 1200;
 
@@ -20,10 +21,17 @@ export function attachmentToWeb({ previewData, ...attachment }: Attachment): Att
   return isBridgeSafePreviewUrl(previewData) ? { ...attachment, previewData } : attachment;
 }
 
+/** JSON spells out the control characters of a terminal, so they have to be gone before. */
+const structuredResult = (result: unknown): string =>
+  JSON.stringify(
+    result,
+    (_, part) => (typeof part === 'string' ? terminalText(withoutAgentContext(part)) : part),
+    2,
+  );
+
 export function toolCallToWeb({ result, ...call }: DetailedToolCall): ChatWebViewToolCall {
   if (result == null) return call;
-  const text =
-    typeof result === 'string' ? withoutAgentContext(result) : jsonWithoutAgentContext(result);
+  const text = typeof result === 'string' ? withoutAgentContext(result) : structuredResult(result);
   return {
     ...call,
     result: cutText(text, TOOL_RESULT_PREVIEW_CHARS),

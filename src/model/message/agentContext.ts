@@ -6,10 +6,7 @@ export const withoutAgentContext = (text: string): string =>
   AGENT_CONTEXT.test(text.trim()) ? '[SYSTEM CONTEXT REDACTED]' : text;
 
 /** A value as JSON to read. What stands under one of `wholeNames` is shown whatever it looks like. */
-export function jsonWithoutAgentContext(
-  value: unknown,
-  wholeNames: readonly string[] = [],
-): string {
+export function jsonWithoutAgentContext(value: unknown, wholeNames: readonly string[]): string {
   const whole = new Set<unknown>();
   function show(this: unknown, name: string, part: unknown): unknown {
     if (whole.has(this) || wholeNames.includes(name)) whole.add(part);

@@ -7,9 +7,19 @@ test.each([
   ['a progress bar', '10%\r\u001b[32m55%\r100%\u001b[0m\r\u001b[K\r\ndone', '100%\ndone'],
   ['one that blanks wipe out', 'a\n10%\r100%\r    \nb', 'a\n100%\nb'],
   ['one that moves the cursor back', '⠋ a\u001b[2K\u001b[1G⠙ b\u001b[2K\u001b[Gc', 'c'],
-  ['lines of another system', 'a\r\n\r\n  b\r\n', 'a\n\n  b\n'],
-  ['other marks', 'a\u202eb\u0007\u001b]0;c', 'a\u202eb\u0007\u001b]0;c'],
-  ...['\u001b', '\u001b[', '\u001b[38;5', '\u001b('].map((end) => [
+  ['one that a test runner clears', 'Looking for tests...\u001b[999D\u001b[KPASS a', 'PASS a'],
+  ['backspaces', 'Tables: 0/1\b\b\b   \b\b\bdone\n中文 |\b/\b', 'Tables: done\n中文 /'],
+  ['columns', '10:00\u001b[2Ca\u001b[Cb', '10:00 a b'],
+  [
+    'a title and a link',
+    '\u001b]0;npm\u0007a \u001b]8;;file://a\u001b\\b\u001b]8;;\u001b\\',
+    'a b',
+  ],
+  ['a pager', '\u001b[?1h\u001b=\ra\n\r\u001b[K\u001b[?1l\u001b>b', 'a\nb'],
+  ['old colours', '\u009b32m✓\u009b0m a', '✓ a'],
+  ['lines of another system', 'a\r\n\r\n  b\r\n  \n', 'a\n\n  b\n  \n'],
+  ['other marks', 'a\u202eb\u0007\u001b]0;c\nd', 'a\u202eb\u0007\u001b]0;c\nd'],
+  ...['\u001b', '\u001b[', '\u001b[38;5', '\u001b(', '\u001b]8;;http'].map((end) => [
     'half a colour',
     `a${end}`,
     'a',

@@ -109,6 +109,7 @@ describe('turns', () => {
     ],
     ['whose turn begins before the history', [ls, ls], 'tool_running', ['2 个工具']],
     ['that has ended', [ask, ls, ls], 'idle', ['2 个工具']],
+    ['that was quicker', [ask, ...Array(8).fill(ls)], 'tool_running', ['8 个工具']],
   ])("the machine's count of a turn's tools stands on a group: %s", (_, steps, phase, titles) => {
     const { html } = page(steps, phase, 7);
     const groups = html.match(/<details class="tool-disclosure tool-group"[\s\S]*?<\/summary>/g);
@@ -207,6 +208,11 @@ describe('a tool call', () => {
     ],
   ])('%s', (_, call, shown) => {
     expect(texts(row(tool({ name: 't', ...call })))).toEqual(['工具调用', ...shown]);
+  });
+
+  it('with a structured result has no colours in the texts of that', () => {
+    const { result } = toolCallToWeb({ name: 't', result: [{ text: '\u001b[32mok\u001b[39m' }] });
+    expect(JSON.parse(result ?? '')).toEqual([{ text: 'ok' }]);
   });
 });
 

@@ -44,14 +44,15 @@ export function createMessageRendering(state: ConversationState): MessageRenderi
 
   /**
    * The machine counts the tools of the whole turn, also those that have not arrived yet. That is the
-   * running group's number as long as no other tool of the turn stands before it.
+   * running group's number as long as no other tool of the turn stands before it. A tool may also arrive
+   * before the count that includes it.
    */
   function toolCountOf(group: readonly ChatWebViewMessage[]): number {
     const messages = state.getMessages();
     if (!isRunning() || group.at(-1)?.id !== messages.at(-1)?.id) return group.length;
     const start = messages.findLastIndex(beginsTurn);
     const holdsAll = start >= 0 && messages.slice(start).find(hasTools)?.id === group[0]?.id;
-    return (holdsAll && state.getActiveToolCallCount()) || group.length;
+    return Math.max(group.length, (holdsAll && state.getActiveToolCallCount()) || 0);
   }
 
   function renderItemHtml(item: ChatRenderItem): string {
