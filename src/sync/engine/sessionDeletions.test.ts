@@ -123,9 +123,25 @@ it('deletes a project with its sessions, and keeps one that was made meanwhile',
   expect(await whatIsLeft()).toEqual(NOTHING);
   expect(projects()).toMatchObject([{ id: 'made' }]);
   expect(control.sessions(HOME.userId)).toEqual([]);
-  // As when another device was first.
-  await phone.engine.deleteProject(project.id);
 });
+
+test.each(['lost', 'that it is gone already'])(
+  'deletes a project with its sessions when the answer is %s',
+  async (answer) => {
+    const { phone, control, whatIsLeft } = await start();
+    phone.disturb = ({ name }) => (name === 'session.delete' ? 'drop' : 'pass');
+    const projects = () => phone.app.useProjectsStore.getState().projects;
+    const id = projects()[0]?.id ?? '';
+    const request = `DELETE /projects/${id}`;
+    if (answer === 'lost') phone.hold('answer', request);
+    else control.next(request, { type: 'refuse', status: 404 });
+    const deletion = phone.engine.deleteProject(id);
+    await phone.pass(15_000);
+    await deletion;
+    expect(await whatIsLeft()).toEqual(NOTHING);
+    expect(projects()).toEqual([]);
+  },
+);
 
 test.each([6, 14, 22])(
   'leaves nothing behind when the app dies %i steps into the news of a deletion',
