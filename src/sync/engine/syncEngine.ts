@@ -257,11 +257,15 @@ export class SyncEngine {
           .catch(unlessGone),
       () => this.projects.isGone(projectId),
     );
-    // Without an answer nobody says which sessions have gone with the project.
-    const deletedIds = answer
-      ? readDeleted(answer).deletedSessionIds
-      : held.filter(({ agentIdentityId }) => !agentIdentityId).map(({ id }) => id);
-    await this.current.confirmDeletions(deletedIds);
+    // The service names what it has deleted, but knows no drafts. Without an answer nobody names anything.
+    const unnamed = held.filter(
+      ({ agentIdentityId, localCreationState }) =>
+        !agentIdentityId && (!answer || localCreationState === 'draft'),
+    );
+    await this.current.confirmDeletions([
+      ...readDeleted(answer).deletedSessionIds,
+      ...unnamed.map(({ id }) => id),
+    ]);
     await this.current.projects.remove(projectId);
   }
 
