@@ -53,7 +53,8 @@ it("a project's file is read beside the workspace, and saved as it is", async ()
   await at(page, 'project-file-preview-download').click();
   expect((await download).suggestedFilename()).toBe('README.md');
 
-  await page.keyboard.press('Escape');
+  // A chat that opens just then takes the focus into its text field.
+  await at(page, 'project-file-preview-close').press('Escape');
   await panel.waitFor({ state: 'detached' });
   await expect.poll(() => readme.evaluate((row) => row === document.activeElement)).toBe(true);
 });

@@ -39,6 +39,11 @@ describe('in English', () => {
       'The file or folder does not exist',
     ],
     [new MachineRefusal("ENOTDIR: not a directory, scandir '/a'", {}), 'The path is not a folder.'],
+    [new Error('No space left on device'), 'There is not enough storage space'],
+    [
+      new MachineRefusal('ENOSPC: no space left on device, write', {}),
+      'The computer is out of storage space',
+    ],
     [new DesktopHostError('FAILED', 'desktop_file_too_large'), 'File too large (100.0 MB at most)'],
     [new PreviewTooLargeError(30_000_000), 'File too large to preview (28.6 MB; max 20.0 MB)'],
     [new PreviewTooLargeError(15_000_000), 'File too large to preview (14.3 MB)'],

@@ -1,4 +1,5 @@
 import { i18n } from '@/i18n/setup';
+import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { formatSize } from '@/model/text/formatSize';
 import { isRecord } from '@/model/value/isRecord';
 import { DESKTOP_FILE_MAX_BYTES } from '@/platform/desktopHost/bridge';
@@ -84,6 +85,9 @@ export function describeFailure(error: unknown, whenSilent = ''): string {
     const size = Number(/^preview_too_large:(\d+)$/.exec(text)?.[1]);
     if (size) return tooLargeText(size, error);
     const meaning = MEANINGS.find(([said]) => said.test(text))?.[1];
+    if (meaning === 'failure_no_space' && error instanceof MachineRefusal) {
+      return i18n.t('failure_no_space_on_machine');
+    }
     if (meaning) return i18n.t(meaning);
     if (!isSlip(error) && !FOR_PROGRAMS.some((form) => form.test(text))) return text;
   }

@@ -19,6 +19,7 @@ import type { ChatPlace } from '@/storage/documents/chatPlace';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
+import type { MachineWaits } from '@/sync/relay/connection/sendAcrossRenewal';
 import { connectionTime, relayStatus } from '@/sync/relay/status/connectivity';
 import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { type AgentSessionOptions, askAgentSessionOptions } from './agentSessionOptions';
@@ -35,7 +36,11 @@ import { findObstacle } from './obstacle';
 interface MachineChannel {
   /** Tells the state at once and at each change, until the returned function is called. */
   hold(machineId: string, onState: (state: RelayConnectionState) => void): () => void;
-  send(machineId: string, frame: RelayRequestFrame): Promise<RelayResponseFrame>;
+  send(
+    machineId: string,
+    frame: RelayRequestFrame,
+    waits?: MachineWaits,
+  ): Promise<RelayResponseFrame>;
 }
 
 export interface ChatSessionPorts {
@@ -178,10 +183,10 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     },
 
     /** Still works after the chat has closed, but never in the name of another account. */
-    async send(frame: RelayRequestFrame): Promise<RelayResponseFrame> {
+    async send(frame: RelayRequestFrame, waits?: MachineWaits): Promise<RelayResponseFrame> {
       const { machineId } = facts();
       if (!machineId || !isSignedIn()) throw new Error('Not connected');
-      return ports.channel.send(machineId, frame);
+      return ports.channel.send(machineId, frame, waits);
     },
 
     /** Shows a change while it is being saved, whatever else is heard of the session meanwhile. */

@@ -34,14 +34,10 @@ async function requestMachine(
   params: Record<string, unknown>,
   { waitUntilReady, connectTimeoutMs, responseTimeoutMs }: MachineRequestOptions = {},
 ) {
-  const waits =
-    waitUntilReady === false ? { connectTimeoutMs: 0 } : { connectTimeoutMs, responseTimeoutMs };
-  return desktopAccountActions.requestMachineOperation(
-    operationOf(method),
-    machineId,
-    params,
-    waits,
-  );
+  return desktopAccountActions.requestMachineOperation(operationOf(method), machineId, params, {
+    connectTimeoutMs: waitUntilReady === false ? 0 : connectTimeoutMs,
+    responseTimeoutMs,
+  });
 }
 
 const CHANNEL_STATES: Record<RelayConnectivityPhase, RelayConnectionState> = {
@@ -161,8 +157,8 @@ export const hostAccountRuntime: AccountRuntime = {
     };
   },
 
-  sendToMachine: (machineId: string, { method, params }: RelayRequestFrame) =>
-    requestMachine(machineId, method as AccountMachineRequestMethod, params ?? {}),
+  sendToMachine: (machineId: string, { method, params }: RelayRequestFrame, waits) =>
+    requestMachine(machineId, method as AccountMachineRequestMethod, params ?? {}, waits),
 
   getConnectivitySnapshot,
 

@@ -31,16 +31,25 @@ interface Owner {
 /** Each piece becomes a blob by itself: taking over a whole file at once would stop the window. */
 const pieceOf = ({ dataBase64 }: ProjectFsReadChunk) => new Blob([base64ToBytes(dataBase64)]);
 
+/** What one reading has given. Null unless its chunks follow each other from the first byte to the last. */
+function wholeOf(chunks: readonly ProjectFsReadChunk[], pieces = chunks.map(pieceOf)): Blob | null {
+  const follow = chunks.every(({ offset }, at) => offset === (chunks[at - 1]?.nextOffset ?? 0));
+  const last = chunks.at(-1);
+  if (!follow || last?.nextOffset !== null) return null;
+  const whole = new Blob(pieces);
+  return whole.size === last.totalSize ? whole : null;
+}
+
+/** Reads a file from its first byte on: what was read before may be of an older one. */
 async function readWhole(
   client: ProjectFsClient,
   { handle, size = 0 }: ProjectFsEntry,
   isCurrent: () => boolean,
-): Promise<Blob> {
-  const held = client.getState().reads[handle] ?? [];
-  const parts = held.map(pieceOf);
-  let next = held.length > 0 ? (held.at(-1)?.nextOffset ?? null) : 0;
-  let totalSize = held[0]?.totalSize ?? size;
-  while (next !== null) {
+): Promise<{ chunks: readonly ProjectFsReadChunk[]; whole: Blob }> {
+  const chunks: ProjectFsReadChunk[] = [];
+  const pieces: Blob[] = [];
+  let totalSize = size;
+  for (let next: number | null = 0; next !== null; ) {
     if (totalSize > PROJECT_PREVIEW_MAX_BYTES) {
       throw new ProjectFsClientError('remote', READ_TOO_LARGE);
     }
@@ -51,12 +60,13 @@ async function readWhole(
       encoding: 'binary',
     });
     if (!isCurrent()) throw new ProjectFsClientError('stale');
-    parts.push(pieceOf(chunk));
+    chunks.push(chunk);
+    pieces.push(pieceOf(chunk));
     ({ nextOffset: next, totalSize } = chunk);
   }
-  const whole = new Blob(parts);
-  if (whole.size !== totalSize) throw new ProjectFsClientError('protocol', PROTOCOL_ERROR);
-  return whole;
+  const whole = wholeOf(chunks, pieces);
+  if (!whole) throw new ProjectFsClientError('protocol', PROTOCOL_ERROR);
+  return { chunks, whole };
 }
 
 /** The one file of all projects that is looked at. */
@@ -72,6 +82,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
   return {
     forgetBytes,
 
+    /** A file that was read before shows at once, and is read again behind that. */
     async open(
       client: ProjectFsClient,
       projectId: string,
@@ -88,16 +99,27 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
       });
       const end = (outcome: Extract<ProjectFilesUiAction, { type: 'preview_ended' }>['outcome']) =>
         dispatch({ type: 'preview_ended', requestId, outcome });
-      try {
-        const whole = await readWhole(client, entry, isCurrent);
+      async function show(whole: Blob): Promise<void> {
         const type = getPreviewFileType(filename);
         const isText = type !== 'unknown' && !isDrawnFromBytes(type);
         if (isText) return end({ content: await whole.text() });
         if (!isCurrent()) return;
+        forgetBytes();
         bytesAddress = ports.addressOf(whole);
         end({ data: bytesAddress });
+      }
+
+      const held = client.getState().reads[fileHandle] ?? [];
+      const shown = wholeOf(held);
+      if (shown) await show(shown);
+      try {
+        const { chunks, whole } = await readWhole(client, entry, isCurrent);
+        const isSame = chunks.every(({ dataBase64 }, at) => dataBase64 === held[at]?.dataBase64);
+        if (!shown || !isSame || chunks.length !== held.length) await show(whole);
       } catch (error) {
-        if (!isStaleRequest(error)) end({ error: rejectionOf(error) });
+        const rejection = rejectionOf(error);
+        // What is shown stays for as long as the machine may still give the same.
+        if (!isStaleRequest(error) && !(shown && rejection.retryable)) end({ error: rejection });
       }
     },
 

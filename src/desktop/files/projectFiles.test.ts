@@ -119,7 +119,7 @@ test('a tree asks once for its root, and once for each folder', async () => {
   expect(rows().slice(0, 3)).toEqual(['toggle', 'src', 'empty']);
 });
 
-test('text is shown as text, a picture from its bytes, and neither is read twice', async () => {
+test('text is shown as text, a picture from its bytes, and what is too large not at all', async () => {
   files.toggleFiles(target);
   await rest();
   await files.openFile(target, fileNamed('notes.md'));
@@ -127,15 +127,69 @@ test('text is shown as text, a picture from its bytes, and neither is read twice
   await files.openFile(target, fileNamed('photo.png'));
   expect(files.getState().preview).toMatchObject({ content: null, data: 'blob:1' });
   const reads = methods().length;
-  await files.openFile(target, fileNamed('photo.png'));
-  expect(methods()).toHaveLength(reads);
-
   await files.openFile(target, fileNamed('big.log'));
   expect(methods()).toHaveLength(reads);
   expect(files.getState().preview?.error).toMatchObject({
     code: 'read_too_large',
     retryable: false,
   });
+});
+
+test('a file that was read before shows at once, and then as it is now', async () => {
+  files.toggleFiles(target);
+  await rest();
+  const shown: unknown[] = [];
+  const open = async (change: () => void) => {
+    await files.openFile(target, fileNamed('notes.md'));
+    files.closePreview();
+    shown.length = 0;
+    change();
+    const unsubscribe = files.subscribe(() => {
+      const { preview } = files.getState();
+      const now = preview?.error?.code ?? preview?.content;
+      if (now && now !== shown.at(-1)) shown.push(now);
+    });
+    await files.openFile(target, fileNamed('notes.md'));
+    unsubscribe();
+    return shown;
+  };
+  const before = FILES['notes.md'] ?? expect.fail();
+  expect(await open(() => {})).toEqual(['# 笔记']);
+  expect(await open(() => (FILES['notes.md'] = new TextEncoder().encode('# new')))).toEqual([
+    '# 笔记',
+    '# new',
+  ]);
+  const refuse = (code: string, retryable: boolean) => () =>
+    request.mockResolvedValueOnce({
+      ok: false,
+      payload: { rejection: { code, retryable, requiredAction: 'none' } },
+    });
+  expect(await open(refuse('io_error', true))).toEqual(['# new']);
+  expect(await open(refuse('entry_not_found', false))).toEqual(['# new', 'entry_not_found']);
+  FILES['notes.md'] = before;
+});
+
+test('a file that was read in part is read from its first byte, never joined with an older one', async () => {
+  files.toggleFiles(target);
+  await rest();
+  const file = { kind: 'file', handle: 'long.txt', name: 'long.txt' } as const;
+  FILES['long.txt'] = new Uint8Array(300_000).fill(97);
+  const read = request.getMockImplementation();
+  request.mockImplementation(async (machineId, method, params) =>
+    params.offset > 0
+      ? {
+          ok: false,
+          payload: { rejection: { code: 'io_error', retryable: true, requiredAction: 'retry' } },
+        }
+      : read?.(machineId, method, params),
+  );
+  await files.openFile(target, file);
+  expect(files.getState().preview?.error?.code).toBe('io_error');
+  FILES['long.txt'] = new Uint8Array(300_000).fill(98);
+  request.mockImplementation(read ?? expect.fail());
+  files.retryPreview();
+  await rest();
+  expect(files.getState().preview?.content).toBe('b'.repeat(300_000));
 });
 
 test('of two files opened quickly, the second stays', async () => {

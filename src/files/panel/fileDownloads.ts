@@ -11,6 +11,7 @@ import type { DocumentSaveResult } from '@/files/transfer/saveToDevice';
 import { isWebDownloadCanceled } from '@/files/transfer/webDownload';
 import { describeFailure } from '@/i18n/describeFailure';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { isDirectoryReadError } from '@/model/machine/isDirectoryReadError';
 import { readable } from '@/model/screen/screenModel';
 import {
   askMarkdownFormat,
@@ -57,48 +58,70 @@ export function createFileDownloads(ports: DownloadPorts) {
     return isFolder ? t('folder_download_failed') : t('download_failed', { name });
   }
 
-  async function alone(name: string, isFolder: boolean, run: () => Promise<void>) {
+  function tellFailure(name: string, error: unknown, isFolder: boolean): void {
+    setNotice(
+      isWebDownloadCanceled(error)
+        ? { type: 'info', message: t('download_canceled', { name }) }
+        : { type: 'error', message: whyNotSaved(name, error, isFolder) },
+    );
+  }
+
+  async function alone(run: () => Promise<void>): Promise<void> {
     if (isDownloading) return;
     isDownloading = true;
-    try {
-      await run();
-    } catch (error) {
-      setNotice(
-        isWebDownloadCanceled(error)
-          ? { type: 'info', message: t('download_canceled', { name }) }
-          : { type: 'error', message: whyNotSaved(name, error, isFolder) },
-      );
-    }
+    await run();
     isDownloading = false;
     setState({ downloadingPath: null, downloadPct: 0 });
   }
 
-  const downloadFile = (chosen: NamedFile, { marksAtOnce }: { marksAtOnce: boolean }) =>
-    alone(chosen.name, false, async () => {
-      setNotice(null);
-      if (marksAtOnce) setState({ downloadingPath: chosen.path });
-      const hasFormats = mayExport && getPreviewFileType(chosen.name) === 'markdown';
-      const format = hasFormats ? await askMarkdownFormat(ports, chosen.name) : 'source';
-      if (!format) return;
-      setState({ downloadingPath: chosen.path });
-      let file = chosen;
-      if (format === 'pdf') {
-        file = await exportPdfWithSetup(ports, chosen, folder() || chosen.path);
-        void reloadFolder();
-      }
-      tellSaved(file.name, await downloadRemoteFile(file, download));
-    });
+  async function saveFolder({ path, name }: NamedFile): Promise<void> {
+    setState({ downloadingPath: path });
+    setNotice({ type: 'info', message: t('creating_zip', { name }) });
+    try {
+      tellSaved(zipSaveName(name), await downloadRemoteFolder({ path, name }, download));
+    } catch (error) {
+      tellFailure(name, error, true);
+    }
+  }
+
+  async function saveFile(chosen: NamedFile): Promise<void> {
+    const hasFormats = mayExport && getPreviewFileType(chosen.name) === 'markdown';
+    const format = hasFormats ? await askMarkdownFormat(ports, chosen.name) : 'source';
+    if (!format) return;
+    setState({ downloadingPath: chosen.path });
+    let file = chosen;
+    if (format === 'pdf') {
+      file = await exportPdfWithSetup(ports, chosen, folder() || chosen.path);
+      void reloadFolder();
+    }
+    tellSaved(file.name, await downloadRemoteFile(file, download));
+  }
+
+  /** A link to a folder is listed as a file, and only the attempt to read it tells. */
+  const saveFileOr = (whenFolder: (link: NamedFile) => Promise<void>, chosen: NamedFile) =>
+    saveFile(chosen).catch((error) =>
+      isDirectoryReadError(errorMessage(error))
+        ? whenFolder(chosen)
+        : tellFailure(chosen.name, error, false),
+    );
 
   return {
     ...readable(store),
-    downloadFileFromList: (file: NamedFile) => downloadFile(file, { marksAtOnce: true }),
-    downloadOpenFile: (file: NamedFile) => downloadFile(file, { marksAtOnce: false }),
 
-    downloadDirectoryFromList: ({ path, name }: NamedFile) =>
-      alone(name, true, async () => {
-        setState({ downloadingPath: path });
-        setNotice({ type: 'info', message: t('creating_zip', { name }) });
-        tellSaved(zipSaveName(name), await downloadRemoteFolder({ path, name }, download));
+    /** `whenFolder` gets a link to a folder, which otherwise is saved as a zip. */
+    downloadFileFromList: (file: NamedFile, whenFolder = saveFolder) =>
+      alone(async () => {
+        setNotice(null);
+        setState({ downloadingPath: file.path });
+        await saveFileOr(whenFolder, file);
       }),
+
+    downloadOpenFile: (file: NamedFile) =>
+      alone(async () => {
+        setNotice(null);
+        await saveFileOr(saveFolder, file);
+      }),
+
+    downloadDirectoryFromList: (folder: NamedFile) => alone(() => saveFolder(folder)),
   };
 }

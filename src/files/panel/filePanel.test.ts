@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { readdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import { afterEach, describe, expect, test, vi } from 'vitest';
@@ -302,6 +302,57 @@ describe('transfers', () => {
     expect(notice()).toBe('backup.zip was saved to Downloads');
     const unpacked = Object.entries(unzipSync(saved.get('backup.zip') ?? Buffer.of()));
     expect(unpacked).toContainEqual([expect.stringMatching(/a\.txt$/), Uint8Array.of(65)]);
+  });
+
+  test.each([
+    ['fs.archive.zip', 'docs', 120_000, 'docs.zip was saved to Downloads'],
+    [EXPORT, 'a.md', 120_000, 'a.pdf was saved to Downloads'],
+    [`${EXPORT}.setup`, 'a.md', 600_000, 'a.pdf was saved to Downloads'],
+  ])('%s may keep the machine busy for long', async (method, name, patience, message) => {
+    const { panel, entry, choices, phone, notice } = await panelWith({
+      'a.md': '# A',
+      'docs/b.txt': 'B',
+    });
+    choices.push('Export PDF', 'Auto repair');
+    const release = phone.hold('sent', method);
+    const download = panel.download(entry(name));
+    await phone.pass(patience - 1);
+    release();
+    await download;
+    expect(notice()).toBe(message);
+  });
+
+  test.each([
+    ['received', 'a.pdf was saved to Downloads'],
+    ['sent', 'Download failed: a.md (No answer arrived in time)'],
+  ])('a set-up without an answer, lost when %s, is judged by the export', async (lost, message) => {
+    const { panel, entry, choices, phone, notice } = await panelWith({ 'a.md': '# A' });
+    choices.push('Export PDF', 'Auto repair');
+    let isSetUp = false;
+    phone.disturb = ({ kind, name }) => {
+      isSetUp ||= name === `${EXPORT}.setup`;
+      if (!isSetUp || kind !== lost || !/^res$|setup$/.test(name)) return 'pass';
+      phone.disturb = () => 'pass';
+      return 'drop';
+    };
+    const download = panel.download(entry('a.md'));
+    await phone.pass(600_000);
+    await download;
+    expect(notice()).toBe(message);
+  });
+
+  test('a link to a folder opens it, and is saved as a zip', async () => {
+    const { panel, entry, press, names, home, saved, notice } = await panelWith({
+      'docs/a.txt': 'A',
+    });
+    await symlink(join(home, 'docs'), join(home, 'link'));
+    await panel.list.reload();
+    await panel.download(entry('link'));
+    expect(notice()).toBe('link.zip was saved to Downloads');
+    expect([...saved.keys()]).toEqual(['link.zip']);
+    await press('link');
+    expect(names()).toEqual(['a.txt']);
+    expect(panel.downloads.getState().downloadingPath).toBeNull();
   });
 
   test('dropped files and folders arrive in the folder that is shown', async () => {

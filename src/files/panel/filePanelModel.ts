@@ -64,7 +64,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
   const { t } = device;
   const store = createStore<FilePanelState>()(() => ({ notice: null, referenced: null }));
   const setNotice = (notice: DownloadNotice | null) => store.setState({ notice });
-  const ports: PanelPorts = { send: (frame) => inputs().send(frame), t, setNotice };
+  const ports: PanelPorts = { send: (...request) => inputs().send(...request), t, setNotice };
   const list = createFolderList(ports, () => inputs().workDir);
   const preview = createFilePreviewController(ports, list.loadDir);
   const folder = () => list.getState().path || inputs().workDir;
@@ -189,7 +189,9 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     press({ path, name, isDir }: FsEntry): Promise<void> {
       if (isDir) return list.getState().treeMode ? list.toggleFolder(path) : list.loadDir(path);
       const file = { path, name };
-      return isPreviewable(name) ? open(file) : downloads.downloadFileFromList(file);
+      return isPreviewable(name)
+        ? open(file)
+        : downloads.downloadFileFromList(file, () => list.loadDir(path));
     },
 
     download: (entry: FsEntry): Promise<void> =>

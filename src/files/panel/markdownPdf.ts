@@ -70,6 +70,16 @@ export async function exportPdfWithSetup(
     if (choice === 'source') return file;
   }
   setNotice({ type: 'info', message: t('pdf_setup_repairing') });
-  await askThrough(send, 'fs.export.markdown-pdf.setup', {}, t('pdf_setup_repair_failed'));
-  return exportPdf(ports, file, rootPath);
+  const setUp = askThrough(send, 'fs.export.markdown-pdf.setup', {}, t('pdf_setup_repair_failed'));
+  const unanswered = await setUp.then(
+    () => null,
+    (error) => {
+      if (error instanceof MachineRefusal) throw error;
+      return { error };
+    },
+  );
+  // Without an answer, only the export can tell whether the component is there.
+  return exportPdf(ports, file, rootPath).catch((error) => {
+    throw unanswered && error instanceof MarkdownPdfSetupRequiredError ? unanswered.error : error;
+  });
 }

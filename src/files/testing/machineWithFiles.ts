@@ -11,12 +11,12 @@ export async function machineWithFiles(files: Record<string, Uint8Array | string
   await writeFiles(service.folder, files);
   await phone.signIn();
   await phone.idle();
-  const send: MachineSend = ({ method, params = {} }) =>
+  const send: MachineSend = ({ method, params = {} }, waits) =>
     phone.app.accountRuntime.requestMachine(
       HOME.machineId,
       method as AccountMachineRequestMethod,
       params,
-      { waitUntilReady: false },
+      { ...waits, waitUntilReady: false },
     );
   return { ...world, machineId: HOME.machineId, send };
 }

@@ -13,9 +13,9 @@ export async function panelWith(
 ) {
   const machine = await machineWithFiles(files);
   const holds: Promise<void>[] = [];
-  const send: MachineSend = async (frame) => {
+  const send: MachineSend = async (...request) => {
     const hold = holds.shift();
-    const answer = await machine.send(frame);
+    const answer = await machine.send(...request);
     await hold;
     return answer;
   };

@@ -1,13 +1,23 @@
 import { payloadOf } from '@/model/machine/machineAnswer';
 import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
+import type { MachineWaits } from '@/sync/relay/connection/sendAcrossRenewal';
 
 /** Carries one request to one machine. Fails when no answer comes. */
 export type MachineSend = (
   frame: RelayRequestFrame,
+  waits?: MachineWaits,
 ) => Promise<Pick<RelayResponseFrame, 'ok' | 'payload' | 'error'>>;
 
 /** Takes whole percentages. */
 export type OnProgress = (percent: number) => void;
+
+/** What keeps a machine busy for longer than an answer usually takes. */
+const RESPONSE_TIMEOUTS_MS = new Map([
+  ['fs.archive.zip', 120_000],
+  ['fs.export.markdown-pdf', 120_000],
+  // Downloads a browser.
+  ['fs.export.markdown-pdf.setup', 600_000],
+]);
 
 /** The answer's payload, still to be read. A refusal fails with its text, else with `refusalText`. */
 export async function askThrough(
@@ -16,7 +26,9 @@ export async function askThrough(
   params: Record<string, unknown>,
   refusalText?: string,
 ): Promise<Record<string, unknown>> {
-  return payloadOf(await send({ type: 'req', method, params }), refusalText);
+  const responseTimeoutMs = RESPONSE_TIMEOUTS_MS.get(method);
+  const answer = await send({ type: 'req', method, params }, { responseTimeoutMs });
+  return payloadOf(answer, refusalText);
 }
 
 /** An empty file is done at once. */

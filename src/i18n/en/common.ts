@@ -50,6 +50,7 @@ export const common = {
   failure_name_taken: 'A file or folder with this name already exists',
   failure_name_invalid: 'This name cannot be used',
   failure_no_space: 'There is not enough storage space',
+  failure_no_space_on_machine: 'The computer is out of storage space',
 
   // Names
   app_name: 'Vantorel',

@@ -61,6 +61,7 @@ export const common = {
   failure_name_taken: '已有同名的文件或文件夹',
   failure_name_invalid: '不能使用这个名称',
   failure_no_space: '存储空间不足',
+  failure_no_space_on_machine: '电脑的存储空间不足',
 
   // Names
   app_name: 'Vantorel',

@@ -40,6 +40,7 @@ export const projects = {
   load_more_dirs: '再加载 {{count}} 个',
   load_dir_failed: '目录加载失败',
   select_this_dir: '选择此目录',
+  dir_ends_in_blank: '名称以空格结尾的目录无法选择，请先重命名。',
   manual_input: '手动输入',
 
   // A project’s conversations

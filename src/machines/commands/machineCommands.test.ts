@@ -76,6 +76,24 @@ test.each([
 );
 
 test.each([
+  ['remove', [], null],
+  ['remove', [studio], { key: 'unbind_machine_failed', text: 'No answer' }],
+  ['setAutoUpgrade', [{ ...studio, autoUpgrade: 'patch' }], null],
+  [
+    'setAutoUpgrade',
+    [{ ...studio, autoUpgrade: 'none' }],
+    { key: 'machine_auto_upgrade_failed', text: 'No answer' },
+  ],
+] as const)('%s without an answer, after which the service lists %j', async (...given) => {
+  const [command, machines, failure] = given;
+  const { commands, remove, ask, listMachines } = commandsOf();
+  remove.mockRejectedValue(new Error('No answer'));
+  ask.mockRejectedValue(new Error('No answer'));
+  listMachines.mockResolvedValue([...machines]);
+  expect(await commands[command](true)).toEqual(failure);
+});
+
+test.each([
   ['a shared machine', { role: 'granted' }, 'machines_permission_title'],
   ['an offline machine', { online: false }, 'machine_pause_failed'],
   ['a paused machine', PAUSED, 'machine_pause_failed'],

@@ -76,6 +76,9 @@ export function createMachineCommands(machineId: string, calls: MachineCommandCa
     return command(machine);
   }
 
+  const listed = async () =>
+    (await calls.listMachines()).find((machine) => machine.id === machineId);
+
   const attempt = (request: Promise<unknown>, key: MachineCommandFailure['key']): Outcome =>
     request.then(
       () => null,
@@ -106,26 +109,28 @@ export function createMachineCommands(machineId: string, calls: MachineCommandCa
         if (!name) return { key: 'rename_failed' };
         const renaming = makeChange(
           () => calls.rename(machineId, name),
-          async () =>
-            (await calls.listMachines()).some(
-              (machine) => machine.id === machineId && machine.name === name,
-            ),
+          async () => (await listed())?.name === name,
         );
         return attempt(renaming, 'rename_failed');
       }),
 
-    remove: () => asOwner(() => attempt(calls.remove(machineId), 'unbind_machine_failed')),
+    remove: () =>
+      asOwner(() => {
+        const removal = makeChange(
+          () => calls.remove(machineId),
+          async () => !(await listed()),
+        );
+        return attempt(removal, 'unbind_machine_failed');
+      }),
 
     setAutoUpgrade: (isOn: boolean) =>
       asOwner(async (machine) => {
         if (!canSetAutoUpgrade(machine)) return { key: 'machine_offline_error' };
         const autoUpgrade = isOn ? 'patch' : 'none';
         const timeouts = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
-        const request = calls.ask(
-          machineId,
-          'upgrade.set-policy',
-          { policy: autoUpgrade },
-          timeouts,
+        const request = makeChange(
+          () => calls.ask(machineId, 'upgrade.set-policy', { policy: autoUpgrade }, timeouts),
+          async () => (await listed())?.autoUpgrade === autoUpgrade,
         );
         const failure = await attempt(request, 'machine_auto_upgrade_failed');
         const online = calls.machine()?.online;

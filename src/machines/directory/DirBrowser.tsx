@@ -10,7 +10,7 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { canGoUp, FILE_SYSTEM_ROOTS_PATH, lastNameStart } from './directoryPaths';
-import { canSelectDirectory, createDirectoryWalk } from './directoryWalk';
+import { canSelectDirectory, createDirectoryWalk, endsInBlank } from './directoryWalk';
 import { walkedMachine } from './walkedMachine';
 
 interface DirBrowserProps {
@@ -93,6 +93,11 @@ export function DirBrowser({ machineId, initialPath, onSelect, onClose }: DirBro
         </View>
       </View>
       <View style={styles.footer}>
+        {endsInBlank(path) && (
+          <Text step="metadata" tone="secondary" centred aria-live="polite">
+            {t('dir_ends_in_blank')}
+          </Text>
+        )}
         <Button
           label={t('select_this_dir')}
           disabled={!canSelectDirectory(state)}
@@ -133,5 +138,10 @@ const useStyles = themedStyles((colors) => ({
   // Cuts off the first row's own line.
   shifted: { flex: 1, marginTop: -StyleSheet.hairlineWidth },
   folders: { flexGrow: 1 },
-  footer: { padding: 16, borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.border },
+  footer: {
+    padding: 16,
+    gap: 12,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.border,
+  },
 }));

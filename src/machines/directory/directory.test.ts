@@ -48,6 +48,15 @@ test('a walk begins in the absolute home, and the drives above it cannot be sele
   expect(canSelectDirectory(walk.getState())).toBe(false);
 });
 
+test('a folder whose name ends in a blank cannot be selected: its project would be that of another', async () => {
+  const { walk } = walkOf();
+  await walk.start();
+  await walk.open('C:\\me\\trail ');
+  expect(canSelectDirectory(walk.getState())).toBe(false);
+  await walk.open('C:\\me\\trail');
+  expect(canSelectDirectory(walk.getState())).toBe(true);
+});
+
 test('a folder that could not be listed stays current, and is selectable after a retry', async () => {
   const { walk, list } = walkOf();
   await walk.start();

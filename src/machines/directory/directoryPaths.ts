@@ -3,11 +3,31 @@ import { withoutTrailingSeparators } from '@/model/text/fileName';
 /** Asks a machine for its file-system roots, such as its drives, and names that listing. */
 export const FILE_SYSTEM_ROOTS_PATH = '__roots__';
 
-/** A Chinese keyboard may give "~" and "/" at full width, and no path begins so on any machine. */
-export const readTypedPath = (typed: string): string =>
-  /^\s*[～／]/.test(typed)
-    ? typed.replace(/[～／]/g, (character) => character.normalize('NFKC'))
-    : typed;
+/**
+ * A path that a person has typed, in the spelling that the machine gives it: projects are told apart by it.
+ * A Chinese keyboard may give "~" and "/" at full width, and no path begins so on any machine.
+ */
+export function readTypedPath(typed: string): string {
+  const path = typed.trim();
+  return withoutIdleParts(
+    /^[～／]/.test(path)
+      ? path.replace(/[～／]/g, (character) => character.normalize('NFKC'))
+      : path,
+  );
+}
+
+/** On Windows both slashes separate. Elsewhere a backslash is a letter of a name. */
+const ON_WINDOWS = /^(?:[a-z]:|~?\\|\/\/)/i;
+const START_OF_NETWORK_PATH = /^(?:\\\\|\/\/)(?![\\/])/;
+
+/** "/x//big" and "/x/./big" are "/x/big". */
+function withoutIdleParts(path: string): string {
+  const start = START_OF_NETWORK_PATH.exec(path)?.[0] ?? '';
+  const separators = ON_WINDOWS.test(path)
+    ? /([\\/])(?:\.?[\\/])*(?:\.$)?/g
+    : /(\/)(?:\.?\/)*(?:\.$)?/g;
+  return start + path.slice(start.length).replace(separators, '$1');
+}
 
 const ON_DRIVE = /^[a-z]:/i;
 const DRIVE = /^[a-z]:$/i;

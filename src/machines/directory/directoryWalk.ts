@@ -22,8 +22,11 @@ export interface WalkedMachine {
   list(path: string): Promise<FsDirectoryListing>;
 }
 
+/** A project's path is kept without blanks at its ends, so this one would stand for another folder. */
+export const endsInBlank = (path: string): boolean => path !== path.trimEnd();
+
 export const canSelectDirectory = ({ path, loading, error }: DirectoryWalkState): boolean =>
-  !loading && !error && isAbsolutePath(path);
+  !loading && !error && isAbsolutePath(path) && !endsInBlank(path);
 
 /**
  * A walk through a machine's folders. The machine is held for as long as it lasts. Only a walk that

@@ -23,7 +23,7 @@ export async function testAgentPreparationReply(
   modelId: string | null,
   ask: AskForReply,
 ): Promise<void> {
-  const workDir = readTypedPath(directory).trim();
+  const workDir = readTypedPath(directory);
   if (!machine.online) throw new Error('not connected');
   if (!isMachineOwner(machine)) throw new Error('agent_preparation_owner_required');
   if (!machine.agentList.includes(runtimeAdapter)) {

@@ -1,10 +1,11 @@
 import { sortGrants } from '@/machines/sharing/grantRules';
 import { isDenied } from '@/model/failure/apiErrorStatus';
 import type { MachineGrant, MachineInvite } from '@/model/machine/machineGrant';
+import type { ReadList } from '@/model/read/answers';
 import { toMs } from '@/model/text/time';
 
 export interface InvitationCalls {
-  listGrants(machineId: string): Promise<MachineGrant[]>;
+  listGrants(machineId: string): Promise<ReadList<MachineGrant>>;
   createGrant(machineId: string, expiresAt?: string): Promise<MachineInvite>;
   revokeGrant(machineId: string, grantId: string): Promise<void>;
 }

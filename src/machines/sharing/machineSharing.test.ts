@@ -121,3 +121,15 @@ test('only a revoke that failed is reported, and no older list undoes one that w
   expect(sharing.revokeGrant).toHaveBeenCalledTimes(2);
   expect(sharing.onRevokeFailed.mock.calls).toEqual([['Busy']]);
 });
+
+test.each([
+  ['is listed as revoked', [grant('a', { revokedAt: new Date(NOW).toISOString() })], true],
+  ['is listed no more', [grant('b')], true],
+  ['may be the one that the list has lost', Object.assign([grant('b')], { dropped: 1 }), false],
+])('a share whose revoke got no answer %s', async (_, listed, isGone) => {
+  const sharing = await open();
+  sharing.revokeGrant.mockRejectedValue(new Error('No answer'));
+  sharing.listGrants.mockResolvedValue(listed);
+  expect(await sharing.revoke('a')).toBe(isGone);
+  expect(sharing.onRevokeFailed).toHaveBeenCalledTimes(isGone ? 0 : 1);
+});

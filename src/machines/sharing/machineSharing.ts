@@ -6,6 +6,7 @@ import { createInvitationMaker, type InvitationCalls } from '@/machines/sharing/
 import { currentOnly } from '@/model/async/currentOnly';
 import type { MachineGrant, MachineInvite } from '@/model/machine/machineGrant';
 import { readable } from '@/model/screen/screenModel';
+import { makeChange } from '@/service/makeChange';
 
 export interface MachineSharingState {
   grants: MachineGrant[];
@@ -66,6 +67,12 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
     }
   }
 
+  /** Asks the service. A record that can't be read may be the grant, which then still gives access. */
+  async function isRevoked(grantId: string): Promise<boolean> {
+    const grants = await calls.listGrants(machineId);
+    return !grants.dropped && !grants.some(({ id, revokedAt }) => id === grantId && !revokedAt);
+  }
+
   return {
     ...readable(store),
     start: load,
@@ -106,7 +113,10 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
         revokeFailure: null,
       }));
       try {
-        await calls.revokeGrant(machineId, grantId);
+        await makeChange(
+          () => calls.revokeGrant(machineId, grantId),
+          () => isRevoked(grantId),
+        );
         revoked.add(grantId);
         if (calls.isCurrent()) void reloadQuietly();
       } catch (error) {

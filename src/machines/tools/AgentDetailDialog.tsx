@@ -71,6 +71,7 @@ function ExternalSessions({ state, tools }: Omit<Props, 'isOwner'>) {
       {sessions.map((session) => {
         const title = session.title || t('acp_external_session_untitled');
         const busy = importingId === session.agentSessionId;
+        const isImported = tools.isImported(session);
         return (
           <Row
             key={session.agentSessionId}
@@ -79,8 +80,10 @@ function ExternalSessions({ state, tools }: Omit<Props, 'isOwner'>) {
             detail={session.cwd}
             detailLines={1}
             busy={busy}
-            disabled={!canImport || (!!importingId && !busy)}
-            accessibilityLabel={`${title} ${t('acp_external_takeover_action')}`}
+            disabled={!(canImport || isImported) || (!!importingId && !busy)}
+            accessibilityLabel={
+              isImported ? title : `${title} ${t('acp_external_takeover_action')}`
+            }
             onPress={() => tools.importSession(session)}
           />
         );

@@ -1,6 +1,7 @@
 import type { ExternalAgentSession } from '@/model/machine/machine';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
 
 export interface ImportCalls {
   /** Makes a draft. */
@@ -17,9 +18,28 @@ export interface FailedImport {
   leftover?: unknown;
 }
 
+interface AgentOfMachine {
+  machineId: string;
+  agentType: string;
+}
+
+/** The conversation that goes on with an agent's own session, if the lists show one. */
+export const findImportedSession = (
+  { machineId, agentType }: AgentOfMachine,
+  { agentSessionId }: ExternalAgentSession,
+): Session | undefined =>
+  useSessionsStore
+    .getState()
+    .sessions.find(
+      (session) =>
+        session.machineId === machineId &&
+        session.agentType === agentType &&
+        session.agentSessionId === agentSessionId,
+    );
+
 /** Makes a session of one that an agent has had by itself, under the id of a draft. Never fails. */
 export async function importExternalSession(
-  agent: { machineId: string; agentType: string },
+  agent: AgentOfMachine,
   external: ExternalAgentSession,
   askMachine: (params: Record<string, unknown>) => Promise<unknown>,
   calls: ImportCalls,
@@ -28,7 +48,12 @@ export async function importExternalSession(
   let draft: Session | undefined;
   try {
     draft = await calls.createSession({ ...agent, workDir: cwd, sessionMode: 'standard' });
-    await askMachine({ agentType: agent.agentType, ...external, sessionId: draft.id });
+    await askMachine({ agentType: agent.agentType, ...external, sessionId: draft.id }).catch(
+      (failure) => {
+        // Where only the answer was lost, the lists have the conversation by now.
+        if (findImportedSession(agent, external)?.id !== draft?.id) throw failure;
+      },
+    );
     await calls.keepSession({
       ...draft,
       agentSessionId,

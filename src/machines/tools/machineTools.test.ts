@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 import { type MachineToolsCalls as Calls, createMachineTools } from './machineTools';
 import { listToolRows } from './toolRows';
@@ -117,6 +118,34 @@ test('an import is asked about and sent once, and its session is no draft any mo
   ]);
   expect(tools.openSession.mock.calls).toEqual([['sess_1']]);
   expect(tools.getState()).toMatchObject({ detail: null, importingId: null });
+});
+
+test('an import whose answer was lost is a conversation, and is opened instead of made twice', async () => {
+  const tools = toolsOf([lister('acp:one'), lister('acp:two')]);
+  await tools.press(0);
+  tools.ask.mockImplementation(async (machineId, method, { agentType, sessionId }) => {
+    if (method !== 'agent.external-sessions.import') return {};
+    const work = { agentType, workDir: 'C:\\work', sessionMode: 'standard', machineId } as const;
+    const session = buildLocalSessionDraft(
+      { ...work, agentType: `${agentType}` },
+      'me',
+      `${sessionId}`,
+    );
+    useSessionsStore.getState().upsertSession({ ...session, agentSessionId: 'own_1' });
+    throw new Error('Request req_1 timed out');
+  });
+  await tools.importSession(external);
+  expect(tools.keepSession).toHaveBeenCalledOnce();
+  expect(tools.discardSession).not.toHaveBeenCalled();
+
+  await tools.press(0);
+  await tools.importSession(external);
+  expect(tools.confirmImport).toHaveBeenCalledOnce();
+  expect(tools.openSession.mock.calls).toEqual([['sess_1'], ['sess_1']]);
+  expect(tools.getState().detail).toBeNull();
+  await tools.press(1);
+  expect(tools.isImported(external)).toBe(false);
+  useSessionsStore.getState().removeSession('sess_1');
 });
 
 test('a failed import is taken back, and told with what stays of it, also after its screen', async () => {

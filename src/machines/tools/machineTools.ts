@@ -4,6 +4,7 @@ import { i18n } from '@/i18n/setup';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import {
   type FailedImport,
+  findImportedSession,
   type ImportCalls,
   importExternalSession,
 } from '@/machines/tools/importExternalSession';
@@ -145,6 +146,16 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
 
   const closeDetail = () => setState({ detail: null });
 
+  function conversationOf(external: ExternalAgentSession): string | undefined {
+    const agentType = getState().detail?.type;
+    return agentType && findImportedSession({ machineId, agentType }, external)?.id;
+  }
+
+  function openConversation(sessionId: string): void {
+    closeDetail();
+    calls.openSession(sessionId);
+  }
+
   return {
     ...readable(store),
     stop: closeDetail,
@@ -161,10 +172,16 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     closeDetail,
     dismissNotice: () => setState({ notice: null }),
 
+    /** Whether the lists show an agent's own session as a conversation already. */
+    isImported: (external: ExternalAgentSession) => !!conversationOf(external),
+
+    /** Opens the conversation of an agent's own session, which is made first where there is none. */
     async importSession(external: ExternalAgentSession): Promise<void> {
       const { detail, importingId } = getState();
-      if (!detail?.acpCapabilities?.loadSession || !isOwner()) return;
       if (importingId || isConfirming) return;
+      const held = conversationOf(external);
+      if (held) return openConversation(held);
+      if (!detail?.acpCapabilities?.loadSession || !isOwner()) return;
       isConfirming = true;
       const isConfirmed = await calls.confirmImport();
       isConfirming = false;
@@ -177,10 +194,8 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
         (params) => ask('agent.external-sessions.import', params),
         calls,
       );
-      if ('sessionId' in outcome) {
-        closeDetail();
-        calls.openSession(outcome.sessionId);
-      } else {
+      if ('sessionId' in outcome) openConversation(outcome.sessionId);
+      else {
         const text = describeFailedImport(outcome);
         const failure = { key: 'acp_external_import_failed', text } as const;
         const isStillOpen = getState().detail?.type === detail.type;

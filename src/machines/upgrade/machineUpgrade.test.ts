@@ -154,6 +154,20 @@ test('each failure says what failed, and Retry checks afresh', async () => {
   expect(calls.start).toHaveBeenCalledOnce();
 });
 
+test('once the machine reports, the lost answer to the start counts for nothing', async () => {
+  const { calls, press, step } = await open();
+  const late = () =>
+    new Promise<never>((_, reject) => setTimeout(reject, 30_000, new Error('late')));
+  calls.start.mockImplementation(late);
+  await press();
+  await pass(29_999);
+  report({ state: 'downloading' });
+  await pass(1);
+  expect(step().kind).toBe('upgrading');
+  report({ state: 'success', to: '0.4.0' });
+  expect(step().kind).toBe('success');
+});
+
 test('without its reports there is no upgrade, and Retry asks for them again', async () => {
   const { model, calls, release, step } = await open();
   calls.observe.mock.calls[0]?.[0]();

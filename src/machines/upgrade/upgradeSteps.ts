@@ -22,8 +22,8 @@ type FailureKey =
  *
  * A report of the daemon leads from anywhere to upgrading, success or failed. One from before the
  * opening does so at once while the upgrade is under way, else when the lookup finds nothing newer.
- * A lookup or request that fails, a press while the machine is offline and reports that stay away
- * lead to failed.
+ * A lookup that fails, a request that fails before any report, a press while the machine is offline and
+ * reports that stay away lead to failed.
  */
 export type MachineUpgradeStep =
   | { kind: 'checking'; toStart: boolean }
@@ -115,7 +115,12 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
       if (needsConfirmation(upgrade)) return [{ ...upgrade, confirmedMajor: step.latest }];
       if (!event.online) return to(failed('machine_upgrade_machine_offline'));
       return [
-        { ...upgrade, step: { kind: 'checking', toStart: true }, from: event.version },
+        {
+          ...upgrade,
+          step: { kind: 'checking', toStart: true },
+          from: event.version,
+          reported: null,
+        },
         { type: 'lookUp' },
       ];
     case 'answered': {
@@ -125,6 +130,8 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
     }
     case 'callFailed':
       if (step.kind !== 'checking' && step.kind !== 'upgrading') return [upgrade];
+      // The machine has begun, so only the answer to the request was lost.
+      if (step.kind === 'upgrading' && upgrade.reported) return [upgrade];
       return step.kind === 'checking' && !step.toStart
         ? to(failed('machine_upgrade_check_failed'))
         : to(failed('machine_upgrade_request_failed', event.text));

@@ -29,7 +29,7 @@ import {
 } from '@/sync/relay/status/toldConnectivity';
 
 export interface MachineRequestOptions extends MachineWaits {
-  /** False sends the request at once or not at all. The other options then mean nothing. */
+  /** False sends the request at once or not at all. */
   waitUntilReady?: boolean;
 }
 
@@ -166,7 +166,9 @@ export const engineRuntime = {
     }
     const frame = { type: 'req', method, params } as const;
     const current = relay();
-    if (waitUntilReady === false) return current.send(machineId, frame);
+    if (waitUntilReady === false) {
+      return current.send(machineId, frame, waits.responseTimeoutMs);
+    }
     return sendAcrossRenewal(machineId, frame, waits);
   },
 

@@ -61,6 +61,12 @@ export class ProjectList {
     return this.edit((projects) => without(projects, projectId));
   }
 
+  /** Asks the service whether it has the project no more. */
+  async isGone(projectId: string): Promise<boolean> {
+    const listed = readList(await this.options.api('/projects'), 'projects', readProject);
+    return !listed.dropped && !listed.some(({ id }) => id === projectId);
+  }
+
   keepMachines(machineIds: readonly string[]): Promise<void> {
     return this.rewrite((held) => {
       const kept = onMachines(held, machineIds);

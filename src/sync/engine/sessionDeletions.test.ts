@@ -104,12 +104,15 @@ it('closes the chat of a session that another device deletes, and lets no late c
   expect(phone.app.useChatStore.getState().sessionId).toBeNull();
 });
 
-it('deletes a project with its sessions, and keeps one that was made meanwhile', async () => {
+it('deletes a project with its sessions and drafts, and keeps one that was made meanwhile', async () => {
   const { phone, control, whatIsLeft } = await start();
   phone.disturb = ({ name }) => (name === 'session.delete' ? 'drop' : 'pass');
   const projects = () => phone.app.useProjectsStore.getState().projects;
   const [project] = projects();
   if (!project) throw new Error('No project');
+  const [session] = phone.listed;
+  if (!session) throw new Error('No session');
+  await phone.engine.persistSession({ ...session, id: 'draft', localCreationState: 'draft' });
   const releaseList = phone.hold('answer', 'GET /projects');
   void phone.engine.onReconnect();
   await phone.idle();
@@ -122,10 +125,27 @@ it('deletes a project with its sessions, and keeps one that was made meanwhile',
   releaseList();
   expect(await whatIsLeft()).toEqual(NOTHING);
   expect(projects()).toMatchObject([{ id: 'made' }]);
+  expect(await phone.app.db.getSessionSyncTargets()).toEqual([]);
   expect(control.sessions(HOME.userId)).toEqual([]);
-  // As when another device was first.
-  await phone.engine.deleteProject(project.id);
 });
+
+test.each(['lost', 'that it is gone already'])(
+  'deletes a project with its sessions when the answer is %s',
+  async (answer) => {
+    const { phone, control, whatIsLeft } = await start();
+    phone.disturb = ({ name }) => (name === 'session.delete' ? 'drop' : 'pass');
+    const projects = () => phone.app.useProjectsStore.getState().projects;
+    const id = projects()[0]?.id ?? '';
+    const request = `DELETE /projects/${id}`;
+    if (answer === 'lost') phone.hold('answer', request);
+    else control.next(request, { type: 'refuse', status: 404 });
+    const deletion = phone.engine.deleteProject(id);
+    await phone.pass(15_000);
+    await deletion;
+    expect(await whatIsLeft()).toEqual(NOTHING);
+    expect(projects()).toEqual([]);
+  },
+);
 
 test.each([6, 14, 22])(
   'leaves nothing behind when the app dies %i steps into the news of a deletion',

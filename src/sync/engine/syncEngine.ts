@@ -5,6 +5,7 @@ import { buildProjectKey } from '@/model/project/projectGroups';
 import type { RelayEventFrame } from '@/model/relay/relayFrame';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import type { Session, SessionReport } from '@/model/session/session';
+import { makeChange } from '@/service/makeChange';
 import { logFailure } from '@/sync/engine/logFailure';
 import {
   type MachineAgentsEvent,
@@ -248,10 +249,23 @@ export class SyncEngine {
   }
 
   async deleteProject(projectId: string): Promise<void> {
-    const answer = await this.options
-      .api(`/projects/${encodeURIComponent(projectId)}`, { method: 'DELETE' })
-      .catch(unlessGone);
-    await this.current.confirmDeletions(readDeleted(answer).deletedSessionIds);
+    const held = await this.projectSessions(projectId);
+    const answer = await makeChange(
+      () =>
+        this.options
+          .api(`/projects/${encodeURIComponent(projectId)}`, { method: 'DELETE' })
+          .catch(unlessGone),
+      () => this.projects.isGone(projectId),
+    );
+    // The service names what it has deleted, but knows no drafts. Without an answer nobody names anything.
+    const unnamed = held.filter(
+      ({ agentIdentityId, localCreationState }) =>
+        !agentIdentityId && (!answer || localCreationState === 'draft'),
+    );
+    await this.current.confirmDeletions([
+      ...readDeleted(answer).deletedSessionIds,
+      ...unnamed.map(({ id }) => id),
+    ]);
     await this.current.projects.remove(projectId);
   }
 
@@ -472,17 +486,18 @@ export class SyncEngine {
   }
 
   private async discardProjectProjection(projectId: string): Promise<void> {
+    await this.dropSessions((await this.projectSessions(projectId)).map(({ id }) => id));
+    await this.projects.remove(projectId);
+  }
+
+  /** All that is stored of the project's folder, with the sessions of named agents. */
+  private async projectSessions(projectId: string): Promise<Session[]> {
     const { store } = this.options;
     const project = (await store.getProjects()).find(({ id }) => id === projectId);
-    if (!project) return;
+    if (!project) return [];
     const key = buildProjectKey(project.machineId, project.workDir);
     const sessions = await store.getSessionSyncTargets();
-    await this.dropSessions(
-      sessions
-        .filter(({ machineId, workDir }) => buildProjectKey(machineId, workDir) === key)
-        .map(({ id }) => id),
-    );
-    await this.projects.remove(projectId);
+    return sessions.filter(({ machineId, workDir }) => buildProjectKey(machineId, workDir) === key);
   }
 
   /** Leaves no mark of a deletion: the sessions may come back with their machine or project. */

@@ -21,6 +21,7 @@ interface Props {
   /** Another dialog lies above. */
   suspended: boolean;
   onClose(): void;
+  isImported(session: ExternalAgentSession): boolean;
   onImport(session: ExternalAgentSession): void;
 }
 
@@ -72,7 +73,7 @@ export function AgentDetailDialog(props: Props) {
   );
 }
 
-function ExternalSessions({ agent, state, owner, machineOnline, onImport }: Props) {
+function ExternalSessions({ agent, state, owner, machineOnline, ...rows }: Props) {
   const { t } = useTranslation();
   const { sessions, loadingSessions, importingId, detailFailure } = state;
   const { listSessions, loadSession } = agent.acpCapabilities ?? {};
@@ -100,8 +101,8 @@ function ExternalSessions({ agent, state, owner, machineOnline, onImport }: Prop
             label={session.title || t('acp_external_session_untitled')}
             detail={session.cwd}
             busy={importingId === session.agentSessionId}
-            disabled={!loadSession || importingId !== null}
-            onPress={() => onImport(session)}
+            disabled={!(loadSession || rows.isImported(session)) || importingId !== null}
+            onPress={() => rows.onImport(session)}
             testID={`desktop-external-${session.agentSessionId}`}
           />
         ))}

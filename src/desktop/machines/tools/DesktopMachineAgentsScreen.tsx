@@ -105,6 +105,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
           machineOnline={machine.online}
           suspended={!!answerImport}
           onClose={tools.closeDetail}
+          isImported={tools.isImported}
           onImport={tools.importSession}
         />
       )}

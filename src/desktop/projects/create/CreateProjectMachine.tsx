@@ -16,6 +16,7 @@ import {
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { describeFailure } from '@/i18n/describeFailure';
 import type { PlainMessageKey } from '@/i18n/keys';
+import { endsInBlank } from '@/machines/directory/directoryWalk';
 import { isViewOnly } from '@/machines/presence/machineOwnership';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
 import { errorMessage } from '@/model/failure/errorMessage';
@@ -134,6 +135,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
       if (!isCurrent()) return;
       // A host that knows no paths of its own still reaches this computer as any other machine.
       if (path === undefined) setIsPickerOpen(true);
+      else if (path && endsInBlank(path)) creation.setExternalError(t('dir_ends_in_blank'));
       else if (path) creation.setWorkDir(path);
     } catch (failure) {
       if (isCurrent()) creation.setExternalError(describeFailure(failure, t('error_unknown')));

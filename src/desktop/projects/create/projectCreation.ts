@@ -97,7 +97,7 @@ export function createProjectCreation(options: ProjectCreationOptions) {
       if (!takesInput() || current().accountId !== accountId) return;
       const isCurrent = attempts.begin();
       try {
-        const workDir = readTypedPath(getState().workDir).trim();
+        const workDir = readTypedPath(getState().workDir);
         check(workDir);
         setState({ pending: true, error: '' });
         const { project } = await options.canonicalize({ machineId, workDir });

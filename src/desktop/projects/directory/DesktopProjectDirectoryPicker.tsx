@@ -14,7 +14,11 @@ import {
   getVisibleDirBrowserEntries,
 } from '@/machines/directory/directoryEntries';
 import { canGoUp, FILE_SYSTEM_ROOTS_PATH } from '@/machines/directory/directoryPaths';
-import { canSelectDirectory, createDirectoryWalk } from '@/machines/directory/directoryWalk';
+import {
+  canSelectDirectory,
+  createDirectoryWalk,
+  endsInBlank,
+} from '@/machines/directory/directoryWalk';
 import { walkedMachine } from '@/machines/directory/walkedMachine';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { visibleName } from '@/model/text/visibleText';
@@ -159,6 +163,11 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
             />
           )}
         </ScrollView>
+        {endsInBlank(path) && (
+          <Text step="desktop.metadata" tone="secondary" aria-live="polite">
+            {t('dir_ends_in_blank')}
+          </Text>
+        )}
         <DesktopDialogButtons>
           <DesktopMachineAction compact label={t('cancel')} onPress={dialog.onClose} />
           <DesktopMachineAction

@@ -15,8 +15,9 @@ export async function downloadChatAttachment(request: {
 }): Promise<NativeSaveResult> {
   const { machineId, attachment, rootPath, onProgress } = request;
   if (!machineId) throw new Error('Machine is offline');
-  const send: MachineSend = ({ method, params = {} }) =>
+  const send: MachineSend = ({ method, params = {} }, waits) =>
     accountRuntime.requestMachine(machineId, method as AccountMachineRequestMethod, params, {
+      ...waits,
       waitUntilReady: false,
     });
   const download = { send, save: saveByMediaType, onProgress };

@@ -47,7 +47,7 @@ export const machineAccountClient = {
     await authApi(apiPath`/machines/${machineId}`, { method: 'DELETE' }).catch(unlessGone);
   },
 
-  async listGrants(machineId: string): Promise<MachineGrant[]> {
+  async listGrants(machineId: string): Promise<ReadList<MachineGrant>> {
     const path = apiPath`/machines/${machineId}/grants`;
     return readList(await authApi(path), 'grants', readMachineGrant);
   },
