@@ -107,30 +107,31 @@ test('a desktop that was away reads the newest messages first, or what it has af
   expect(await reopened).toBe('460');
 });
 
-test.each(['was started again', 'has slept'])(
-  'a desktop that %s never shows where 900 missed messages begin',
-  async (how) => {
-    const { phone, control } = await start(60, { replicas: true });
-    const { close } = phone.app.openDesktopRoom(userId, 'r');
-    await phone.pass(1000);
-    close();
-    phone.setOnline(false);
-    await phone.pass(300_000);
-    control.addRoomMessages('r', 'Maya', 900, { silent: true });
-    phone.disturb = ({ kind }) => (kind === 'answer' ? 200 : 'pass');
-    phone.setOnline(true);
-    if (how === 'was started again') await phone.launch();
+test.each([
+  ['was started again', 900, 300_000],
+  ['has slept', 900, 300_000],
+  ['was offline for a moment', 20, 20_000],
+])('a desktop that %s never shows where %i missed messages begin', async (how, missed, awayMs) => {
+  const { phone, control } = await start(60, { replicas: true });
+  const { close } = phone.app.openDesktopRoom(userId, 'r');
+  await phone.pass(1000);
+  close();
+  phone.setOnline(false);
+  await phone.pass(awayMs);
+  control.addRoomMessages('r', 'Maya', missed, { silent: true });
+  phone.disturb = ({ kind }) => (kind === 'answer' ? 200 : 'pass');
+  phone.setOnline(true);
+  if (how === 'was started again') await phone.launch();
 
-    const { conversation } = phone.app.openDesktopRoom(userId, 'r');
-    const newest = new Set<string | undefined>();
-    conversation.subscribe(() => {
-      const { state, messages } = conversation.getState();
-      if (state === 'ready') newest.add(messages.at(-1)?.sequence);
-    });
-    await phone.pass(5000);
-    expect([...newest]).toEqual(['960']);
-  },
-);
+  const { conversation } = phone.app.openDesktopRoom(userId, 'r');
+  const newest = new Set<string | undefined>();
+  conversation.subscribe(() => {
+    const { state, messages } = conversation.getState();
+    if (state === 'ready') newest.add(messages.at(-1)?.sequence);
+  });
+  await phone.pass(5000);
+  expect([...newest]).toEqual([`${60 + missed}`]);
+});
 
 test('a forbidden room is refused until the account is reconciled', async () => {
   const { phone, control, app, members } = await start(1);

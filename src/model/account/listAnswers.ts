@@ -32,6 +32,9 @@ const toldAt = new Map<AccountList, number>();
 export const wasToldLately = (list: AccountList): boolean =>
   Date.now() - (toldAt.get(list) ?? 0) < LATELY_MS;
 
+/** Without the relay nobody tells of changes: every list may be old until it is told again. */
+export const doubtLists = (): void => toldAt.clear();
+
 /** A list that has been told once goes on being known, whatever fails later. */
 export function noteListAnswer(list: AccountList, answer: 'failed' | 'answered'): void {
   if (answer === 'answered') toldAt.set(list, Date.now());
@@ -70,6 +73,6 @@ export function takeListAnswers(answers: ListAnswers): void {
 
 /** For whoever signs in next. */
 export function forgetListAnswers(): void {
-  toldAt.clear();
+  doubtLists();
   takeListAnswers(allListsAre('awaited'));
 }

@@ -356,6 +356,26 @@ describe('far behind', () => {
     expect([room.getState().state, room.shown()]).toEqual(['ready', range(11, 60)]);
   });
 
+  test.each(['offline', 'in the background'])(
+    'a phone that was %s for a moment opens at what it missed',
+    async (where) => {
+      const { phone, control, open } = await start(60);
+      const leave = (isAway: boolean) =>
+        where === 'offline'
+          ? phone.setOnline(!isAway)
+          : phone.setActivity(isAway ? 'background' : 'active');
+      leave(true);
+      await phone.pass(20_000);
+      control.addRoomMessages('r', 'Ben', 20, { silent: true });
+      phone.disturb = ({ kind }) => (kind === 'answer' ? 200 : 'pass');
+      leave(false);
+      const room = await open();
+      expect(room.getState().state).toBe('loading');
+      await phone.pass(500);
+      expect([room.getState().state, room.shown().at(-1)]).toEqual(['ready', 80]);
+    },
+  );
+
   test('without an answer, what is held shows after a moment', async () => {
     const { phone, open } = await miss400();
     phone.disturb = ({ kind }) => (kind === 'answer' ? 30_000 : 'pass');

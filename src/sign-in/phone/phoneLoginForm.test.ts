@@ -106,6 +106,17 @@ test('a service that is silent about captchas holds a code up for 8 seconds, and
   expect(form.getState()).toMatchObject({ captchaVisible: true, error: '' });
 });
 
+test('a refused code leads to the captcha that the service has begun to ask for', async () => {
+  const form = filledForm();
+  await vi.advanceTimersByTimeAsync(10);
+  service.answer(CONFIG, { tencentCaptchaAppId: 'c1' });
+  service.answerOnce(SEND, { error: 'captcha_required' }, 400);
+  await form.handleSendCode();
+  expect(form.getState()).toMatchObject({ captchaVisible: false, error: 'error_send_code' });
+  await form.handleSendCode();
+  expect(form.getState()).toMatchObject({ captchaAppId: 'c1', captchaVisible: true, error: '' });
+});
+
 test.each(['another number is typed', 'the person leaves'])(
   'no code is sent when %s before the captcha is known',
   async (event) => {

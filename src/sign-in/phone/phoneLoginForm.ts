@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
+import { outageOf } from '@/service/http/outage';
 import { DEFAULT_AUTH_REDIRECT } from '@/service/sign-in/authRedirect';
 import {
   offerAccountNicknameSetup,
@@ -44,7 +45,7 @@ export interface PhoneLoginState {
   sendingCode: boolean;
   loading: boolean;
   error: string;
-  /** With an id, a captcha is solved before each code. Null: the service has not answered yet. */
+  /** With an id, a captcha is solved before each code. Null: the service is to be asked for it. */
   captchaAppId: string | null;
   captchaVisible: boolean;
 }
@@ -122,6 +123,8 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
       startCountdown();
     } catch (error) {
       setState({ error: host.translate(getSendCodeErrorTranslationKey(error)) });
+      // The service may have begun to ask for a captcha, or for another one.
+      if (!outageOf(error)) setState({ captchaAppId: null });
     } finally {
       setState({ sendingCode: false });
     }

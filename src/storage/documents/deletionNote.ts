@@ -1,5 +1,6 @@
 import * as read from '@/model/read/fields';
 import { getItem, removeItem, setItem } from '@/platform/keyValue';
+import { fromJson } from '@/storage/database/fromJson';
 
 /** An account that this device has asked the service to delete, as long as the outcome is open. */
 interface DeletionNote {
@@ -29,7 +30,7 @@ export async function noteDeletion(accountId: string): Promise<void> {
 /** For the start of the app, which may have been closed before the outcome was known. */
 export async function restoreDeletionNote(): Promise<void> {
   const text = await getItem(KEY).catch(() => null);
-  if (text) note ??= readNote(JSON.parse(text));
+  note ??= readNote(fromJson(text));
 }
 
 export function forgetDeletion(accountId: string): void {

@@ -1,3 +1,4 @@
+import { doubtLists } from '@/model/account/listAnswers';
 import { publishAgentRefreshEvent, requestAgentLook } from '@/model/agent/agentEvents';
 import { backoff } from '@/model/async/backoff';
 import { boundTo } from '@/model/async/boundTo';
@@ -122,6 +123,7 @@ export class SyncLifecycle {
       this.engine.handleRelayEvent(frame);
     });
     relay.setOnReconnect(() => this.recoverAfterRunningPass());
+    relay.onUserConnectionStateChange((state) => state !== 'connected' && doubtLists());
     return relay;
   }
 
