@@ -194,11 +194,14 @@ test('members are mentioned by keyboard; a session that the phone ends hides all
   await expect.poll(() => at(page, 'mention-search').inputValue()).toBe('以安');
   await page.keyboard.press('Enter');
   // While the picker still fades.
-  await page.keyboard.type('ask me@example.com about @expo');
+  await page.keyboard.type('ask me@example.com');
+  // A full-width blank comes from an input method, without a key of its own.
+  await page.keyboard.insertText('\u3000');
+  await page.keyboard.type('about @expo');
   await expect.poll(() => at(page, 'mention-search').inputValue()).toBe('expo');
-  await page.keyboard.press('Escape');
+  await page.keyboard.press('Enter');
   await page.keyboard.type('/cli');
-  const written = '@周以安 ask me@example.com about @expo/cli';
+  const written = '@周以安 ask me@example.com\u3000about @expo/cli';
   await expect.poll(() => input.inputValue()).toBe(written);
   await page.keyboard.press('Enter');
   await page.getByRole('dialog').waitFor();

@@ -29,11 +29,8 @@ test('an agent is picked, asked with consent, and answers', async () => {
   await page.keyboard.type('npm i @expo');
   await expect.poll(() => at(page, 'mention-search').inputValue()).toBe('expo');
   await page.keyboard.press('Escape');
-  await page.keyboard.type('/cli');
-  await expect.poll(() => input.inputValue()).toBe('npm i @expo/cli');
-
-  await input.fill('');
-  await page.keyboard.type('@助手');
+  // While the picker still fades.
+  await page.keyboard.type('/cli @助手');
   await expect.poll(() => page.getByTestId(/^mention-member-/).count()).toBe(2);
   await at(page, `mention-member-${agentId}`).click();
 
@@ -43,11 +40,12 @@ test('an agent is picked, asked with consent, and answers', async () => {
     await keyboard.send('Input.imeSetComposition', { text, ...cursor });
   }
   await keyboard.send('Input.insertText', { text: '看看' });
-  expect(await input.inputValue()).toBe('@代码助手 看看');
+  const written = 'npm i @expo/cli @代码助手 看看';
+  expect(await input.inputValue()).toBe(written);
 
   await pressSend(page);
   await answer(page, 'Not now');
-  expect([await input.inputValue(), sent(control, POST)]).toEqual(['@代码助手 看看', []]);
+  expect([await input.inputValue(), sent(control, POST)]).toEqual([written, []]);
 
   await pressSend(page);
   await answer(page, 'Allow and send');

@@ -79,6 +79,7 @@ test('the owner follows the dots to a request, approves it, removes the member a
   const { page, control } = await openAsOwner('/spaces');
   await at(page, 'room-row-r').click();
   await at(page, 'room-details').click();
+  await page.getByRole('switch', { description: /^Includes mentions of you/ }).waitFor();
   await at(page, 'room-open-manage').click();
   await at(page, 'room-join-policy').click();
   await at(page, 'room-join-policy-approval').click();

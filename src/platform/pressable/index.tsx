@@ -13,10 +13,14 @@ export function Pressable(props: PressableProps & { ref?: Ref<View> }) {
       {(state) => (
         <>
           {typeof children === 'function' ? children(state) : children}
-          {/* Words inside the control would count as part of what it shows. */}
-          {hint ? <span id={hintId} hidden role="note" aria-label={hint} /> : null}
+          {hint ? <Hint id={hintId} words={hint} /> : null}
         </>
       )}
     </BrowserPressable>
   );
 }
+
+/** Only for `aria-describedby`. Words inside the control would count as part of what it shows. */
+export const Hint = ({ id, words }: { id: string; words: string }) => (
+  <span id={id} hidden role="note" aria-label={words} />
+);

@@ -92,8 +92,9 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
 
   const needsNoKeyboard = pickerOpen || !isShown;
   useEffect(() => {
-    if (needsNoKeyboard) Keyboard.dismiss();
-  }, [needsNoKeyboard]);
+    // Not `Keyboard.dismiss`, which would also take the focus from the picker's search.
+    if (needsNoKeyboard) input.current?.blur();
+  }, [needsNoKeyboard, input]);
 
   const { picker, selection } = useMentionCursor(input, state, composer);
 

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, type TextInputKeyPressEvent, View } from 'react-native';
+import { StyleSheet, type TextInputChangeEvent, View } from 'react-native';
 import type { RoomMember } from '@/model/room/room';
 import { isForInputMethod } from '@/model/screen/keyboardShortcut';
 import { hasFinePointer } from '@/platform/browserPage';
@@ -51,17 +51,16 @@ export function RoomMentionPicker(props: Props) {
   }
   const close = (typed = search) => onClose(searches ? typed : '');
   /** Behind the "@" of an address, a blank ends the search as it ends the word. */
-  function answerKey(event: TextInputKeyPressEvent): void {
-    const key = event.nativeEvent as unknown as KeyboardEvent;
-    if (key.key !== ' ' || groups.length > 0 || isForInputMethod(key)) return;
-    event.preventDefault();
-    close(`${search} `);
+  function endAtBlank({ nativeEvent }: TextInputChangeEvent): void {
+    const isTyped = !isForInputMethod(nativeEvent as unknown as InputEvent);
+    if (isTyped && groups.length === 0 && /\s$/.test(nativeEvent.text)) close(nativeEvent.text);
   }
   /** A person stands above an agent that was meant. */
   function takeFirst(): void {
     const shown = groups.flatMap(({ human, agents }) => [human, ...agents]);
     const first = search.trim() && shown.find((member) => hasInName(member, search));
     if (first) onSelect(first);
+    else close();
   }
   const [minHeight, setMinHeight] = useState(0);
   const groups = useMemo(
@@ -83,7 +82,7 @@ export function RoomMentionPicker(props: Props) {
           autoFocus={searches}
           blurOnSubmit={!searches}
           onSubmitEditing={searches ? takeFirst : undefined}
-          onKeyPress={searches ? answerKey : undefined}
+          onChange={searches ? endAtBlank : undefined}
           testID="mention-search"
         />
       }

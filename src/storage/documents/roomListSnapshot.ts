@@ -1,9 +1,10 @@
 import type { RoomJoinRequest, RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
 import { applyIncomingRoomMessageUnread } from '@/model/room/roomAgents';
-import { isBelowFloor, withFloor } from '@/model/room/roomFloor';
+import { isBelowFloor } from '@/model/room/roomFloor';
 import { hasLeftRoom } from '@/model/room/roomMembership';
 import { withReadMark } from '@/model/room/roomReadMark';
 import { compareRoomSequence, maxRoomSequence } from '@/model/room/roomSequence';
+import { takeOverRoom } from '@/model/room/takeOverRoom';
 import { toMs } from '@/model/text/time';
 
 export interface RoomListSnapshot {
@@ -105,23 +106,7 @@ export function setRoomListSnapshot(accountId: string, snapshot: RoomListSnapsho
   notify();
 }
 
-function mergeRoom(previous: RoomSummary | undefined, next: RoomSummary): RoomSummary {
-  if (!previous) return next;
-  const keepsMessage = isNewer(previous.lastSequence, next.lastSequence);
-  const keepsReadMark = isNewer(previous.lastReadSequence, next.lastReadSequence);
-  const merged: RoomSummary = { ...next };
-  if (keepsMessage) {
-    merged.lastSequence = previous.lastSequence;
-    merged.latestMessage = previous.latestMessage ?? next.latestMessage;
-    merged.updatedAt = previous.latestMessage?.createdAt ?? previous.updatedAt;
-    merged.unreadCount = (previous.unreadCount ?? 0) > 0 ? 1 : 0;
-  }
-  const marked = keepsReadMark ? withReadMark(merged, previous.lastReadSequence ?? '0') : merged;
-  const floor = previous.historyFromSequence;
-  return isNewer(floor, next.historyFromSequence) ? withFloor(marked, floor) : marked;
-}
-
-/** A list from the service never takes back a message, a read mark or a deletion that is shown. */
+/** The list from the service, over the one that is shown. */
 export function mergeRoomListSnapshot(
   previous: RoomListSnapshot | null,
   next: RoomListSnapshot,
@@ -129,7 +114,7 @@ export function mergeRoomListSnapshot(
   const held = new Map(previous?.rooms.map((room) => [room.id, room]));
   return {
     ...next,
-    rooms: sortRoomListItems(next.rooms.map((room) => mergeRoom(held.get(room.id), room))),
+    rooms: sortRoomListItems(next.rooms.map((room) => takeOverRoom(room, held.get(room.id)))),
   };
 }
 

@@ -1,7 +1,7 @@
 import { readRoomSummary } from '@/model/read/readRoom';
 import type { RoomSequence, RoomSummary } from '@/model/room/room';
-import { hasReadFurther, withReadMark } from '@/model/room/roomReadMark';
 import { isAfterRoomSequence } from '@/model/room/roomSequence';
+import { takeOverRoom } from '@/model/room/takeOverRoom';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { SqlValue, Statements } from '@/platform/database/types';
 import { readPayloads } from '@/storage/database/payloadTables';
@@ -37,9 +37,8 @@ export const floorStatement = (
 ];
 
 /**
- * What only a room's own request tells is kept where the new entry does not bring it, and so is
- * what was read here while the service did not hear of it. No message stays below the floor that a
- * summary names.
+ * Takes the rooms over. What only a room's own request tells is kept where the new entry does not
+ * bring it. No message stays below the floor that a summary names.
  */
 export async function writeSummaries(
   statements: Statements,
@@ -51,12 +50,15 @@ export async function writeSummaries(
   const former = new Map(stored.map((room) => [room.id, room]));
   const complete = rooms.map((room): RoomSummary => {
     const held = former.get(room.id);
-    const { roomDetail, membershipId, lastReadSequence = '0' } = held ?? {};
-    return {
-      ...(held && hasReadFurther(held, room) ? withReadMark(room, lastReadSequence) : room),
-      roomDetail: room.roomDetail === undefined ? roomDetail : room.roomDetail,
-      membershipId: room.membershipId === undefined ? membershipId : room.membershipId,
-    };
+    const { roomDetail, membershipId } = held ?? {};
+    return takeOverRoom(
+      {
+        ...room,
+        roomDetail: room.roomDetail === undefined ? roomDetail : room.roomDetail,
+        membershipId: room.membershipId === undefined ? membershipId : room.membershipId,
+      },
+      held,
+    );
   });
   const changed = complete.filter((room) => !deepEqual(room, former.get(room.id)));
   for (const { id, historyFromSequence: floor } of changed) {

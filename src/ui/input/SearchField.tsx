@@ -12,9 +12,9 @@ interface Props {
   label: string;
   value: string;
   onChangeText(text: string): void;
+  onChange?: TextInputProps['onChange'];
   onSubmitEditing?(): void;
   onFocus?(): void;
-  onKeyPress?: TextInputProps['onKeyPress'];
   /** False keeps the keyboard here. */
   blurOnSubmit?: boolean;
   autoFocus?: boolean;

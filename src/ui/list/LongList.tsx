@@ -1,11 +1,26 @@
 import { FlashList, type FlashListProps, type FlashListRef } from '@shopify/flash-list';
-import { type Ref, useLayoutEffect, useRef } from 'react';
+import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { View, type ViewProps } from 'react-native';
 import { useLatest } from '@/ui/useLatest';
+import { useTabOrder } from './useTabOrder';
+
+export interface LongListProps<Item> extends FlashListProps<Item> {
+  ref?: RefObject<FlashListRef<Item> | null>;
+}
 
 /** A list that draws only the rows in view. */
-export function LongList<Item>(props: FlashListProps<Item> & { ref?: Ref<FlashListRef<Item>> }) {
-  return <FlashList {...props} CellRendererComponent={Cell} />;
+export function LongList<Item>({ ref, ...props }: LongListProps<Item>) {
+  const ownRef = useRef<FlashListRef<Item>>(null);
+  const list = ref ?? ownRef;
+  const keepOrder = useTabOrder(list);
+  return (
+    <FlashList
+      {...props}
+      ref={list}
+      CellRendererComponent={Cell}
+      onCommitLayoutEffect={keepOrder}
+    />
+  );
 }
 
 /**

@@ -1,4 +1,5 @@
-import { StyleSheet, Switch } from 'react-native';
+import { StyleSheet } from 'react-native';
+import { Switch } from '@/platform/switch';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { useTheme } from '@/ui/theme/theme';
 import { Row, type RowProps } from './Row';

@@ -31,10 +31,16 @@ function orderRows(list: HTMLElement): void {
   const topOf = (row: Element) => (row as HTMLElement).offsetTop;
   const rows = [...container.children].sort((one, other) => topOf(one) - topOf(other));
   if (rows.every((row, at) => row === container.children[at])) return;
-  // A moved element would lose the focus.
-  const focused = rows.findIndex((row) => row.contains(document.activeElement));
-  for (const row of rows.slice(0, Math.max(0, focused))) {
-    container.insertBefore(row, rows[focused] ?? null);
-  }
-  for (const row of rows.slice(focused + 1)) container.append(row);
+  // A row that is moved loses the focus, and what is marked in it: the others move around that row.
+  const holds = (node: Node | null) => rows.findIndex((row) => row.contains(node));
+  const places = [holds(document.activeElement), holds(getSelection()?.anchorNode ?? null)];
+  const still = places.find((at) => at >= 0) ?? 0;
+  rows.slice(still).reduce((upper, row) => {
+    if (upper.nextElementSibling !== row) upper.after(row);
+    return row;
+  });
+  rows.slice(0, still + 1).reduceRight((lower, row) => {
+    if (lower.previousElementSibling !== row) lower.before(row);
+    return row;
+  });
 }

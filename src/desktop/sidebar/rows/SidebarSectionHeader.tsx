@@ -1,8 +1,11 @@
 import type { Ref } from 'react';
-import { Pressable, type PressableStateCallbackType, View } from 'react-native';
+import { useTranslation } from 'react-i18next';
+import { type PressableStateCallbackType, View } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Icon } from '@/ui/Icon';
 import { UnreadCountBadge } from '@/ui/status/CountBadge';
+import { spokenUnread } from '@/ui/status/countBadgeText';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { SidebarIconButton } from './SidebarIconButton';
@@ -19,12 +22,14 @@ interface Props {
 
 export function SidebarSectionHeader({ label, expanded, testID, action, ...header }: Props) {
   const styles = useStyles();
+  const { t } = useTranslation();
   const { onToggle, unreadCount = 0 } = header;
   return (
     <View style={styles.row} testID={testID}>
       <Pressable
         role="button"
         accessibilityLabel={label}
+        accessibilityHint={spokenUnread(t, unreadCount)}
         aria-expanded={expanded}
         onPress={onToggle}
         style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [

@@ -56,3 +56,29 @@ test('a room that the service refuses is removed alone, and not asked for again'
   await phone.pass(20_000);
   expect(asked('GET /rooms/*')).toEqual([]);
 });
+
+test('a list that was on its way while a message came does not take it back from the database', async () => {
+  const { phone, control } = await startWorld({ manualClock: true });
+  for (const id of ['lively', 'quiet']) {
+    control.addRoom(userId, { id, name: id });
+    control.addRoomMessage(id, 'Ben', 'Hello');
+  }
+  await phone.signIn();
+  await phone.idle();
+  const arrive = phone.hold('answer', 'GET /rooms');
+  control.changeRoom('quiet', { name: 'renamed' });
+  await phone.pass(10);
+  control.addRoomMessage('lively', 'Ben', 'Anybody here?');
+  await phone.pass(10);
+  phone.disturb = ({ name }) => (name.endsWith('/messages') ? 'drop' : 'pass');
+  arrive();
+  await phone.pass(10);
+
+  phone.setOnline(false);
+  await phone.launch();
+  await phone.idle();
+  expect(phone.app.getRoomListSnapshot(userId)?.rooms).toMatchObject([
+    { id: 'lively', latestMessage: { text: 'Anybody here?' } },
+    { name: 'renamed' },
+  ]);
+});
