@@ -82,14 +82,26 @@ describe('creating', () => {
       if (arrived) change('new1', draft);
       throw new Error('Network request failed');
     });
+    const offline = new Error('Network request failed');
+    client.listAgents.mockRejectedValueOnce(offline).mockRejectedValueOnce(offline);
     await submission.submit();
-    client.listAgents.mockRejectedValueOnce(new Error('Network request failed'));
     await submission.retry();
     expect(submission.getState()).toEqual(failed('agents_create_failed'));
     edit(creation.form, { displayName: name });
     await submission.submit();
     expect([...service.values()].map(({ displayName }) => displayName)).toEqual(names);
     expect(onCreated.mock.calls).toEqual([['new1']]);
+  });
+
+  test('a creation whose answer is lost is done, once the list shows the agent', async () => {
+    const { submission, client, change, onCreated } = openCreation();
+    client.createAgent.mockImplementationOnce(async (draft) => {
+      change('made', draft);
+      throw new Error('Network request failed');
+    });
+    await submission.submit();
+    expect(onCreated.mock.calls).toEqual([['made']]);
+    expect(client.createAgent).toHaveBeenCalledOnce();
   });
 
   test('a repeated creation is not sent for whoever signs in meanwhile', async () => {
