@@ -207,7 +207,7 @@ export function createScheduleList(
       const { open } = getState();
       if (!open || !canSaveSchedule(getState())) return;
       const { task, prompt, time } = open;
-      const newTime = isChanged(time) && { timeDescription: toTimeDescription(time.text) };
+      const newTime = isChanged(time) && { timeDescription: toTimeDescription(time.text, task) };
       const sent = { prompt: prompt.text, ...newTime };
       update({ open: { ...open, sent } });
       await mutate(task, 'update', sent);

@@ -7,6 +7,7 @@ import {
   fakeAgentPorts,
   holdNext,
   machineWith,
+  NOT_FOUND,
   settle,
   started,
 } from '@/agents/testing/agentFixtures';
@@ -241,12 +242,29 @@ describe('editing', () => {
     ports.service.set('a', agent);
     await editor.retry();
     expect(editor.getState()).toMatchObject({ agent, loadFailed: false });
-
-    edit(editor.form, { systemPrompt: 'Long' });
-    ports.service.clear();
-    await editor.retry();
-    expect(editor.getState().agent).toBe(agent);
   });
+
+  test.each([
+    ['before its save', false],
+    ['during its test', true],
+  ])(
+    'an agent that another device deletes %s keeps what was typed, and can only go',
+    async (_, isLate) => {
+      const editor = await openEditor();
+      const { form, submission, service, validate, client, offersSave } = editor;
+      edit(form, { systemPrompt: 'Long' });
+      if (isLate) validate.mockImplementationOnce(async () => service.clear());
+      else service.clear();
+      await submission.submit();
+      expect(editor.getState()).toMatchObject({ agent, isGone: true });
+      expect(submission.getState()).toEqual({ busy: false, validation: { phase: 'hidden' } });
+      expect([editor.values().systemPrompt, offersSave()]).toEqual(['Long', true]);
+      client.deleteAgent.mockRejectedValueOnce(NOT_FOUND);
+      await editor.remove();
+      expect(editor.onDeleted).toHaveBeenCalledOnce();
+      expect([editor.onSaved, editor.tellSaveFailed].flatMap(({ mock }) => mock.calls)).toEqual([]);
+    },
+  );
 
   test('the picture changes beside an edit, and stays when its removal fails', async () => {
     const editor = await openEditor();
