@@ -1,8 +1,10 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { started } from '@/agents/testing/agentFixtures';
 import { readSchedule } from '@/model/read/readSchedule';
 import type { Schedule } from '@/model/session/schedule';
 import { createApiClient } from '@/service/http/httpClient';
 import { HOME, startLocalService } from '../../local-service/server';
+import { createActiveSchedules } from './activeSchedules';
 import { createScheduleClient } from './scheduleClient';
 import {
   canSaveSchedule,
@@ -214,4 +216,18 @@ test('tasks are read every 15 s, every 5 s while that fails, but not while one i
   list.stop();
   await deleting;
   expect(await readsIn(60_000)).toBe(0);
+});
+
+test('a session’s last answer on whether it has tasks stands until the next one', async () => {
+  const { client, read, once, daily } = await openTasks();
+  const active = started(createActiveSchedules(once.sessionId, client));
+  await expect.poll(active.getState).toEqual({ hasActive: true });
+  await Promise.all([once, daily].map((task) => client.mutate(task, 'delete')));
+  const asking = active.refresh();
+  expect(active.getState().hasActive).toBe(true);
+  await asking;
+  expect(active.getState().hasActive).toBe(false);
+  read.mockRejectedValueOnce(new Error('offline'));
+  await active.refresh();
+  expect(active.getState().hasActive).toBe(true);
 });
