@@ -58,10 +58,8 @@ test('an agent is tested until its machine accepts it, and then made once', asyn
   await at(page, 'agent-project-option').click();
   control.next('POST /agents', { type: 'alter', answer: { agent: null } });
   await at(page, 'agent-create-header').click();
-  await reads(page, 'Could not create the Agent right now. Please try again.');
-  await press(page, 'Test again');
   await shows(page, 'agent-detail');
-  expect(sent(control, 'POST /agents')).toEqual(sent(control, VALIDATE).slice(3));
+  expect(sent(control, 'POST /agents')).toEqual(sent(control, VALIDATE).slice(2));
   expect(sent(control, 'POST /agents')).toMatchObject([
     {
       displayName: '小助手',
@@ -104,6 +102,12 @@ test('rights come back after full access; a save returns to the detail, a deleti
   });
 
   await at(page, 'agent-edit').click();
+  await retype(at(page, 'agent-display-name-input'), 'Archivist');
+  control.deleteAgent(userId, 'reader');
+  await at(page, 'agent-save-header').click();
+  await at(page, 'agent-gone').getByText('It no longer exists').waitFor();
+  expect(await at(page, 'agent-save-header').isDisabled()).toBe(true);
+  expect(await at(page, 'agent-display-name-input').inputValue()).toBe('Archivist');
   await at(page, 'agent-delete-action').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Delete Agent' }).click();
   await reads(page, 'No Agents yet');

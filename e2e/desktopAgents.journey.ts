@@ -86,6 +86,13 @@ test('unsaved changes hold every way out; a deletion ends on the list', async ()
   await answer(page, 'Discard changes');
   await at(page, 'desktop-agent-detail').getByText('Bo').first().waitFor();
   await at(page, 'desktop-agent-edit').click();
+  await name.fill('Bob');
+  control.deleteAgent(userId, 'b');
+  await at(page, 'desktop-agent-save').click();
+  await at(page, 'desktop-agent-message').getByText('It no longer exists').waitFor();
+  expect(await at(page, 'desktop-agent-save').isDisabled()).toBe(true);
+  expect(await name.inputValue()).toBe('Bob');
+  await at(page, 'sidebar-agent-b').waitFor({ state: 'detached' });
   await at(page, 'desktop-agent-delete').click();
   await answer(page, 'Delete Agent');
   await at(page, 'desktop-agents').getByText('Lovelace').waitFor();

@@ -128,7 +128,7 @@ test("a room's details are left as they were entered, and nobody is removed twic
 });
 
 test("a chat's menus, tasks and files; on a file the arrows stay in the list", async () => {
-  const { page } = await openDemo('/chat/sess_helper');
+  const { page, control } = await openDemo('/chat/sess_helper');
   await reads(page, 'atlas-web');
   await expect.poll(() => focused(page)).toBe('chat-input');
   await walkTo(page, 'desktop-chat-title', 'Shift+Tab');
@@ -145,6 +145,16 @@ test("a chat's menus, tasks and files; on a file the arrows stay in the list", a
     ['ArrowDown', 'Scheduled tasks'],
     ['Enter', 'Close'],
   ]);
+  for (const left of [1, 0]) {
+    await at(page, 'schedule-row').last().click();
+    await at(page, 'schedule-delete').click();
+    await expect.poll(() => at(page, 'schedule-row').count()).toBe(left);
+  }
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
+  await expect.poll(() => focused(page)).toBe('desktop-chat-title, unseen');
+  control.addSchedule({ sessionId: 'sess_helper', prompt: 'Made while the chat is open' });
+  await walk(page, [['Shift+F10', 'File Browser']]);
+  await page.getByRole('menuitem', { name: 'Scheduled tasks' }).waitFor();
   await walk(page, [
     ['Escape', 'desktop-chat-title'],
     ['Shift+F10', 'File Browser'],

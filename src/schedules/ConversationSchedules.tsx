@@ -10,11 +10,17 @@ import { confirmDiscard } from '@/ui/status/confirmDiscard';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
+import { useLatest } from '@/ui/useLatest';
 import { useModel } from '@/ui/useModel';
 import { ScheduleRow } from './ScheduleRow';
 import { ScheduleSheet } from './ScheduleSheet';
 import { type ScheduleScope, scheduleClient } from './scheduleClient';
-import { createScheduleList, type ScheduleList, type ScheduleListState } from './scheduleList';
+import {
+  createScheduleList,
+  isEmptyList,
+  type ScheduleList,
+  type ScheduleListState,
+} from './scheduleList';
 
 interface ConversationSchedulesProps extends ScheduleScope {
   /** By the ids of agent identities; a room's rows name the agent. */
@@ -23,11 +29,13 @@ interface ConversationSchedulesProps extends ScheduleScope {
   desktop?: boolean;
   /** Inside somebody else's card: it has no ground of its own, and waits and fails in one row. */
   embedded?: boolean;
+  /** The last task has gone, or there was none. */
+  onEmpty?(): void;
 }
 
 /** The scheduled tasks of a session or a room. Without any it draws nothing. */
 export function ConversationSchedules(props: ConversationSchedulesProps) {
-  const { sessionId, roomId } = props;
+  const { sessionId, roomId, onEmpty } = props;
   const userId = useAuthStore((auth) => auth.user?.id);
   // biome-ignore lint/correctness/useExhaustiveDependencies(userId): another account has other tasks
   const [state, list] = useModel(
@@ -38,6 +46,11 @@ export function ConversationSchedules(props: ConversationSchedulesProps) {
   useEffect(() => {
     if (connectivity === 'connected' && list.getState().failed) void list.reload();
   }, [connectivity, list]);
+  const isEmpty = isEmptyList(state);
+  const tellEmpty = useLatest(onEmpty);
+  useEffect(() => {
+    if (isEmpty) tellEmpty()?.();
+  }, [isEmpty, tellEmpty]);
   return (
     <>
       <TaskSection {...props} state={state} list={list} />

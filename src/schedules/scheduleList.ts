@@ -87,6 +87,10 @@ export const canSaveSchedule = ({ open, busy }: ScheduleListState): boolean =>
   !!open.time.text.trim() &&
   isEdited(open);
 
+/** There is nothing to see: no task, none being read, and no text of somebody's. */
+export const isEmptyList = ({ tasks, loading, failed, open }: ScheduleListState): boolean =>
+  tasks.length === 0 && !loading && !failed && !open;
+
 /** A task that is no longer listed was deleted, unless it is the record that could not be read. */
 const newestOf = (task: Schedule, read: ReadList<Schedule>): Schedule =>
   read.find(({ id }) => id === task.id) ?? (read.dropped ? task : { ...task, state: 'deleted' });
@@ -207,7 +211,7 @@ export function createScheduleList(
       const { open } = getState();
       if (!open || !canSaveSchedule(getState())) return;
       const { task, prompt, time } = open;
-      const newTime = isChanged(time) && { timeDescription: toTimeDescription(time.text) };
+      const newTime = isChanged(time) && { timeDescription: toTimeDescription(time.text, task) };
       const sent = { prompt: prompt.text, ...newTime };
       update({ open: { ...open, sent } });
       await mutate(task, 'update', sent);

@@ -2,6 +2,8 @@ import type { Schedule } from '@/model/session/schedule';
 
 const CLOCK = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
 
+const DAY_MS = 86_400_000;
+
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** The time as a row shows it. */
@@ -12,32 +14,60 @@ export function scheduleRowTime(task: Schedule, language: string): string {
   return new Intl.DateTimeFormat(locale, options).format(task.rule.at);
 }
 
-/** What the time field starts with; for a single time "2031-03-09 09:30:00 +08:00". */
-export function scheduleEditTime({ rule, timezone, timeDescription }: Schedule): string {
-  if (rule.kind !== 'once') return timeDescription;
+/** By how much the zone's clock is ahead of UTC at this instant, in minutes. */
+function offsetAt(at: number, timeZone: string): number {
   const parts = new Intl.DateTimeFormat('en-US', {
     ...CLOCK,
     year: 'numeric',
     month: '2-digit',
     day: '2-digit',
     second: '2-digit',
-    timeZone: timezone,
-  }).formatToParts(rule.at);
+    timeZone,
+  }).formatToParts(at);
   const part = (name: string) => Number(parts.find(({ type }) => type === name)?.value);
-  const date = [part('year'), part('month'), part('day')].map(twoDigits).join('-');
+  const [year, month, day] = [part('year'), part('month'), part('day')];
   // Some clocks call midnight 24.
-  const time = [part('hour') % 24, part('minute'), part('second')].map(twoDigits).join(':');
-
-  const wholeSeconds = Math.floor(rule.at / 1000) * 1000;
-  const offset = Math.round((Date.parse(`${date}T${time}Z`) - wholeSeconds) / 60_000);
-  const apart = [Math.floor(Math.abs(offset) / 60), Math.abs(offset) % 60].map(twoDigits);
-  return `${date} ${time} ${offset < 0 ? '-' : '+'}${apart.join(':')}`;
+  const time = [part('hour') % 24, part('minute'), part('second')] as const;
+  const shown = Date.UTC(year, month - 1, day, ...time);
+  return Math.round((shown - Math.floor(at / 1000) * 1000) / 60_000);
 }
 
-/** A single time travels as ISO 8601; any other text is the service's to understand. */
-export function toTimeDescription(typed: string): string {
+function offsetText(minutes: number): string {
+  const apart = [Math.floor(Math.abs(minutes) / 60), Math.abs(minutes) % 60].map(twoDigits);
+  return `${minutes < 0 ? '-' : '+'}${apart.join(':')}`;
+}
+
+/** What the time field starts with; for a single time "2031-03-09 09:30:00 +08:00". */
+export function scheduleEditTime({ rule, timezone, timeDescription }: Schedule): string {
+  if (rule.kind !== 'once') return timeDescription;
+  const offset = offsetAt(rule.at, timezone);
+  const [date, time] = new Date(rule.at + offset * 60_000).toISOString().split(/[T.]/);
+  return `${date} ${time} ${offsetText(offset)}`;
+}
+
+/**
+ * The time as it is sent. A single one travels as ISO 8601; any other text is the service's to
+ * understand.
+ */
+export function toTimeDescription(typed: string, task: Schedule): string {
   // A Chinese keyboard writes full-width digits and colons.
   const plain = typed.normalize('NFKC').trim();
   const time = plain.replace(/^(\d{4}-\d\d-\d\d) /, '$1T').replace(/ ([+-]\d\d:\d\d)$/, '$1');
-  return time === plain ? typed : time;
+  return time === plain ? typed : acrossClockChange(time, task);
+}
+
+/**
+ * Whoever moves a task from winter into summer means the hour that they read, and leaves the offset
+ * behind it alone. Where the clock of the task's zone shows another offset by then, that one is sent.
+ */
+function acrossClockChange(time: string, { rule, timezone }: Schedule): string {
+  const [, local, offset] = /^(\S+T\S+)([+-]\d\d:\d\d)$/.exec(time) ?? [];
+  const asUtc = Date.parse(`${local}Z`);
+  const isLeft = rule.kind === 'once' && offset === offsetText(offsetAt(rule.at, timezone));
+  if (!isLeft || Number.isNaN(asUtc)) return time;
+  const nearby = [offsetAt(asUtc - DAY_MS, timezone), offsetAt(asUtc + DAY_MS, timezone)] as const;
+  // Two offsets fit an hour that the clock shows twice, none an hour that it skips.
+  const fitting = nearby.filter((own) => offsetAt(asUtc - own * 60_000, timezone) === own);
+  if (fitting.map(offsetText).includes(offset)) return time;
+  return `${local}${offsetText(fitting[0] ?? nearby[0])}`;
 }

@@ -1,8 +1,10 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { started } from '@/agents/testing/agentFixtures';
 import { readSchedule } from '@/model/read/readSchedule';
 import type { Schedule } from '@/model/session/schedule';
 import { createApiClient } from '@/service/http/httpClient';
 import { HOME, startLocalService } from '../../local-service/server';
+import { createActiveSchedules } from './activeSchedules';
 import { createScheduleClient } from './scheduleClient';
 import {
   canSaveSchedule,
@@ -10,7 +12,7 @@ import {
   type OpenSchedule,
   replacedText,
 } from './scheduleList';
-import { scheduleEditTime, scheduleRowTime } from './scheduleTime';
+import { scheduleEditTime, scheduleRowTime, toTimeDescription } from './scheduleTime';
 
 const AT = Date.parse('2031-03-09T18:15:00.700Z');
 
@@ -54,6 +56,19 @@ test.each([
   const task = readSchedule({ id: 't', sessionId: 's', state: 'active', rule, timezone });
   expect(scheduleEditTime(task as Schedule)).toBe(editTime);
   expect(scheduleRowTime(task as Schedule, 'en')).toBe(rowTime);
+});
+
+test.each([
+  ['into summer', '2031-04-09 09:15:00 +01:00', '2031-04-09T09:15:00+02:00'],
+  ['within winter', '2031-03-20 09:15:00 +01:00', '2031-03-20T09:15:00+01:00'],
+  ['with an offset of its own', '2031-04-09 09:15:00 -03:00', '2031-04-09T09:15:00-03:00'],
+  ['to an hour that the clock skips', '2031-03-30 02:30:00 +01:00', '2031-03-30T02:30:00+01:00'],
+  ['to an hour that it shows twice', '2031-10-26 02:30 +01:00', '2031-10-26T02:30+01:00'],
+  ['to no date', '2031-13-09 09:15:00 +01:00', '2031-13-09T09:15:00+01:00'],
+])('a winter’s single time moved %s keeps the hour that was typed', (_, typed, sent) => {
+  const rule = { kind: 'once', at: Date.parse('2031-03-09T08:15:00Z') };
+  const task = { id: 't', sessionId: 's', state: 'active', rule, timezone: 'Europe/Berlin' };
+  expect(toTimeDescription(typed, readSchedule(task) as Schedule)).toBe(sent);
 });
 
 test('a task that has ended, or whose time no calendar has, is not listed', async () => {
@@ -201,4 +216,18 @@ test('tasks are read every 15 s, every 5 s while that fails, but not while one i
   list.stop();
   await deleting;
   expect(await readsIn(60_000)).toBe(0);
+});
+
+test('a session’s last answer on whether it has tasks stands until the next one', async () => {
+  const { client, read, once, daily } = await openTasks();
+  const active = started(createActiveSchedules(once.sessionId, client));
+  await expect.poll(active.getState).toEqual({ hasActive: true });
+  await Promise.all([once, daily].map((task) => client.mutate(task, 'delete')));
+  const asking = active.refresh();
+  expect(active.getState().hasActive).toBe(true);
+  await asking;
+  expect(active.getState().hasActive).toBe(false);
+  read.mockRejectedValueOnce(new Error('offline'));
+  await active.refresh();
+  expect(active.getState().hasActive).toBe(true);
 });

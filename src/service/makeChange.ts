@@ -1,4 +1,5 @@
 import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { deepEqual } from '@/model/value/deepEqual';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 
 /**
@@ -24,5 +25,5 @@ export async function makeChange<Answer>(
 /** Whether the record has every value that the change would give it. */
 export function hasValues(record: object, change: object): boolean {
   const held = record as Record<string, unknown>;
-  return Object.entries(change).every(([name, value]) => held[name] === value);
+  return Object.entries(change).every(([name, value]) => deepEqual(held[name], value));
 }

@@ -37,7 +37,7 @@ export function AgentSettingsScreen() {
     if (returnAfterSave === '1' && navigation.isFocused() && isDone) leave(goBack);
   });
   const afterDeletion = useLatest(() => leave(() => router.dismissTo('/(main)/agents')));
-  const [{ agent, loadFailed, deleting, avatarBusy }, editor] = useModel(
+  const [{ agent, loadFailed, isGone, deleting, avatarBusy }, editor] = useModel(
     () =>
       createAgentEditorModel(accountAgentPorts(accountId), agentId, {
         ...editorQuestions,
@@ -97,6 +97,7 @@ export function AgentSettingsScreen() {
         action="save"
         editor={editor}
         offersSubmit={isChanged}
+        obstacle={isGone ? t('failure_gone') : null}
         onBack={goBack}
         avatar={avatar}
       >

@@ -8,6 +8,7 @@ import { useCanSubmit } from '@/agents/form/useCanSubmit';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
@@ -19,6 +20,8 @@ interface Props {
   action: keyof typeof ACTIONS;
   editor: { form: AgentForm; submission: Submission };
   offersSubmit: boolean;
+  /** Why nothing can be submitted any more. */
+  obstacle?: string | null;
   onBack: () => void;
   avatar: ReactNode;
   /** Stands below the form. */
@@ -31,12 +34,13 @@ const ACTIONS = {
 } as const;
 
 /** What creating and editing share: the form, the header's button, and the test's modal. */
-export function EditorPage({ action, editor, offersSubmit, onBack, avatar, children }: Props) {
+export function EditorPage({ action, editor, offersSubmit, obstacle, ...page }: Props) {
   const { t } = useTranslation();
+  const { onBack, avatar, children } = page;
   const { form, submission } = editor;
   const { title, label, scroll } = ACTIONS[action];
   const { busy, validation } = useModelState(submission);
-  const isReady = useCanSubmit(form);
+  const isReady = useCanSubmit(form) && !obstacle;
   const { scrollProps, revealFocusedField } = useAgentWorkspaceKeyboardScroll();
 
   const submitButton = offersSubmit && (
@@ -66,6 +70,11 @@ export function EditorPage({ action, editor, offersSubmit, onBack, avatar, child
       grouped
       header={<AppPageHeader title={t(title)} onBack={onBack} trailing={submitButton} />}
       scrollProps={{ ...scrollProps, testID: scroll }}
+      footer={
+        obstacle && (
+          <ErrorLine centred text={obstacle} style={styles.obstacle} testID="agent-gone" />
+        )
+      }
     >
       <FieldFocus value={revealFocusedField}>
         <AgentWorkspaceForm form={form} busy={busy} profileAccessory={avatar} />
@@ -92,5 +101,6 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     paddingRight: 16,
   },
+  obstacle: { padding: 16 },
   dimmed: { opacity: 0.4 },
 });

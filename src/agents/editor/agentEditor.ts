@@ -13,6 +13,7 @@ import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { savedMessageKey } from '@/agents/saveMessages';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 import { readable } from '@/model/screen/screenModel';
+import { isAgentAccountNotFound } from '@/sync/account/clients/agentAccountClient';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
 import { createSubmission } from './submission';
 
@@ -20,6 +21,8 @@ interface AgentEditorState {
   /** As last heard of; null while it is not known, or no longer exists. */
   agent: Agent | null;
   loadFailed: boolean;
+  /** Another device has deleted the agent. Its form stays while it holds unsaved text. */
+  isGone: boolean;
   deleting: boolean;
   avatarBusy: boolean;
 }
@@ -38,6 +41,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
   const store = createStore<AgentEditorState>()(() => ({
     agent: null,
     loadFailed: false,
+    isGone: false,
     deleting: false,
     avatarBusy: false,
   }));
@@ -48,7 +52,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
 
   function show(agent: Agent, saved?: AgentWorkspaceDraft): void {
     form.follow(agent, saved);
-    setState({ agent, loadFailed: false });
+    setState({ agent, loadFailed: false, isGone: false });
   }
 
   const loader = agentLoader(ports, agentId, {
@@ -57,9 +61,15 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     fail(isGone) {
       // A form goes with its agent, but not with what somebody has written into it.
       const isShown = !isGone || hasUnsavedChanges(form.getState());
-      setState({ loadFailed: true, ...(!isShown && { agent: null }) });
+      setState({ loadFailed: true, ...(isGone && { isGone }), ...(!isShown && { agent: null }) });
     },
   });
+
+  /** A change that came after the agent's deletion is no failure: the screen tells of the deletion. */
+  async function unlessDeleted(failure: unknown): Promise<undefined> {
+    if (isAgentAccountNotFound(failure)) await loader.load();
+    if (!getState().isGone) throw failure;
+  }
 
   /** A change that the service has accepted. The other screens hear of it even if this one has left. */
   async function accept(agent: Agent, saved?: AgentWorkspaceDraft): Promise<void> {
@@ -72,24 +82,30 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
   async function save(draft: AgentWorkspaceDraft): Promise<void> {
     const { agent } = getState();
     const restarts = !!agent && agentWorkspaceRequiresConversationRestart(agent, draft);
-    await accept(await client.updateAgent(agentId, draft), draft);
+    const saved = await client.updateAgent(agentId, draft).catch(unlessDeleted);
+    if (!saved) return;
+    await accept(saved, draft);
     if (!isCurrent()) return;
     screen.onSaved(savedMessageKey(restarts));
   }
 
   async function storeAvatar(picture: AgentAvatarDraft | null): Promise<void> {
-    const avatar = picture && (await client.setAgentAvatar(agentId, picture, 'image/jpeg'));
-    if (!picture) await client.removeAgentAvatar(agentId);
+    const store = async () => {
+      if (picture) return client.setAgentAvatar(agentId, picture, 'image/jpeg');
+      await client.removeAgentAvatar(agentId);
+      return null;
+    };
+    const avatar = await store().catch(unlessDeleted);
     const { agent } = getState();
-    if (agent) await accept({ ...agent, avatar });
+    if (agent && avatar !== undefined) await accept({ ...agent, avatar });
   }
 
   const submission = createSubmission({
-    isCurrent: () => isCurrent() && !!getState().agent,
+    isCurrent: () => isCurrent() && !!getState().agent && !getState().isGone,
     async prepare() {
       // All fields are sent, and nobody tells of those that another device has changed.
       await loader.load();
-      return prepareSubmit(form.getState(), screen);
+      return getState().isGone ? null : prepareSubmit(form.getState(), screen);
     },
     needsTest(draft) {
       const { agent } = getState();

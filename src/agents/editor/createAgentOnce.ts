@@ -1,11 +1,13 @@
 import type { AgentPorts } from '@/agents/agentPorts';
 import { agentWorkspaceDraftSignature as signatureOf } from '@/agents/form/agentDraft';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
+import { makeChange } from '@/service/makeChange';
 
 /**
  * Creates one agent, however often it is called. The service cannot tell a repeated request from a
- * new one, and a request that failed may have been carried out. So before another is sent, the list
- * is searched for a new agent that is exactly what was asked for. Without the list nothing is sent.
+ * new one, and a request that failed may have been carried out. So after a failure, and before another
+ * request, the list is searched for a new agent that is exactly what was asked for. Without the list
+ * nothing is sent.
  */
 export function createAgentOnce(
   { accountId, client, local }: AgentPorts,
@@ -25,11 +27,17 @@ export function createAgentOnce(
     );
   }
 
-  return async (draft: AgentWorkspaceDraft): Promise<Agent> => {
+  return async function create(draft: AgentWorkspaceDraft): Promise<Agent> {
     const made = await findMade();
     if (!isCurrent()) throw new Error('agent_editor_context_changed');
     sent.add(signatureOf(draft));
-    if (!made) return client.createAgent(draft);
+    if (!made) {
+      const created = await makeChange(
+        () => client.createAgent(draft),
+        async () => !!(await findMade()),
+      );
+      return created ?? create(draft);
+    }
     // The person may have gone back to edit in between.
     return signatureOf(made) === signatureOf(draft) ? made : client.updateAgent(made.id, draft);
   };

@@ -7,6 +7,7 @@ import {
   fakeAgentPorts,
   holdNext,
   machineWith,
+  NOT_FOUND,
   settle,
   started,
 } from '@/agents/testing/agentFixtures';
@@ -82,14 +83,26 @@ describe('creating', () => {
       if (arrived) change('new1', draft);
       throw new Error('Network request failed');
     });
+    const offline = new Error('Network request failed');
+    client.listAgents.mockRejectedValueOnce(offline).mockRejectedValueOnce(offline);
     await submission.submit();
-    client.listAgents.mockRejectedValueOnce(new Error('Network request failed'));
     await submission.retry();
     expect(submission.getState()).toEqual(failed('agents_create_failed'));
     edit(creation.form, { displayName: name });
     await submission.submit();
     expect([...service.values()].map(({ displayName }) => displayName)).toEqual(names);
     expect(onCreated.mock.calls).toEqual([['new1']]);
+  });
+
+  test('a creation whose answer is lost is done, once the list shows the agent', async () => {
+    const { submission, client, change, onCreated } = openCreation();
+    client.createAgent.mockImplementationOnce(async (draft) => {
+      change('made', draft);
+      throw new Error('Network request failed');
+    });
+    await submission.submit();
+    expect(onCreated.mock.calls).toEqual([['made']]);
+    expect(client.createAgent).toHaveBeenCalledOnce();
   });
 
   test('a repeated creation is not sent for whoever signs in meanwhile', async () => {
@@ -229,12 +242,29 @@ describe('editing', () => {
     ports.service.set('a', agent);
     await editor.retry();
     expect(editor.getState()).toMatchObject({ agent, loadFailed: false });
-
-    edit(editor.form, { systemPrompt: 'Long' });
-    ports.service.clear();
-    await editor.retry();
-    expect(editor.getState().agent).toBe(agent);
   });
+
+  test.each([
+    ['before its save', false],
+    ['during its test', true],
+  ])(
+    'an agent that another device deletes %s keeps what was typed, and can only go',
+    async (_, isLate) => {
+      const editor = await openEditor();
+      const { form, submission, service, validate, client, offersSave } = editor;
+      edit(form, { systemPrompt: 'Long' });
+      if (isLate) validate.mockImplementationOnce(async () => service.clear());
+      else service.clear();
+      await submission.submit();
+      expect(editor.getState()).toMatchObject({ agent, isGone: true });
+      expect(submission.getState()).toEqual({ busy: false, validation: { phase: 'hidden' } });
+      expect([editor.values().systemPrompt, offersSave()]).toEqual(['Long', true]);
+      client.deleteAgent.mockRejectedValueOnce(NOT_FOUND);
+      await editor.remove();
+      expect(editor.onDeleted).toHaveBeenCalledOnce();
+      expect([editor.onSaved, editor.tellSaveFailed].flatMap(({ mock }) => mock.calls)).toEqual([]);
+    },
+  );
 
   test('the picture changes beside an edit, and stays when its removal fails', async () => {
     const editor = await openEditor();

@@ -62,12 +62,11 @@ export function fakeAgentPorts(...agents: Agent[]) {
       createAgent: vi.fn<Client['createAgent']>(async (draft) =>
         change(`new${service.size}`, draft),
       ),
-      updateAgent: vi.fn<Client['updateAgent']>(async (id, fields) =>
-        change(
-          id,
-          'pinned' in fields ? { pinnedAt: fields.pinned ? '2026-01-01T00:00:00Z' : null } : fields,
-        ),
-      ),
+      updateAgent: vi.fn<Client['updateAgent']>(async (id, fields) => {
+        if (!service.has(id)) throw NOT_FOUND;
+        const pinnedAt = 'pinned' in fields && fields.pinned ? '2026-01-01T00:00:00Z' : null;
+        return change(id, 'pinned' in fields ? { pinnedAt } : fields);
+      }),
       deleteAgent: vi.fn<Client['deleteAgent']>(async (id) => void service.delete(id)),
       recoverAgent: vi.fn<Client['recoverAgent']>(async (id) =>
         change(id, { availability: 'ready', repairAction: null }),

@@ -18,7 +18,7 @@ import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
 import { DesktopAgentAvatarEditor } from './DesktopAgentAvatarEditor';
 import { DesktopAgentWorkspaceForm } from './DesktopAgentWorkspaceForm';
-import type { DesktopAgentEditorState } from './desktopAgentEditor';
+import { type DesktopAgentEditorState, isClosed } from './desktopAgentEditor';
 import { useDesktopAgentEditor } from './useDesktopAgentEditor';
 import { useUnsavedGuard } from './useUnsavedGuard';
 
@@ -27,6 +27,8 @@ interface Props {
   agent: DesktopAgent | null;
   /** As the host has it now. */
   avatar?: ProfileAvatar | null;
+  /** The host has the agent no more. */
+  isGone?: boolean;
   /** The room for which a new agent is made. */
   forRoomId?: string;
   /** Back to where the person came from, once a change is saved. */
@@ -35,13 +37,14 @@ interface Props {
 }
 
 /** Makes or changes an agent. */
-export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId = '', ...after }: Props) {
+export function DesktopAgentEditorPage(props: Props) {
+  const { agent, avatar = null, isGone = false, forRoomId = '', ...after } = props;
   const { t } = useTranslation();
   const router = useRouter();
   const isFocused = useIsFocused();
   const goBack = useGoBack(parentOfAgentForm({ agentId: agent?.id, forRoomId }));
 
-  const [state, editor] = useDesktopAgentEditor(agent, {
+  const [state, editor] = useDesktopAgentEditor(agent, isGone, {
     onSaved(agentId) {
       if (agent) {
         after.onSaved?.();
@@ -86,7 +89,7 @@ export function DesktopAgentEditorPage({ agent, avatar = null, forRoomId = '', .
               lock === 'unseen' ? 'retry' : agentId ? 'agents_save' : 'agents_create_action',
             )}
             busy={busy === 'saving'}
-            disabled={!!busy || lock === 'uncertain' || clientMissing || !canSubmit}
+            disabled={!!busy || isClosed(state) || clientMissing || !canSubmit}
             onPress={() => void editor.submit()}
             testID="desktop-agent-save"
           />

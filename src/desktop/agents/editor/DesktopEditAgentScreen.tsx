@@ -38,6 +38,7 @@ function StoredAgent({ agentId, leavesAfterSave }: { agentId: string; leavesAfte
       <DesktopAgentEditorPage
         agent={opened}
         avatar={(agent ?? opened).avatar}
+        isGone={!agent}
         leavesAfterSave={leavesAfterSave}
         onSaved={refresh}
       />

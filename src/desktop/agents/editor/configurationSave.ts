@@ -18,10 +18,12 @@ export interface Refusal {
   messageKey: PlainMessageKey;
   /**
    * "unseen": saved, but the host does not show it yet. "uncertain": nobody knows whether it was saved,
-   * and nothing is sent any more.
+   * and nothing is sent any more. "gone": another device has deleted the agent.
    */
-  lock?: 'unseen' | 'uncertain';
+  lock?: 'unseen' | 'uncertain' | 'gone';
 }
+
+export const GONE = { messageKey: 'failure_gone', lock: 'gone' } as const satisfies Refusal;
 
 /** Has the host save a form's configuration, and the form follow what the host then shows. */
 export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: () => boolean) {
@@ -37,7 +39,14 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
     return agent?.isEditable && agent.id === agentId ? agent : null;
   }
 
-  function explain(error: unknown, isNew: boolean): Refusal {
+  /** The host knows the agent no more. While it cannot be asked, the agent counts as there. */
+  const isGone = (agentId: string): Promise<boolean> =>
+    ports.getAgent(agentId).then(
+      (agent) => !agent,
+      () => false,
+    );
+
+  async function explain(error: unknown, agentId: string | null): Promise<Refusal> {
     const reason = errorMessage(error);
     if (reason === 'agent_projection_pending') {
       return { messageKey: 'agents_save_projection_pending', lock: 'unseen' };
@@ -45,8 +54,9 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
     if (controller.isUncertain()) {
       return { messageKey: 'agents_save_result_unknown', lock: 'uncertain' };
     }
+    if (agentId && (await isGone(agentId))) return GONE;
     if (!reason.startsWith('agent_validation_failed:')) return { messageKey: 'agents_save_failed' };
-    const unnamed = isNew ? 'agents_create_failed' : 'agents_save_failed';
+    const unnamed = agentId ? 'agents_save_failed' : 'agents_create_failed';
     return { messageKey: agentValidationMessageKey(reason, unnamed) };
   }
 
@@ -82,7 +92,7 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
       if (agentId && stored && signatureOf(draft) === signatureOf(draftOfValues(stored))) {
         return { agentId, requiresRestart: false };
       }
-      return sendThenFollow(draft, agentId).catch((error) => explain(error, !agentId));
+      return sendThenFollow(draft, agentId).catch((error) => explain(error, agentId));
     },
   };
 }

@@ -158,6 +158,23 @@ test('after another account has signed in nothing more is sent or told', async (
   expect([setAvatar.mock.calls.length, onSaved.mock.calls.length]).toEqual([0, 0]);
 });
 
+test.each([
+  ['told by the host', true],
+  ['found by the save', false],
+])('a deletion by another device, %s, leaves the text and ends all saving', async (_, isTold) => {
+  const { editor, name, values, message, saveAgent, getAgent, onDeleted } = open();
+  name('Mine');
+  saveAgent.mockRejectedValue(new Error('agent_save_failed'));
+  getAgent.mockResolvedValue(null);
+  if (isTold) editor.lose();
+  await editor.submit();
+  await editor.submit();
+  expect([message(), values().displayName]).toEqual(['failure_gone', 'Mine']);
+  expect(saveAgent).toHaveBeenCalledTimes(isTold ? 0 : 1);
+  await editor.remove();
+  expect(onDeleted).toHaveBeenCalledOnce();
+});
+
 test('an agent that is gone already counts as deleted', async () => {
   const { editor, deleteAgent, onDeleted } = open();
   deleteAgent.mockRejectedValueOnce(new Error('no'));

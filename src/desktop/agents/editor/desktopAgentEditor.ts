@@ -12,9 +12,9 @@ import { savedMessageKey } from '@/agents/saveMessages';
 import type { DesktopAgent, desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
-import { unlessGone } from '@/model/failure/apiErrorStatus';
+import { isRefusal, unlessGone } from '@/model/failure/apiErrorStatus';
 import { readable } from '@/model/screen/screenModel';
-import { configurationSave, type Refusal, type SavePorts } from './configurationSave';
+import { configurationSave, GONE, type Refusal, type SavePorts } from './configurationSave';
 
 export interface DesktopAgentEditorState {
   /** Null until a new agent has been made. */
@@ -42,6 +42,10 @@ export type DesktopAgentEditor = ReturnType<typeof createDesktopAgentEditor>;
 
 export const isEditable = ({ busy, lock }: DesktopAgentEditorState): boolean => !busy && !lock;
 
+/** Nothing can be saved any more. */
+export const isClosed = ({ lock }: DesktopAgentEditorState): boolean =>
+  lock === 'uncertain' || lock === 'gone';
+
 /** Makes an agent, or changes the one that it was opened with. */
 export function createDesktopAgentEditor(
   ports: DesktopAgentEditorPorts,
@@ -66,6 +70,11 @@ export function createDesktopAgentEditor(
 
   const say = (key: PlainMessageKey, isError = true) => setState({ message: { key, isError } });
 
+  function refuse({ messageKey, lock }: Refusal): void {
+    if (lock) setState({ lock });
+    say(messageKey);
+  }
+
   async function saveAvatar(agentId: string): Promise<void> {
     const { avatar } = getState();
     if (!avatar) return;
@@ -77,18 +86,15 @@ export function createDesktopAgentEditor(
   async function saveAll(draft: AgentWorkspaceDraft): Promise<void> {
     const outcome = await configuration.save(draft, getState().agentId);
     if (!outcome || !isCurrent()) return;
-    if ('messageKey' in outcome) {
-      if (outcome.lock) setState({ lock: outcome.lock });
-      say(outcome.messageKey);
-      return;
-    }
+    if ('messageKey' in outcome) return refuse(outcome);
     const { agentId, requiresRestart } = outcome;
     restarts ||= requiresRestart;
     setState({ agentId, lock: null });
     try {
       await saveAvatar(agentId);
-    } catch {
-      if (isCurrent()) say('agents_avatar_save_failed');
+    } catch (error) {
+      const isGone = isRefusal(error, 'NOT_FOUND');
+      if (isCurrent()) refuse(isGone ? GONE : { messageKey: 'agents_avatar_save_failed' });
       return;
     }
     if (!isCurrent()) return;
@@ -112,11 +118,18 @@ export function createDesktopAgentEditor(
     /** What the person does goes through `choose`. */
     form,
 
+    /** The host has the agent no more. A save or a deletion on its way finds out by itself. */
+    lose(): void {
+      if (isEditable(getState())) refuse(GONE);
+    },
+
     /** Takes a newer record of the agent, unless one is being saved. */
     follow(agent: DesktopAgent): void {
       const { agentId, busy, lock } = getState();
-      if (agentId !== agent.id || busy === 'saving' || busy === 'deleting' || lock) return;
+      if (agentId !== agent.id || busy === 'saving' || busy === 'deleting') return;
+      if (lock && lock !== 'gone') return;
       form.follow(agent);
+      if (lock) setState({ lock: null, message: null });
     },
 
     choose(choice: FormChoice): void {
@@ -137,7 +150,7 @@ export function createDesktopAgentEditor(
     /** One at a time. While a save is still to be seen, only that is asked for again. */
     async submit(): Promise<void> {
       const { agentId, busy, lock } = getState();
-      if (busy || lock === 'uncertain' || !isCurrent()) return;
+      if (busy || isClosed(getState()) || !isCurrent()) return;
       setState({ busy: 'saving', message: null });
       if (!lock) {
         if (agentId) await configuration.takeNewest(agentId);

@@ -19,7 +19,7 @@ interface Ends {
 }
 
 /** The editor of a stored agent, which may come in newer versions, or of a new one. */
-export function useDesktopAgentEditor(agent: DesktopAgent | null, ends: Ends) {
+export function useDesktopAgentEditor(agent: DesktopAgent | null, isGone: boolean, ends: Ends) {
   const accountId = useAccountId();
   const latest = useLatest({ ...ends, accountId });
   // biome-ignore lint/correctness/useExhaustiveDependencies(agent): its page is made anew for another agent
@@ -45,6 +45,9 @@ export function useDesktopAgentEditor(agent: DesktopAgent | null, ends: Ends) {
   useLayoutEffect(() => {
     if (agent) editor.follow(agent);
   }, [editor, agent]);
+  useLayoutEffect(() => {
+    if (isGone) editor.lose();
+  }, [editor, isGone]);
   const machines = useMachinesStore((store) => store.machines);
   const sessions = useSessionsStore((store) => store.sessions);
   const projects = useMemo(() => desktopAgentProjects(sessions), [sessions]);

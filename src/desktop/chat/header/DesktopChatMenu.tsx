@@ -1,20 +1,21 @@
 import { type Href, router } from 'expo-router';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Chat } from '@/chat/chat';
 import { canShowSessionSchedules } from '@/chat/details/sessionDetails';
 import { RenameSessionModal } from '@/chat/header/RenameSessionModal';
 import { useSessionRename } from '@/chat/header/useSessionRename';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { createActiveSchedules } from '@/schedules/activeSchedules';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
+import { scheduleClient } from '@/schedules/scheduleClient';
 import { apiPath } from '@/service/http/apiRequests';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import {
   DesktopContextMenu,
   type DesktopContextMenuProps,
 } from '@/ui/desktop/menu/DesktopContextMenu';
-import { useModelState } from '@/ui/useModel';
-import { useHasActiveSchedules } from './useHasActiveSchedules';
+import { useModel, useModelState } from '@/ui/useModel';
 
 interface Props extends Pick<DesktopContextMenuProps, 'menu'> {
   chat: Chat;
@@ -30,12 +31,25 @@ export function DesktopChatMenu({ chat, menu, showToast }: Props) {
     useModelState(chat);
   const { sessionId } = chat.session;
   const canSchedule = canShowSessionSchedules(canManage, agentIdentityId, linkedRoomBinding);
-  const schedules = useHasActiveSchedules(sessionId, canSchedule);
+  const [{ hasActive: hasSchedules }, schedules] = useModel(
+    () => createActiveSchedules(canSchedule ? sessionId : null, scheduleClient),
+    [sessionId, canSchedule],
+  );
   const [showsSchedules, setShowsSchedules] = useState(false);
+  if (showsSchedules && !hasSchedules) setShowsSchedules(false);
+  const isOpen = !!menu.anchor;
+  // The agent may have made a task, or ended its last one, since the chat was opened.
+  useEffect(() => {
+    if (isOpen) void schedules.refresh();
+  }, [isOpen, schedules]);
+  const closeSchedules = () => {
+    setShowsSchedules(false);
+    void schedules.refresh();
+  };
 
   const own = [
     { label: t('rename_session'), onSelect: () => session && rename.open(session) },
-    ...(schedules.hasActiveSchedules
+    ...(hasSchedules
       ? [{ label: t('schedules_title'), onSelect: () => setShowsSchedules(true) }]
       : []),
     {
@@ -62,15 +76,14 @@ export function DesktopChatMenu({ chat, menu, showToast }: Props) {
         ]}
       />
       <RenameSessionModal rename={rename} />
-      {showsSchedules && schedules.hasActiveSchedules && (
-        <DesktopDialog
-          title={t('schedules_title')}
-          onClose={() => {
-            setShowsSchedules(false);
-            schedules.refresh();
-          }}
-        >
-          <ConversationSchedules desktop sessionId={sessionId} showHeading={false} />
+      {showsSchedules && (
+        <DesktopDialog title={t('schedules_title')} onClose={closeSchedules}>
+          <ConversationSchedules
+            desktop
+            sessionId={sessionId}
+            showHeading={false}
+            onEmpty={closeSchedules}
+          />
         </DesktopDialog>
       )}
     </>

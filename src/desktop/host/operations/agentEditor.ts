@@ -49,11 +49,11 @@ async function save({ agentId, draft }: DesktopAgentSaveRequest) {
   if (!held || agentWorkspaceRequiresValidation(held, draft)) await test(draft);
   if (signedInId() !== accountId) throw new Error('agent_account_changed');
   if (held) {
-    await changingAgents(client.updateAgent(held.id, draft)).catch(refused);
+    await client.updateAgent(held.id, draft).catch(refused);
     const requiresRestart = agentWorkspaceRequiresConversationRestart(held, draft);
     return { agentId: held.id, requiresRestart };
   }
-  const { id } = await changingAgents(client.createAgent(draft)).catch((error) => {
+  const { id } = await client.createAgent(draft).catch((error) => {
     throw new Error(wasRefused(error) ? 'agent_save_failed' : UNCERTAIN);
   });
   return { agentId: id, requiresRestart: false };
@@ -64,7 +64,7 @@ const once = operationsOnce('agent_editor_busy', (error) => errorMessage(error) 
 export const agentEditorCommands: Operations = {
   'agent.editor.save': (request: DesktopAgentSaveRequest) => {
     const { operationId, agentId = 'new' } = request;
-    return once({ operationId, subject: agentId }, () => save(request));
+    return once({ operationId, subject: agentId }, () => changingAgents(save(request)));
   },
 };
 

@@ -6,7 +6,7 @@ import { errorMessage } from '@/model/failure/errorMessage';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { type BoundRoomAgent, bindRoomAgent } from '@/rooms/agents/add/bindRoomAgent';
+import { bindRoomAgent } from '@/rooms/agents/add/bindRoomAgent';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { fetchRoomAgentSnapshot } from '@/rooms/agents/participation/fetchRoomAgentSnapshot';
 import { type RoomAgentModeChange, serviceModes } from '@/rooms/agents/participation/modeChange';
@@ -14,6 +14,7 @@ import { restartRoomAgentSession } from '@/rooms/agents/participation/restartRoo
 import { isAgentRunning, reachableDaemon } from '@/rooms/agents/participation/runningTask';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import { accountRoomAgentPorts, type RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import type { BoundRoomAgent } from '@/rooms/agents/untilBound';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { resolveRoomPermissions } from '@/rooms/roomStanding';
 import { engineRuntime } from '@/sync/account/engineRuntime';

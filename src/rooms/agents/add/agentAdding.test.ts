@@ -126,15 +126,43 @@ test('after a failed bind the next agent is not tried, and the retry uses the sa
   expect(sessionsOf(first)).toHaveLength(1);
 });
 
-test('an answer that proves nothing is a failure, and the retry finds the agent in the room', async () => {
-  const { adding, tap, control, sent } = await open();
+test.each([
+  ['lost', { type: 'loseAnswer' }],
+  ['no proof', { type: 'alter', answer: { binding: { id: 'binding' } } }],
+] as const)('an agent is in once the room shows it, though the answer is %s', async (_, fault) => {
+  const { adding, tap, control, bindingOf, sent } = await open();
   tap('a');
-  control.next(BIND, { type: 'alter', answer: { binding: { id: 'binding' } } });
+  adding.chooseMode('a', 'paused');
+  control.next(BIND, fault);
   await adding.submit();
-  expect(adding.getState().error).toBe('add');
-  await adding.submit();
-  expect(adding.getState().isDone).toBe(true);
+  expect(adding.getState()).toMatchObject({ isDone: true, error: null, addingId: null });
+  expect(bindingOf('a')).toMatchObject({ activationMode: 'paused' });
   expect([sent(CREATE).length, sent(BIND).length]).toEqual([1, 1]);
+});
+
+test('without any news an agent is looked for before its failure is told', async () => {
+  const { adding, tap, control, phone } = await open();
+  tap('a');
+  phone.disturb = ({ kind, name }) =>
+    kind === 'received' && name.startsWith('room.') ? 'drop' : 'pass';
+  control.next(BIND, { type: 'alter', answer: {} });
+  await adding.submit();
+  expect(adding.getState()).toMatchObject({ isDone: true, error: null });
+});
+
+test('an agent that another device brings meanwhile is in the room, but not by this attempt', async () => {
+  const { adding, tap, control, phone } = await open();
+  tap('a');
+  control.next(BIND, { type: 'hang' });
+  const submitting = adding.submit();
+  await phone.idle();
+  control.addAgentToRoom(HOME.userId, 'a', ROOM, 'mention_only');
+  await phone.pass(1000);
+  expect(adding.getState().addingId).toBe('a');
+  await phone.pass(121_000);
+  await submitting;
+  expect(adding.getState()).toMatchObject({ isDone: false, error: null, addingId: null });
+  expect(adding.derive().inRoom.has('a')).toBe(true);
 });
 
 test('a failure goes once its agent is found in the room, and stays until then', async () => {

@@ -139,6 +139,8 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
       selection.cancelLoad();
       const isDone = await submitRoomAgentSelection(pending, add);
       setState({ addingId: null, isDone });
+      // What the room has told of meanwhile was not looked at.
+      if (!isDone && isCurrent()) await reloadQuietly();
     },
 
     start(): void {

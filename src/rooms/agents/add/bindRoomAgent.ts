@@ -5,6 +5,7 @@ import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
 import { BINDING_TIMEOUTS } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { type BoundRoomAgent, untilBound } from '@/rooms/agents/untilBound';
 import { readManagedRoomBinding } from './selectionRules';
 
 interface Assignment {
@@ -30,12 +31,6 @@ export function onRelayReturn(ports: RoomAgentPorts, listener: () => void): () =
 export const reconnectRelay = ({ runtime }: RoomAgentPorts): Promise<void> =>
   runtime.reconnect('manual').catch(() => {});
 
-export interface BoundRoomAgent {
-  sessionId: string;
-  memberId: string;
-  bindingId: string;
-}
-
 /**
  * The service makes the agent a session, and the agent's machine binds that to the room. After a
  * failure the session stays: the same intent id gets it again.
@@ -58,13 +53,15 @@ export async function bindRoomAgent(
     throw new Error('machine_identity_unavailable');
   }
   const request = { ...assignment, kivoSessionId: session.id, agentType: session.agentType };
-  const answer = await ports.runtime.requestMachine(
-    session.machineId,
-    'room.agent.bind-managed',
-    request,
-    BINDING_TIMEOUTS,
-  );
-  const binding = readManagedRoomBinding(payloadOf(answer, 'managed_agent_bind_failed'), request);
-  if (!binding) throw new Error('managed_agent_binding_incomplete');
-  return { sessionId: session.id, ...binding };
+  return untilBound(ports, request, async () => {
+    const answer = await ports.runtime.requestMachine(
+      session.machineId,
+      'room.agent.bind-managed',
+      request,
+      BINDING_TIMEOUTS,
+    );
+    const binding = readManagedRoomBinding(payloadOf(answer, 'managed_agent_bind_failed'), request);
+    if (!binding) throw new Error('managed_agent_binding_incomplete');
+    return { sessionId: session.id, ...binding };
+  });
 }

@@ -28,7 +28,11 @@ test('a choice goes straight to the service, shows once accepted, and is told to
   expect(told).toHaveBeenCalledOnce();
 
   await picker.choose('paused');
-  await picker.choose('auto_follow');
+  control.next(PATCH, { type: 'loseAnswer' });
+  const choosing = picker.choose('auto_follow');
+  await phone.pass(16_000);
+  await choosing;
+  expect([mode(), picker.getState().changeFailed]).toEqual(['auto_follow', false]);
   expect(sent(PATCH)).toHaveLength(3);
 });
 

@@ -146,6 +146,16 @@ describe('a restart', () => {
     expect(panel.actions.getState().busy).toBeNull();
   });
 
+  test('is over as soon as the room shows the new session', async () => {
+    const { panel, control, sessionId, bindingOf, screen } = await open();
+    control.next(RESTART, { type: 'loseAnswer' });
+    // Nobody lets time pass: waiting for the answer would never end.
+    await panel.actions.request('restart');
+    expect(bindingOf('a')?.kivoSessionId).not.toBe(sessionId);
+    expect(screen.onRestarted).toHaveBeenCalledOnce();
+    expect([panel.actions.getState().busy, screen.alert.mock.calls]).toEqual([null, []]);
+  });
+
   test('that never left the phone takes its new session back', async () => {
     const { panel, ports, control, sessionId, sessionsOf, screen } = await open();
     const { persistSession } = ports.runtime;

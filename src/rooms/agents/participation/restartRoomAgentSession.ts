@@ -4,7 +4,7 @@ import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
 import { BINDING_TIMEOUTS, newAssignmentIntentId } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
-import { isBound } from '@/rooms/roomMemberRules';
+import { untilBound } from '@/rooms/agents/untilBound';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
 
 interface Restart {
@@ -25,10 +25,9 @@ interface RestartOptions {
  * Has the agent's machine move its binding to a new session, and gives that. A session is deleted
  * only when the other is known to be the bound one:
  *
- *     accepted ─────────────────────────────────▶ the old one goes
- *     refused, or the request never left ───────▶ the new one goes
- *     no answer ── the service says: bound ─────▶ the old one goes
- *               └─ it says otherwise, or nothing ▶ both stay; the machine may yet move
+ *     accepted, or the service shows the new one bound ─▶ the old one goes
+ *     refused, or the request never left ───────────────▶ the new one goes
+ *     no answer, and the service shows nothing new ─────▶ both stay; the machine may yet move
  */
 export async function restartRoomAgentSession(
   ports: RoomAgentPorts,
@@ -53,22 +52,22 @@ export async function restartRoomAgentSession(
     await runtime.persistSession(session);
     assertSameAccount(ports);
     isSent = true;
-    const answer = await runtime.requestMachine(
-      session.machineId,
-      'room.agent.restart-managed',
-      { ...restart, kivoSessionId: session.id, assignmentIntentId, agentType: session.agentType },
-      BINDING_TIMEOUTS,
-    );
-    payloadOf(answer, 'managed_agent_restart_failed');
+    const request = { ...restart, kivoSessionId: session.id, assignmentIntentId };
+    await untilBound(ports, request, async () => {
+      const answer = await runtime.requestMachine(
+        session.machineId,
+        'room.agent.restart-managed',
+        { ...request, agentType: session.agentType },
+        BINDING_TIMEOUTS,
+      );
+      return payloadOf(answer, 'managed_agent_restart_failed');
+    });
   } catch (error) {
     if (!isSent || error instanceof MachineRefusal || error instanceof RelayConnectionError) {
       await discard(session.id);
       onTakenBack?.();
-      throw error;
     }
-    assertSameAccount(ports);
-    const binding = await ports.rooms.getSessionBinding(session.id).catch(() => null);
-    if (binding?.room.id !== roomId || !isBound(binding)) throw error;
+    throw error;
   }
   await discard(restart.previousKivoSessionId);
   return session;

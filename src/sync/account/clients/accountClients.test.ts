@@ -123,25 +123,26 @@ test('a profile gets a name and a picture, loses a device, and is deleted', asyn
   expect(await failureOf(profile.getProfile())).toMatchObject({ status: 401 });
 });
 
+const scout: AgentWorkspaceDraft = {
+  displayName: 'Scout',
+  description: '',
+  systemPrompt: 'Look around.',
+  machineId: HOME.machineId,
+  runtimeAdapter: 'codex',
+  workDir: '/app',
+  modelId: null,
+  sessionMode: 'standard',
+  managerConfig: null,
+  permissionPolicy: resolveManagedAgentPermissionPolicy(undefined, 'legacy'),
+};
+
 test('an agent is made, changed, given a session and deleted', async () => {
-  const draft: AgentWorkspaceDraft = {
-    displayName: 'Scout',
-    description: '',
-    systemPrompt: 'Look around.',
-    machineId: HOME.machineId,
-    runtimeAdapter: 'codex',
-    workDir: '/app',
-    modelId: null,
-    sessionMode: 'standard',
-    managerConfig: null,
-    permissionPolicy: resolveManagedAgentPermissionPolicy(undefined, 'legacy'),
-  };
-  expect(await agents.configureAgentDraft('a scout', draft)).toEqual({ draft });
-  const { id } = await agents.createAgent(draft);
-  await agents.updateAgent(id, { ...draft, displayName: 'Guide' });
+  expect(await agents.configureAgentDraft('a scout', scout)).toEqual({ draft: scout });
+  const { id } = await agents.createAgent(scout);
+  await agents.updateAgent(id, { ...scout, displayName: 'Guide' });
   expect((await agents.updateAgent(id, { pinned: true })).pinnedAt).toBeTruthy();
   const avatar = await agents.setAgentAvatar(id, picture, 'image/jpeg');
-  expect(await download(avatar.mediumUrl)).toEqual(picture);
+  expect(await download(avatar?.mediumUrl ?? '')).toEqual(picture);
   await agents.removeAgentAvatar(id);
   expect(await agents.recoverAgent(id)).toMatchObject({ displayName: 'Guide', avatar: null });
 
@@ -150,6 +151,30 @@ test('an agent is made, changed, given a session and deleted', async () => {
   expect(await agents.listAgents()).toMatchObject([{ id, sessions: [{ id: session.id }] }]);
 
   await agents.deleteAgent(id);
+  expect(isAgentAccountNotFound(await failureOf(agents.getAgent(id)))).toBe(true);
+});
+
+test('what becomes of an agent is done although each answer is lost, and fails when refused', async () => {
+  const { id } = await agents.createAgent(scout);
+  const guide = { ...scout, displayName: 'Guide' };
+  const wear = () => agents.setAgentAvatar(id, picture, 'image/jpeg');
+  const changes: [call: string, change: () => Promise<unknown>, answer: unknown][] = [
+    ['PATCH /agents/*', () => agents.updateAgent(id, guide), expect.objectContaining(guide)],
+    [
+      'PATCH /agents/*',
+      () => agents.updateAgent(id, { pinned: true }),
+      expect.objectContaining({ pinnedAt: expect.any(String) }),
+    ],
+    ['PUT /agents/*/avatar', wear, expect.objectContaining({ mediumUrl: expect.any(String) })],
+    ['DELETE /agents/*/avatar', () => agents.removeAgentAvatar(id), undefined],
+    ['DELETE /agents/*', () => agents.deleteAgent(id), undefined],
+  ];
+  for (const [call, change, answer] of changes) {
+    control.next(call, { type: 'refuse', status: 409 });
+    expect(await failureOf(change())).toMatchObject({ status: 409 });
+    control.next(call, { type: 'loseAnswer' });
+    expect(await change()).toEqual(answer);
+  }
   expect(isAgentAccountNotFound(await failureOf(agents.getAgent(id)))).toBe(true);
 });
 

@@ -6,11 +6,24 @@ import { readAgent } from '@/model/read/readAgent';
 import { readAvatar } from '@/model/read/readAvatar';
 import { readSession } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
+import { deepEqual } from '@/model/value/deepEqual';
 import { apiPath, avatarRequest, jsonRequest } from '@/service/http/apiRequests';
 import { type ApiRequest, authApi } from '@/service/http/httpClient';
+import { hasValues, makeChange } from '@/service/makeChange';
 
 const askForAgent = async (path: string, request?: ApiRequest): Promise<Agent> =>
   readMember(await authApi(path, request), 'agent', readAgent);
+
+const avatarOf = async (agentId: string): Promise<ProfileAvatar | null> =>
+  (await agentAccountClient.getAgent(agentId)).avatar;
+
+type AgentChanges = AgentWorkspaceDraft | { pinned: boolean };
+
+function holdsChanges(agent: Agent, changes: AgentChanges): boolean {
+  if ('pinned' in changes) return !!agent.pinnedAt === changes.pinned;
+  const { permissionConfirmation, ...configuration } = changes;
+  return hasValues(agent, configuration);
+}
 
 /** The account's catalogue of named agents. Every failure is that of `authApi`. */
 export const agentAccountClient = {
@@ -33,26 +46,45 @@ export const agentAccountClient = {
     return askForAgent('/agents', jsonRequest('POST', draft));
   },
 
-  updateAgent(agentId: string, changes: AgentWorkspaceDraft | { pinned: boolean }): Promise<Agent> {
-    return askForAgent(apiPath`/agents/${agentId}`, jsonRequest('PATCH', changes));
+  async updateAgent(agentId: string, changes: AgentChanges): Promise<Agent> {
+    const get = () => agentAccountClient.getAgent(agentId);
+    const agent = await makeChange(
+      () => askForAgent(apiPath`/agents/${agentId}`, jsonRequest('PATCH', changes)),
+      async () => holdsChanges(await get(), changes),
+    );
+    return agent ?? get();
   },
 
   async deleteAgent(agentId: string): Promise<void> {
-    await authApi(apiPath`/agents/${agentId}`, { method: 'DELETE' });
+    await makeChange(
+      () => authApi(apiPath`/agents/${agentId}`, { method: 'DELETE' }),
+      () => agentAccountClient.getAgent(agentId).then(() => false, isAgentAccountNotFound),
+    );
   },
 
   async setAgentAvatar(
     agentId: string,
     body: BodyInit,
     contentType: string,
-  ): Promise<ProfileAvatar> {
+  ): Promise<ProfileAvatar | null> {
     const path = apiPath`/agents/${agentId}/avatar`;
     const request = avatarRequest(body, contentType);
-    return readMember(await authApi(path, request), 'avatar', readAvatar);
+    const before = await avatarOf(agentId);
+    const avatar = await makeChange(
+      async () => readMember(await authApi(path, request), 'avatar', readAvatar),
+      async () => {
+        const shown = await avatarOf(agentId);
+        return !!shown && !deepEqual(shown, before);
+      },
+    );
+    return avatar ?? avatarOf(agentId);
   },
 
   async removeAgentAvatar(agentId: string): Promise<void> {
-    await authApi(apiPath`/agents/${agentId}/avatar`, { method: 'DELETE' });
+    await makeChange(
+      () => authApi(apiPath`/agents/${agentId}/avatar`, { method: 'DELETE' }),
+      async () => !(await avatarOf(agentId)),
+    );
   },
 
   recoverAgent(agentId: string): Promise<Agent> {

@@ -47,6 +47,7 @@ import type {
 } from '@/model/room/room';
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
+import { makeChange } from '@/service/makeChange';
 import { updateProfile } from '@/service/sign-in/profile';
 import { agentAccountClient } from '@/sync/account/clients/agentAccountClient';
 
@@ -221,8 +222,15 @@ export const roomAccountClient = {
     { activationMode }: { activationMode: RoomActivationMode },
   ): Promise<Partial<RoomOwnBinding> & Pick<RoomOwnBinding, 'activationMode'>> {
     const path = apiPath`/rooms/${roomId}/members/${membershipId}/agent-mode`;
-    const answer = await authApi(path, jsonRequest('PATCH', { activationMode }));
-    return { activationMode, ...readBindingChange(answer) };
+    const change = await makeChange(
+      async () => readBindingChange(await authApi(path, jsonRequest('PATCH', { activationMode }))),
+      async () => {
+        const members = await roomAccountClient.listMembers(roomId);
+        const member = members.find(({ id }) => id === membershipId);
+        return member?.ownBinding?.activationMode === activationMode;
+      },
+    );
+    return { activationMode, ...change };
   },
 
   async recoverAgent(agentId: string): Promise<void> {

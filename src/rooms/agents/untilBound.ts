@@ -1,0 +1,65 @@
+import type { RoomActivationMode } from '@/model/room/room';
+import { subscribeRoomEvents } from '@/model/room/roomEvents';
+import { isBound } from '@/rooms/roomMemberRules';
+import { tellsOfRoom } from '@/rooms/tellsOfRoom';
+import type { RoomAgentPorts } from './roomAgentPorts';
+
+export interface BoundRoomAgent {
+  sessionId: string;
+  memberId: string;
+  bindingId: string;
+}
+
+interface WantedBinding {
+  roomId: string;
+  /** The session through which the agent is to take part. */
+  kivoSessionId: string;
+  /** Absent where the agent keeps the mode that it has. */
+  activationMode?: RoomActivationMode;
+}
+
+/** Null unless the service shows the very binding that is wanted. */
+async function findBinding(
+  { isSignedIn, rooms }: Pick<RoomAgentPorts, 'isSignedIn' | 'rooms'>,
+  { roomId, kivoSessionId: sessionId, activationMode }: WantedBinding,
+): Promise<BoundRoomAgent | null> {
+  if (!isSignedIn()) return null;
+  const [members, binding] = await Promise.all([
+    rooms.listMembers(roomId),
+    rooms.getSessionBinding(sessionId),
+  ]);
+  const member = members.find(({ ownBinding }) => ownBinding?.kivoSessionId === sessionId);
+  const isWanted =
+    binding?.room.id === roomId &&
+    isBound(binding) &&
+    (!activationMode || binding.activationMode === activationMode);
+  return member && isWanted ? { sessionId, memberId: member.id, bindingId: binding.id } : null;
+}
+
+/**
+ * Waits for a machine to bind an agent's session to a room, and gives its answer. That may take two
+ * minutes, and may be lost although the agent is in the room. So the service is asked for the binding
+ * whenever the room has news, and once more before a failure is told.
+ */
+export async function untilBound<Answer>(
+  ports: Pick<RoomAgentPorts, 'isSignedIn' | 'rooms'>,
+  wanted: WantedBinding,
+  request: () => Promise<Answer>,
+): Promise<Answer | BoundRoomAgent> {
+  const find = () => findBinding(ports, wanted).catch(() => null);
+  let unsubscribe = () => {};
+  const shown = new Promise<BoundRoomAgent>((resolve) => {
+    unsubscribe = subscribeRoomEvents((news) => {
+      if (tellsOfRoom(news, wanted.roomId)) void find().then((bound) => bound && resolve(bound));
+    });
+  });
+  try {
+    return await Promise.race([request(), shown]);
+  } catch (error) {
+    const bound = await find();
+    if (!bound) throw error;
+    return bound;
+  } finally {
+    unsubscribe();
+  }
+}
