@@ -49,7 +49,7 @@ export type ChatHistory = ReturnType<typeof createChatHistory>;
  * Fills the chat store from the local replica for as long as the chat is the one in front.
  *
  * What comes from the machine shows at once, unless it comes in several pages. They begin with the
- * oldest, so each would end the conversation too early: what is shown stays until the last is here.
+ * oldest, so each would end the conversation too early: it ends as before until the last is here.
  */
 export function createChatHistory(
   chat: ChatSession,
@@ -215,8 +215,8 @@ export function createChatHistory(
     const counted = chat.getState().session?.bodyRevision ?? 0;
     const asked = ports.syncVisibleBody(sessionId).then(() => {
       note(false);
-      const isAll = isCurrent() && chat.getState().isReachable && !catchUp();
-      if (!isBehind || !isAll) return;
+      const isAll = store.getState().isStored && chat.getState().isReachable && !catchUp();
+      if (!isCurrent() || !isBehind || !isAll) return;
       // A machine that was set back to a backup never sends the rest, and the chat would stay unread.
       toldRevision = counted;
       loadNews();
