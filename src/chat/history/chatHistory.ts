@@ -16,6 +16,7 @@ import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import type { OutgoingMessage } from '@/sync/outbound/outgoingMessage';
+import type { BodyCatchUp } from '@/sync/replica/bodies/bodyReplicaCoordinator';
 import { reportPersonalBodyReplicaFailure } from '@/sync/replica/bodies/reportFailure';
 import type { bodyCatchUps } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 import { shouldRecoverVisibleBodyAfterRun } from '@/sync/replica/bodyReplicaSignals';
@@ -48,7 +49,7 @@ export type ChatHistory = ReturnType<typeof createChatHistory>;
  * Fills the chat store from the local replica for as long as the chat is the one in front.
  *
  * What comes from the machine shows at once, unless it comes in several pages. They begin with the
- * oldest, so each would end the conversation too early: what is shown stays until the last is here.
+ * oldest, so each would end the conversation too early: it ends as before until the last is here.
  */
 export function createChatHistory(
   chat: ChatSession,
@@ -68,9 +69,9 @@ export function createChatHistory(
     isCatchingUp: false,
   }));
   const isOpen = () => store.getState().isPresented && chat.isShown() && chat.isSignedIn();
-  const isCatchingUp = () => ports.catchUps.getState().sessionIds.has(sessionId);
+  const catchUp = () => ports.catchUps.getState().sessions.get(sessionId);
   /** Somebody sees the newest that is stored. */
-  const isLookedAt = () => isOpen() && !isCatchingUp() && getAppActivity() === 'active';
+  const isLookedAt = () => isOpen() && !catchUp() && getAppActivity() === 'active';
   const readMark = createReadMark(isLookedAt, (watermark) =>
     ports.runtime.markSessionRead(sessionId, new Date().toISOString(), watermark),
   );
@@ -82,6 +83,10 @@ export function createChatHistory(
   let loaded = new Map<string, { stored: PersonalSessionMessage; message: ChatMessage }>();
   let running: Promise<void> | undefined;
   let isAskedAgain = false;
+  /** The session's record counts messages that are not here. */
+  let isBehind = false;
+  /** Up to this revision the machine has told all that it has, whatever the record counts. */
+  let toldRevision = 0;
 
   function toMessage(stored: PersonalSessionMessage): ChatMessage {
     const known = loaded.get(stored.id);
@@ -111,7 +116,7 @@ export function createChatHistory(
       ...(queue?.pending ?? []).map((entry) => entry.clientMessageId || entry.id),
     ]);
     const replica = [...loaded.values()].map(({ message }) => message);
-    if (isCatchingUp()) {
+    if (catchUp()) {
       // The outbound cache lets go of a message as soon as its page is stored.
       const newest = replica.at(-1)?.ts ?? 0;
       for (const { id, ts } of messages) if (ts > newest) awaited.add(id);
@@ -119,13 +124,13 @@ export function createChatHistory(
     setMessages(mergeVisibleChatMessages(messages, replica, awaited));
   }
 
-  /** While more is to come, the reading ends where the last one did. */
-  async function read(endsAsBefore: boolean): Promise<PersonalSessionMessage[]> {
+  /** Of a conversation that is catching up, only what was here before. */
+  async function read(ongoing: BodyCatchUp | undefined): Promise<PersonalSessionMessage[]> {
     const readTurns = (before?: number) =>
       ports.readLocalHistory(accountId, sessionId, turnLimit, before);
-    const newestShown = [...loaded.values()].at(-1)?.stored.localSequence;
-    if (endsAsBefore) return newestShown === undefined ? [] : readTurns(newestShown + 1);
+    if (ongoing) return readTurns(ongoing.lastSequence + 1);
 
+    const newestShown = [...loaded.values()].at(-1)?.stored.localSequence;
     let messages = await readTurns();
     if (newestShown === undefined || !on.isReadAbove()) return messages;
     // Whoever reads further up keeps the rows that they see, so all that has come since joins them.
@@ -140,14 +145,14 @@ export function createChatHistory(
 
   async function loadOnce(): Promise<void> {
     const isCurrent = openings.begin();
-    const endsAsBefore = isCatchingUp();
+    const ongoing = catchUp();
     try {
       const [body, messages] = await Promise.all([
         ports.bodies.getState(accountId, sessionId),
-        read(endsAsBefore),
+        read(ongoing),
       ]);
       if (!isCurrent() || !isOpen()) return;
-      if (endsAsBefore !== isCatchingUp()) {
+      if (ongoing !== catchUp()) {
         isAskedAgain = true;
         return;
       }
@@ -164,8 +169,8 @@ export function createChatHistory(
       const { session } = chat.getState();
       const revision = body?.cachedBodyRevision ?? 0;
       // The record of a session that is in no list may count messages that have yet to come.
-      const isWhole = !!session && revision >= (session.bodyRevision ?? 0);
-      if (endsAsBefore || !isWhole) return;
+      isBehind = Math.max(revision, toldRevision) < (session?.bodyRevision ?? 0);
+      if (ongoing || isBehind || !session) return;
       const token = `${sessionId}:${revision}:${messages.length}`;
       readMark.loaded({ token, watermark: watermarkOf(session, revision) });
     } catch {
@@ -191,20 +196,31 @@ export function createChatHistory(
   }
 
   function loadNews(): void {
-    if (!isCatchingUp()) void load();
+    if (!catchUp()) void load();
   }
 
-  function followCatchUp([isCatchingUp]: readonly [boolean]): void {
-    const isOver = store.getState().isCatchingUp && !isCatchingUp;
-    store.setState({ isCatchingUp });
-    if (isOver) void load().then(readMark.attempt);
+  /** Over only once what has come is shown. */
+  async function followCatchUp([isCatchingUp]: readonly [boolean]): Promise<void> {
+    if (isCatchingUp) store.setState({ isCatchingUp });
+    if (isCatchingUp || !store.getState().isCatchingUp) return;
+    await load();
+    store.setState({ isCatchingUp: !!catchUp() });
+    await readMark.attempt();
   }
 
   function syncVisible(failure: string): void {
     if (!isOpen()) return;
     const isCurrent = syncs.begin();
     const note = (isRefused: boolean) => isCurrent() && store.setState({ isRefused });
-    const asked = ports.syncVisibleBody(sessionId).then(() => note(false));
+    const counted = chat.getState().session?.bodyRevision ?? 0;
+    const asked = ports.syncVisibleBody(sessionId).then(() => {
+      note(false);
+      const isAll = store.getState().isStored && chat.getState().isReachable && !catchUp();
+      if (!isCurrent() || !isBehind || !isAll) return;
+      // A machine that was set back to a backup never sends the rest, and the chat would stay unread.
+      toldRevision = counted;
+      loadNews();
+    });
     asked.catch((error) => {
       note(REFUSAL.test(errorMessage(error)));
       recordPersonalSessionHistoryError('relay', failure);
@@ -273,7 +289,7 @@ export function createChatHistory(
       return endAll(
         close,
         ports.bodies.subscribe(accountId, sessionId, loadNews),
-        whenever([ports.catchUps], () => [isCatchingUp()], followCatchUp),
+        whenever([ports.catchUps], () => [!!catchUp()], followCatchUp),
         subscribeAppActivity(() => void readMark.attempt()),
         followSession(),
         whenever(

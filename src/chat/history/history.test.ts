@@ -1,7 +1,9 @@
 import { describe, expect, it } from 'vitest';
+import { openApproval } from '@/chat/notices/permissionAnswer';
 import type { OpenChat } from '@/chat/testing/openChat';
 import { startChatWorld, userRows } from '@/chat/testing/startChatWorld';
 import { whyEmpty } from '@/chat/transcript/whyEmpty';
+import type { SessionPatch } from '@/model/session/session';
 import { HOME } from '../../../local-service/server';
 
 const READ_MARK = 'PATCH /sessions/*/user-state';
@@ -93,6 +95,17 @@ it('marks as read what was shown, and only while somebody looks', async () => {
   await phone.pass(1000);
   expect(chat.rows().at(-1)?.id).toBe('unseen');
   expect(marks()).toMatchObject([{ readWatermark: { bodyRevision: shownRevision } }]);
+});
+
+it('is read although its record counts more than the machine has', async () => {
+  const { control, phone, open, addSession } = await startChatWorld();
+  phone.rewrite = (_, text) => text.replace('"bodyRevision":1', '"bodyRevision":9');
+  addSession('restored');
+  await phone.pass(1000);
+  const chat = await open('restored');
+  confirmShown(chat);
+  await phone.idle();
+  expect(control.requests(READ_MARK)).toHaveLength(1);
 });
 
 it.each([
@@ -192,26 +205,35 @@ it("tells why somebody else's conversation is not there", async () => {
 
 describe('a chat that misses 700 messages, in four pages of a second each', () => {
   const PULL = 'session.history.sync';
+  const question = (title: string) => {
+    const permission = { id: title, options: [{ id: 'yes', name: 'Yes', kind: 'allow_once' }] };
+    const content = { title, content: title, source: 'agent', permission };
+    return JSON.stringify({ v: 1, type: 'approval_pending', ...content });
+  };
   const written = Array.from({ length: 700 }, (_, index) => ({
     id: `n${index}`,
     role: index % 20 ? ('agent' as const) : ('user' as const),
     ts: 2000 + index,
-    payload: `${index}`,
+    payload: index === 690 ? question('Delete today?') : `${index}`,
   }));
   const idsOf = (messages: readonly { id: string }[]) => messages.map(({ id }) => id);
 
-  const yesterday = Array.from({ length: 35 }, (_, index) => ({
-    id: `y${index}`,
-    role: 'user' as const,
-    ts: 1000 + index,
-    payload: 'Yesterday',
-  }));
+  const yesterday = [
+    ...Array.from({ length: 35 }, (_, index) => ({
+      id: `y${index}`,
+      role: 'user' as const,
+      ts: 1000 + index,
+      payload: 'Yesterday',
+    })),
+    { id: 'end', role: 'agent' as const, ts: 1100, payload: question('Delete yesterday?') },
+  ];
+  const lastTurns = yesterday.slice(-31);
 
   /** The chat is open and shows the last 30 turns of yesterday, and the first page is here. */
-  async function openAfterTheNight() {
+  async function openAfterTheNight(fields: SessionPatch = {}) {
     const world = await startChatWorld();
     const { control, phone } = world;
-    control.addSession({ ...HOME, id: 'night', workDir: 'project' }, yesterday);
+    control.addSession({ ...HOME, id: 'night', workDir: 'project', ...fields }, yesterday);
     await phone.pass(1000);
     phone.setOnline(false);
     control.closeSockets(1006);
@@ -229,7 +251,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
     });
     phone.disturb = ({ name }) => (name === PULL ? 1000 : 'pass');
     phone.setOnline(true);
-    while (!chat.history.getState().isCatchingUp) await phone.pass(100);
+    await phone.pass(1100);
     return { ...world, chat, ends };
   }
 
@@ -239,16 +261,38 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
     chat.cover();
     chat.uncover();
     await phone.pass(500);
-    expect(idsOf(chat.rows())).toEqual(idsOf(yesterday.slice(-30)));
+    expect(idsOf(chat.rows())).toEqual(idsOf(lastTurns));
     await phone.pass(3000);
     expect(ends).toEqual(['n699']);
     expect(chat.rows()).toHaveLength(600);
     const marks = control.requests(READ_MARK).map(({ body }) => body as { readWatermark: object });
     // That of yesterday, and that of the newest.
     expect(marks.map(({ readWatermark }) => readWatermark)).toMatchObject([
-      { bodyRevision: 35 },
-      { bodyRevision: 735 },
+      { bodyRevision: 36 },
+      { bodyRevision: 736 },
     ]);
+  });
+
+  it('shows yesterday also when it is opened only now, and asks for no page twice', async () => {
+    const { control, phone, chat, open } = await openAfterTheNight();
+    chat.close();
+    const again = await open('night');
+    expect(idsOf(again.rows())).toEqual(idsOf(lastTurns));
+    await phone.pass(5000);
+    expect(again.rows().at(-1)?.id).toBe('n699');
+    // Four pages, and what the opened chat asked before it knew that they come.
+    expect(control.requests(PULL)).toHaveLength(5);
+  });
+
+  it('asks nothing of the person that was answered yesterday', async () => {
+    const activity = { runId: 'run', runPhase: 'waiting_approval' as const };
+    const { phone, chat } = await openAfterTheNight({ activity });
+    const asked = () => openApproval(chat.transcript.getState(), chat.history.getState())?.title;
+    const titles = new Set([asked()]);
+    chat.transcript.subscribe(() => titles.add(asked()));
+    chat.history.subscribe(() => titles.add(asked()));
+    await phone.pass(4000);
+    expect([...titles]).toEqual([undefined, 'Delete today?']);
   });
 
   it('gives a reader further up the older messages, and then all that follows their rows', async () => {
@@ -265,11 +309,10 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
     control.scriptReply(HOME.machineId, []);
     void chat.say('Good morning');
     const shown = () => chat.rows().map(({ content }) => content);
-    do {
+    for (let tenths = 0; tenths < 40; tenths++) {
       await phone.pass(100);
       expect(shown().at(-1)).toBe('Good morning');
-    } while (chat.history.getState().isCatchingUp);
-    await phone.pass(1000);
+    }
     expect(shown().slice(-2)).toEqual(['699', 'Good morning']);
   });
 

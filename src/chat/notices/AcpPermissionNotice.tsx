@@ -27,7 +27,8 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
   const styles = useStyles();
   const { t } = useTranslation();
   const { fontScale } = useWindowDimensions();
-  const approval = useModelState(chat.transcript, openApproval);
+  const history = useModelState(chat.history);
+  const approval = useModelState(chat.transcript, (shown) => openApproval(shown, history));
   const { answeringOptionId, answeredPermissionId, ...failure } = useModelState(chat.permission);
   const obstacle = useModelState(chat.session, (facts) => facts.obstacle);
   const readOnly = useModelState(chat.session, (facts) => facts.readOnly);

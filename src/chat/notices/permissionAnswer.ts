@@ -8,9 +8,15 @@ import type { accountRuntime } from '@/sync/account/accountRuntime';
 
 const WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
 
-/** What the agent waits for: its newest question that can be answered from here. */
-export const openApproval = ({ runPhase, messages }: TranscriptState) =>
-  runPhase === 'waiting_approval'
+/**
+ * What the agent waits for: its newest question that can be answered from here. While the chat is
+ * catching up, the newest that it shows was answered long ago.
+ */
+export const openApproval = (
+  { runPhase, messages }: TranscriptState,
+  { isCatchingUp } = { isCatchingUp: false },
+) =>
+  runPhase === 'waiting_approval' && !isCatchingUp
     ? messages.findLast(({ approval }) => approval?.permission)?.approval
     : undefined;
 

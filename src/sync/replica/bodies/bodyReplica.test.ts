@@ -182,6 +182,24 @@ describe('pulls', () => {
     expect(await revision('a')).toBe(2);
   });
 
+  it('goes on by itself with a history whose pull for the open chat fails half-way', async () => {
+    const { control, phone, signIn, revision } = await setUp();
+    await signIn();
+    const releaseRun = phone.hold('sent', PULL);
+    const history = Array.from({ length: 450 }, () => ({ role: 'agent' as const, payload: 'x' }));
+    control.addSession({ ...HOME, id: 'long', workDir: 'project' }, history);
+    await phone.idle();
+    let asked = 0;
+    phone.disturb = ({ name }) => (name === PULL && ++asked === 2 ? 1000 : 'pass');
+    const pull = phone.app.syncVisiblePersonalSessionBody('long').catch(String);
+    await phone.idle();
+    releaseRun();
+    await phone.idle();
+    control.next(PULL, { type: 'refuse', error: 'disk_busy' });
+    await phone.pass(1000);
+    expect([await pull, await revision('long')]).toEqual(['Error: disk_busy', 450]);
+  });
+
   it('asks no machine for a draft', async () => {
     const { phone, addSession, signIn, params } = await setUp();
     const { id, machineId, workDir } = addSession('a');

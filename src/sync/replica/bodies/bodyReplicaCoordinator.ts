@@ -31,6 +31,14 @@ import { canServeBodies, canStreamBodies, type ServingMachine } from './machineC
 import { type OpenBodyStream, openBodyStream } from './openBodyStream';
 import { reportPersonalBodyReplicaFailure } from './reportFailure';
 
+/** Several pages of a conversation are still to come. */
+export interface BodyCatchUp {
+  sessionId: string;
+  machineId: string;
+  /** The last message that was here before the first of them; 0 without any. */
+  lastSequence: number;
+}
+
 export interface PersonalBodyReplicaOptions {
   accountId: string;
   appInstallationId: string;
@@ -48,8 +56,8 @@ export interface PersonalBodyReplicaOptions {
   getCurrentSessionId(): string | null;
   /** Part of a conversation was stored. */
   onSessionCommitted?(sessionId: string): Promise<void>;
-  /** Tells, at each change, the conversations of which several pages are still to come. */
-  onCatchingUp?(sessionIds: ReadonlySet<string>): void;
+  /** Tells at each change which sessions are catching up. */
+  onCatchingUp?(sessions: ReadonlyMap<string, BodyCatchUp>): void;
 }
 
 const CONNECT_WAIT_MS = 5000;
@@ -75,8 +83,7 @@ export class PersonalBodyReplicaSyncCoordinator {
   /** What the streams have brought and no turn has taken yet, in order. */
   private readonly arrived = new Set<PersonalBodyDelta>();
   private readonly rewound = new Set<string>();
-  /** The sessions of which several pages are still to come, each with its machine. */
-  private readonly catchingUp = new Map<string, string>();
+  private readonly catchingUp = new Map<string, BodyCatchUp>();
   /** The sessions whose last pull has timed out. */
   private readonly unanswered = new Set<string>();
   /** When the machine last wrote to each session, to measure how long the replica takes. */
@@ -114,14 +121,20 @@ export class PersonalBodyReplicaSyncCoordinator {
     }
     const body = await store.getState(accountId, sessionId);
     if (body?.deleted || !this.servingMachine(session)) return;
-    await this.syncCandidate({ session, targetRevision: (body?.cachedBodyRevision ?? 0) + 1 });
+    try {
+      await this.syncCandidate({ session, targetRevision: (body?.cachedBodyRevision ?? 0) + 1 });
+    } catch (error) {
+      // A run that came upon this pull has left the rest to it.
+      void this.loop.request();
+      throw error;
+    }
     this.take({ type: 'pulled', sessionId });
   }
 
   stop(): void {
     this.loop.stop();
     this.reconcileStreams([]);
-    for (const sessionId of [...this.catchingUp.keys()]) this.noteCaughtUp(sessionId);
+    for (const catchUp of this.catchingUp.values()) this.endCatchUp(catchUp);
     showPending(0);
   }
 
@@ -144,21 +157,27 @@ export class PersonalBodyReplicaSyncCoordinator {
     }
     this.reachable = new Set(machines.map(({ id }) => id));
     // The request that waits for a lost machine fails much later.
-    for (const [sessionId, machineId] of [...this.catchingUp]) {
-      if (!this.reachable.has(machineId)) this.noteCaughtUp(sessionId);
+    for (const catchUp of this.catchingUp.values()) {
+      if (!this.reachable.has(catchUp.machineId)) this.endCatchUp(catchUp);
     }
   }
 
-  private noteCatchingUp({ id, machineId }: Session): void {
-    if (this.loop.stopped || this.catchingUp.has(id)) return;
-    this.catchingUp.set(id, machineId);
-    this.options.onCatchingUp?.(new Set(this.catchingUp.keys()));
+  /** None if another pull already brings the pages of this session. */
+  private async beginCatchUp({ id, machineId }: Session): Promise<BodyCatchUp | undefined> {
+    if (this.catchingUp.has(id)) return undefined;
+    const body = await this.options.store.getState(this.options.accountId, id);
+    if (this.loop.stopped) return undefined;
+    const catchUp = { sessionId: id, machineId, lastSequence: body?.lastCachedSeq ?? 0 };
+    this.catchingUp.set(id, catchUp);
+    this.options.onCatchingUp?.(new Map(this.catchingUp));
+    return catchUp;
   }
 
   /** Also where the rest does not come. */
-  private noteCaughtUp(sessionId: string): void {
-    if (!this.catchingUp.delete(sessionId)) return;
-    this.options.onCatchingUp?.(new Set(this.catchingUp.keys()));
+  private endCatchUp(catchUp: BodyCatchUp | undefined): void {
+    if (!catchUp || this.catchingUp.get(catchUp.sessionId) !== catchUp) return;
+    this.catchingUp.delete(catchUp.sessionId);
+    this.options.onCatchingUp?.(new Map(this.catchingUp));
   }
 
   private async pass(): Promise<void> {
@@ -215,40 +234,37 @@ export class PersonalBodyReplicaSyncCoordinator {
     this.take({ type: 'passEnded' });
   }
 
-  private async syncCandidate(candidate: BodyReplicaCandidate): Promise<void> {
-    try {
-      await this.pull(candidate);
-    } catch (error) {
-      this.noteCaughtUp(candidate.session.id);
-      throw error;
-    }
-  }
-
-  private async pull({ session, targetRevision }: BodyReplicaCandidate): Promise<void> {
+  private async syncCandidate({ session, targetRevision }: BodyReplicaCandidate): Promise<void> {
     let target = targetRevision;
     /** The newest revision when the pull began: an agent at work would move the end for ever. */
     let newest: number | undefined;
+    let catchUp: BodyCatchUp | undefined;
     let revision = await this.withRevision(session.id, (cached) => cached);
-    while (revision < target && !this.loop.stopped) {
-      const asked = revision;
-      const page = await this.fetchPage(session, asked);
-      newest ??= page.targetRevision;
-      const isLast = page.toRevision >= newest;
-      revision = await this.withRevision(session.id, async (cached) => {
-        const isSkipped = judgeSyncPage(page, { asked, cached }) === 'skip';
-        // Told before the page is stored, or the open chat would show its end as the newest.
-        if (!isSkipped && !isLast) this.noteCatchingUp(session);
-        const reached = isSkipped ? cached : await this.commitPage(page);
-        // A machine that has no more to give never wrote what its stream named.
-        const isLevel = reached >= (this.missed.get(session.id) ?? 0) || reached === asked;
-        if (isLevel) this.missed.delete(session.id);
-        return reached;
-      });
-      if (revision >= newest) this.noteCaughtUp(session.id);
-      target = Math.max(page.targetRevision, this.missed.get(session.id) ?? 0);
+    try {
+      while (revision < target && !this.loop.stopped) {
+        const asked = revision;
+        const page = await this.fetchPage(session, asked);
+        newest ??= page.targetRevision;
+        const isLast = page.toRevision >= newest;
+        revision = await this.withRevision(session.id, async (cached) => {
+          const isSkipped = judgeSyncPage(page, { asked, cached }) === 'skip';
+          // Told before the page is stored, or the open chat would show its end as the newest.
+          if (!isSkipped && !isLast) catchUp = (await this.beginCatchUp(session)) ?? catchUp;
+          const reached = isSkipped ? cached : await this.commitPage(page);
+          // A machine that has no more to give never wrote what its stream named.
+          const isLevel = reached >= (this.missed.get(session.id) ?? 0) || reached === asked;
+          if (isLevel) this.missed.delete(session.id);
+          return reached;
+        });
+        if (revision >= newest) this.endCatchUp(catchUp);
+        // Two pulls would bring every page twice, so this one leaves the rest to the other.
+        const ahead = this.catchingUp.get(session.id);
+        if (ahead && ahead !== catchUp) return;
+        target = Math.max(page.targetRevision, this.missed.get(session.id) ?? 0);
+      }
+    } finally {
+      this.endCatchUp(catchUp);
     }
-    // One that had nothing to ask says nothing of another pull, which may be half-way.
-    if (newest !== undefined) this.noteCaughtUp(session.id);
   }
 
   /**

@@ -16,13 +16,13 @@ import {
   subscribePersonalBodyReplicaTargetChange,
 } from '@/sync/replica/bodyReplicaSignals';
 import { whileSignedIn } from '@/sync/replica/whileSignedIn';
-import { PersonalBodyReplicaSyncCoordinator } from './bodyReplicaCoordinator';
+import { type BodyCatchUp, PersonalBodyReplicaSyncCoordinator } from './bodyReplicaCoordinator';
 import { createCommitPublisher } from './createCommitPublisher';
 import { reportPersonalBodyReplicaFailure } from './reportFailure';
 
 let current: PersonalBodyReplicaSyncCoordinator | null = null;
 
-const catchUps = createStore(() => ({ sessionIds: new Set() as ReadonlySet<string> }));
+const catchUps = createStore(() => ({ sessions: new Map() as ReadonlyMap<string, BodyCatchUp> }));
 
 /** The conversations of which several pages are still to come. What is stored of them ends too early. */
 export const bodyCatchUps = readable(catchUps);
@@ -70,7 +70,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     getMachines: () => useMachinesStore.getState().machines,
     getCurrentSessionId: () => useChatStore.getState().sessionId,
     onSessionCommitted: createCommitPublisher(isCurrent),
-    onCatchingUp: (sessionIds) => catchUps.setState({ sessionIds }),
+    onCatchingUp: (sessions) => catchUps.setState({ sessions }),
   });
   current = coordinator;
 
