@@ -3,7 +3,7 @@ const KEPT_MS = 10_000;
 
 /** Nobody sees it, and it takes no room. */
 const UNSEEN_LINE =
-  'position:fixed;width:1px;height:1px;overflow:hidden;clip-path:inset(50%);white-space:nowrap;user-select:none';
+  'position:fixed;width:1px;height:1px;overflow:hidden;clip-path:inset(50%);white-space:nowrap;-webkit-user-select:none;user-select:none';
 
 const page = typeof document === 'undefined' ? null : document;
 /** A screen reader reads aloud what is put into this line, and only if the line was there before. */
