@@ -89,7 +89,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const agentStop = createAgentStop(session, (text) => view().showToast(ports.t(text), 'error'));
   const toolDetails = createToolDetails(session);
   const transcript = createChatTranscript(session, { history, queue, toolDetails }, ports);
-  const announcer = createReplyAnnouncer(session, transcript, history.isLookedAt, ports);
+  const announcer = createReplyAnnouncer(session, transcript, history, ports);
   const permission = createPermissionAnswer(session, transcript, ports.runtime, (text) =>
     view().showToast(ports.t(text), 'error'),
   );

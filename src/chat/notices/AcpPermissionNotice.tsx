@@ -28,16 +28,18 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
   const { t } = useTranslation();
   const { fontScale } = useWindowDimensions();
   const history = useModelState(chat.history);
-  const approval = useModelState(chat.transcript, (shown) => openApproval(shown, history));
+  const asked = useModelState(chat.transcript, (shown) => openApproval(shown, history));
   const { answeringOptionId, answeredPermissionId, ...failure } = useModelState(chat.permission);
   const obstacle = useModelState(chat.session, (facts) => facts.obstacle);
   const readOnly = useModelState(chat.session, (facts) => facts.readOnly);
-  const permission = approval?.permission;
+  const isAnswered = asked?.permission?.id === answeredPermissionId;
+  const approval = readOnly || isAnswered ? undefined : asked;
   const title = approval?.title || t('approval_pending_title');
   const question = visibleCommand([title, approval?.content].filter(Boolean).join('\n'));
-  useAnnouncement(permission && !readOnly ? spokenStart(question) : null);
-  if (!permission || readOnly || permission.id === answeredPermissionId) return null;
+  useAnnouncement(approval && spokenStart(question));
+  if (!approval?.permission) return null;
 
+  const { permission } = approval;
   const unreached = obstacle && obstacleText(obstacle);
   const reason = failure.isUnreached ? unreached : 'acp_permission_response_failed';
   return (

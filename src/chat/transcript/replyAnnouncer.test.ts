@@ -1,9 +1,12 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import { startChatWorld } from '@/chat/testing/startChatWorld';
 import { i18n } from '@/i18n/setup';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { readable } from '@/model/screen/screenModel';
 import type { RunPhase } from '@/model/session/session';
+import type { AgentStep } from '../../../local-service/daemon/agent';
+import { HOME } from '../../../local-service/server';
 import type { TranscriptState } from './chatTranscript';
 import { createReplyAnnouncer } from './replyAnnouncer';
 
@@ -29,7 +32,10 @@ function listen(isLookedAt = true) {
   const announcer = createReplyAnnouncer(
     { getState: () => ({ agentName: 'Codex' }) } as never,
     readable(store),
-    () => isLookedAt,
+    {
+      ...readable(createStore(() => ({ isCatchingUp: false }) as never)),
+      isLookedAt: () => isLookedAt,
+    },
     { announce: (text) => heard.push(text), t: i18n.getFixedT('en') },
   );
   announcer.start();
@@ -93,14 +99,6 @@ it('what the phone has missed is no news when the chat opens', () => {
   expect(heard).toEqual([]);
 });
 
-it('a run that has failed without a word is told of too', () => {
-  const { heard, show, pass } = listen();
-  show('q1', 'thinking');
-  show('q1', 'idle', { status: 'run_failed' });
-  pass();
-  expect(heard).toEqual(['Something went wrong']);
-});
-
 it('nothing is said to somebody who does not look, or has closed the chat', () => {
   const away = listen(false);
   away.show('q1 a1', 'streaming_text');
@@ -111,4 +109,51 @@ it('nothing is said to somebody who does not look, or has closed the chat', () =
   closed.stop();
   away.pass();
   expect([...away.heard, ...closed.heard]).toEqual([]);
+});
+
+describe('with a machine', () => {
+  beforeEach(() => void vi.useRealTimers());
+
+  async function start() {
+    const heard: string[] = [];
+    const world = await startChatWorld();
+    const announce = (text: string) => void heard.push(text);
+    const chat = await world.open('a', { ports: { announce, t: i18n.getFixedT('en') } });
+    return { ...world, chat, heard, isOver: () => world.control.session('a')?.activity === null };
+  }
+
+  it.each<[string, AgentStep[], string]>([
+    [
+      'after some words',
+      [
+        { do: 'say', text: 'First' },
+        { do: 'fail', text: '' },
+      ],
+      '',
+    ],
+    ['without a word', [{ do: 'fail', text: '' }], ''],
+    ['and says why', [{ do: 'fail', text: 'No credit left' }], '\nNo credit left'],
+  ])('an agent that fails %s is not said to have answered', async (_, steps, reason) => {
+    const { chat, control, phone, until, heard, isOver } = await start();
+    control.scriptReply(HOME.machineId, steps);
+    await chat.say('Go');
+    await until(isOver);
+    await phone.pass(5000);
+    expect(heard).toEqual([`Something went wrong${reason}`]);
+  });
+
+  it('the end of a reply is waited for where it comes long after the news that the run is over', async () => {
+    const { chat, control, phone, until, heard, isOver } = await start();
+    const allowed: AgentStep[] = [{ do: 'say', text: 'All is well.' }];
+    const question: AgentStep = { do: 'ask', title: 'Look?', content: 'ls', allowed };
+    control.scriptReply(HOME.machineId, [{ do: 'say', text: 'I shall look.' }, question]);
+    await chat.say('Go');
+    await until(() => chat.transcript.getState().runPhase === 'waiting_approval');
+    const permissionId = chat.rows().at(-1)?.approval?.permission?.id ?? '';
+    phone.disturb = ({ name }) => (name === 'session.body.replica.delta' ? 4000 : 'pass');
+    void chat.permission.respond(permissionId, 'allow_once');
+    await until(isOver);
+    await phone.pass(10_000);
+    expect(heard).toEqual(['Claude answered: All is well.']);
+  });
 });

@@ -1,4 +1,5 @@
 import type { TFunction } from 'i18next';
+import type { ChatHistory } from '@/chat/history/chatHistory';
 import type { ChatSession } from '@/chat/session/chatSession';
 import { type ChatMessage, isToolMessage } from '@/model/message/chatMessage';
 import { spokenText } from '@/model/message/spokenText';
@@ -14,21 +15,29 @@ export interface AnnouncerPorts {
 
 /** The last words of a reply may come after the news that its run has ended. */
 const LAST_WORDS_MS = 1000;
-
-type Messages = readonly ChatMessage[];
+/** So long they are waited for where the question still counts as being answered. */
+const MISSING_WORDS_MS = 30_000;
 
 const isQuestion = ({ role }: ChatMessage) => role === 'user';
 
-/** Words of the agent that end a turn, or a message whose run has failed without any. */
-const isOutcome = (message: ChatMessage) =>
-  message.status === 'run_failed' ||
-  (!isQuestion(message) &&
-    !message.approval &&
-    !isToolMessage(message) &&
-    (!!message.content || !!message.attachments?.length || message.status === 'error'));
+/** Its machine has not yet written that the question is dealt with, which it does after the reply. */
+const isInWork = (question: ChatMessage | undefined): boolean =>
+  question?.deliveryState === 'committed' || question?.deliveryState === 'executing';
+
+/** The agent has failed, and no message of its own tells of that. */
+const hasFailedSilently = ({ status, deliveryState }: ChatMessage): boolean =>
+  status === 'run_failed' || (status === 'error' && deliveryState === 'failed');
+
+/** Words of the agent that end a turn, or a question on which it has failed without any. */
+const isOutcome = (message: ChatMessage): boolean =>
+  isQuestion(message)
+    ? hasFailedSilently(message)
+    : !message.approval &&
+      !isToolMessage(message) &&
+      (!!message.content || !!message.attachments?.length || message.status === 'error');
 
 /** A turn is known by its question. The loaded history may begin in the middle of one. */
-const turnOf = (messages: Messages) => messages.findLast(isQuestion)?.id ?? '';
+const turnOf = (question: ChatMessage | undefined): string => question?.id ?? '';
 
 /**
  * Announces the agent's reply when its run is over: read out while it grows, it would come word by
@@ -37,44 +46,53 @@ const turnOf = (messages: Messages) => messages.findLast(isQuestion)?.id ?? '';
 export function createReplyAnnouncer(
   chat: Pick<ChatSession, 'getState'>,
   transcript: ScreenModel<TranscriptState>,
-  isLookedAt: () => boolean,
+  history: Pick<ChatHistory, 'getState' | 'subscribe' | 'isLookedAt'>,
   { announce, t }: AnnouncerPorts,
 ) {
   /** Turns that were seen running and are still to be told of. */
   const awaited = new Set<string>();
-  /** Outcomes that were told of, or were there before. */
-  const known = new Set<string>();
+  /** Outcomes that were told of, or were there before. A message that grows is a new object. */
+  const known = new WeakSet<ChatMessage>();
   let end = () => {};
 
   function runningTurn(): string | null {
     const { messages, runPhase } = transcript.getState();
-    return runPhase === 'idle' || messages.length === 0 ? null : turnOf(messages);
+    const isRunning = runPhase !== 'idle' && messages.length > 0;
+    return isRunning ? turnOf(messages.findLast(isQuestion)) : null;
   }
 
-  /** The newest outcome of a turn that is over. */
-  function newestOutcome(): ChatMessage | undefined {
+  /** The newest outcome of a turn that is over, and its question. */
+  function newestOutcome(): readonly [ChatMessage | undefined, ChatMessage | undefined] {
     const { messages, runPhase } = transcript.getState();
     const running = runPhase === 'idle' ? messages.length : messages.findLastIndex(isQuestion);
-    return messages.slice(0, Math.max(0, running)).findLast(isOutcome);
+    const at = messages.slice(0, Math.max(0, running)).findLastIndex(isOutcome);
+    return [messages[at], messages.slice(0, at + 1).findLast(isQuestion)];
   }
 
-  function describe({ status, content, attachments = [] }: ChatMessage): string {
-    const names = attachments.map(({ name }) => name).join(', ');
-    const text = status === 'run_failed' ? '' : spokenText(content) || names;
+  function describe(outcome: ChatMessage, question: ChatMessage | undefined): string {
+    const { status, content, attachments = [] } = outcome;
+    if (question && hasFailedSilently(question)) return t('error');
+    const text = spokenText(content) || attachments.map(({ name }) => name).join(', ');
+    if (status === 'error') return [t('error'), text].filter(Boolean).join('\n');
     const agent = chat.getState().agentName;
-    return text ? t('chat_reply_announced', { agent, text }) : t('error');
+    // Only pictures without a name leave nothing to say.
+    return t('chat_reply_announced', { agent, text: text || t('session_preview_image') });
   }
 
-  function take([outcome]: readonly [ChatMessage | undefined]) {
-    if (!outcome || known.has(outcome.id)) return;
-    const { messages } = transcript.getState();
-    const turn = turnOf(messages.slice(0, messages.indexOf(outcome) + 1));
-    if (!awaited.has(turn)) return known.add(outcome.id);
-    const timer = setTimeout(() => {
-      known.add(outcome.id);
+  function take(
+    outcome: ChatMessage | undefined,
+    question: ChatMessage | undefined,
+    isCatchingUp: boolean,
+  ) {
+    if (!outcome || known.has(outcome) || isCatchingUp) return;
+    const turn = turnOf(question);
+    if (!awaited.has(turn)) return known.add(outcome);
+    const tell = () => {
+      known.add(outcome);
       awaited.delete(turn);
-      if (isLookedAt()) announce(describe(outcome));
-    }, LAST_WORDS_MS);
+      if (history.isLookedAt()) announce(describe(outcome, question));
+    };
+    const timer = setTimeout(tell, isInWork(question) ? MISSING_WORDS_MS : LAST_WORDS_MS);
     return () => clearTimeout(timer);
   }
 
@@ -86,7 +104,11 @@ export function createReplyAnnouncer(
           () => [runningTurn()],
           ([turn]) => turn !== null && awaited.add(turn),
         ),
-        whenever([transcript], () => [newestOutcome()], take),
+        whenever(
+          [transcript, history],
+          () => [...newestOutcome(), history.getState().isCatchingUp],
+          (now) => take(...now),
+        ),
       );
     },
     stop: () => end(),

@@ -133,6 +133,27 @@ test.each([
   expect([...newest]).toEqual([`${60 + missed}`]);
 });
 
+test('a room that opens right after the start has caught up only with what was missed', async () => {
+  const { phone, control } = await start(60, { replicas: true });
+  phone.app.openDesktopRoom(userId, 'r');
+  await phone.pass(1000);
+  phone.kill();
+  control.addRoomMessages('r', 'Maya', 5, { silent: true });
+  phone.disturb = ({ kind }) => (kind === 'answer' ? 2000 : 'pass');
+  await phone.launch();
+
+  const { conversation } = phone.app.openDesktopRoom(userId, 'r');
+  const shown = new Set<string | undefined>();
+  conversation.subscribe(() => {
+    const { hasCaughtUp, messages } = conversation.getState();
+    if (hasCaughtUp) shown.add(messages.at(-1)?.sequence);
+  });
+  await phone.pass(20_000);
+  control.addRoomMessage('r', 'Maya', 'News');
+  await phone.pass(5000);
+  expect([...shown]).toEqual(['65', '66']);
+});
+
 test('a forbidden room is refused until the account is reconciled', async () => {
   const { phone, control, app, members } = await start(1);
   control.forbidRoom('r');

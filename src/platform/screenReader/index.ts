@@ -1,17 +1,18 @@
-/** So long the last announcement stays in the page, where a slow screen reader finds it. */
+/** So long an announcement stays in the page, where a slow screen reader finds it. */
 const KEPT_MS = 10_000;
 
 /** Nobody sees it, and it takes no room. */
 const UNSEEN_LINE =
-  'position:fixed;width:1px;height:1px;overflow:hidden;clip-path:inset(50%);white-space:nowrap;user-select:none';
+  'position:fixed;width:1px;height:1px;overflow:hidden;clip-path:inset(50%);white-space:pre;-webkit-user-select:none;user-select:none';
 
 const page = typeof document === 'undefined' ? null : document;
 /** A screen reader reads aloud what is put into this line, and only if the line was there before. */
 export const announcementLine = page?.createElement('div') ?? null;
-let emptying: ReturnType<typeof setTimeout> | undefined;
 
 if (page && announcementLine) {
   announcementLine.setAttribute('role', 'status');
+  // Only what is new in the line is read: of two announcements at once, none takes the other's place.
+  announcementLine.setAttribute('aria-atomic', 'false');
   announcementLine.style.cssText = UNSEEN_LINE;
   page.body.append(announcementLine);
 }
@@ -19,12 +20,10 @@ if (page && announcementLine) {
 /** Has a screen reader say something once it has ended its sentence. It stays where it is. */
 export function announce(text: string): void {
   if (!page || !announcementLine) return;
-  // A new element: the same words are said again.
   const words = page.createElement('p');
   words.textContent = text;
-  announcementLine.replaceChildren(words);
-  clearTimeout(emptying);
-  emptying = setTimeout(() => announcementLine.replaceChildren(), KEPT_MS);
+  announcementLine.append(words);
+  setTimeout(() => words.remove(), KEPT_MS);
 }
 
 /** Moves the screen reader to a view that is on screen; in a browser it follows the focus. */

@@ -21,11 +21,12 @@ function listen() {
     tell: (told) => heard.push(describeRoomNews(told, () => undefined, i18n.getFixedT('en'))),
   });
   return {
+    heard,
     stop: news.stop,
     /** What is said of a list that stays for a while. */
     show(messages: RoomMessage[], isWatched = true): string[] {
       news.take(messages, isWatched);
-      vi.advanceTimersByTime(5000);
+      vi.advanceTimersByTime(15_000);
       return heard.splice(0);
     },
     take: news.take,
@@ -35,8 +36,7 @@ function listen() {
 it('only what comes below a list on show is news, once and without what is deleted or own', () => {
   const { show } = listen();
   expect(show(range(8, 9), false), 'the stored copy').toEqual([]);
-  expect(show(range(8, 10), false), 'what it lacked').toEqual([]);
-  expect(show(range(8, 10))).toEqual([]);
+  expect(show(range(8, 10)), 'what it lacked').toEqual([]);
   expect(show(range(8, 11))).toEqual(['Ben: No. 11']);
   expect(show(range(1, 11)), 'an older page').toEqual([]);
 
@@ -67,4 +67,22 @@ it('what comes together is told of together, and many are counted', () => {
   take(range(1, 61), true);
   stop();
   expect(show(range(1, 61))).toEqual([]);
+});
+
+it('a lively room is told of now and then, so that each announcement can be heard out', () => {
+  const { heard, take } = listen();
+  take([], true);
+  for (let count = 1; count <= 600; count++) {
+    take(range(1, count), true);
+    vi.advanceTimersByTime(50);
+  }
+  expect(heard).toEqual(['20 new messages', '200 new messages', '200 new messages']);
+});
+
+it('what is changed or deleted before it is told of is told as it reads now', () => {
+  const { show, take } = listen();
+  take(range(1, 1), true);
+  take(range(1, 3), true);
+  const changed = message(2, { text: 'Better' });
+  expect(show([message(1), changed, message(3, { deletedAt: 'now' })])).toEqual(['Ben: Better']);
 });

@@ -7,6 +7,8 @@ import { formatRoomSystemMessage } from './roomSystemMessage';
 
 /** So long the first new message waits for others, to be told of together. */
 const TOGETHER_MS = 1000;
+/** Between two announcements: each can be heard out, and a lively room does not talk without end. */
+const PAUSE_MS = 10_000;
 /** More than these are only counted: nobody can listen to all of them. */
 const SPOKEN = 3;
 
@@ -18,42 +20,48 @@ interface NewsPorts {
 /** Finds what is new to somebody who has the messages of a room before them. */
 export function createRoomNews({ isOwn, tell }: NewsPorts) {
   /** The ids of all messages that the list has had. */
-  let known: Set<string> | undefined;
+  const known = new Set<string>();
   let oldest: RoomMessage | undefined;
-  let news: RoomMessage[] = [];
+  let wasWatched = false;
+  /** What is still to be told, as it reads now, by id. */
+  const news = new Map<string, RoomMessage>();
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let pauseEnds = 0;
 
   const isNews = (message: RoomMessage) => !message.deletedAt && !isOwn(message);
 
   function drop(): void {
     clearTimeout(timer);
     timer = undefined;
-    news = [];
+    news.clear();
   }
 
   function tellTogether(): void {
-    const together = news;
+    const together = [...news.values()].filter(isNews);
     drop();
+    if (together.length === 0) return;
+    pauseEnds = performance.now() + PAUSE_MS;
     tell(together);
   }
 
   return {
-    /** Unless `isWatched`, what the list has gained is no news. */
+    /** What the list gains is news only if it was watched before, and still is. */
     take(messages: readonly RoomMessage[], isWatched: boolean): void {
-      const [held, start] = [known, oldest];
-      const gained = messages.filter(({ id }) => !held?.has(id));
-      known ??= new Set();
-      for (const { id } of gained) known.add(id);
+      const [start, staysWatched] = [oldest, wasWatched && isWatched];
       oldest = messages[0];
-      if (!held || !isWatched) {
-        drop();
-        return;
-      }
+      wasWatched = isWatched;
+      if (!staysWatched) drop();
+      // What the list gains above its start is an older page.
       const isBelowStart = ({ sequence }: RoomMessage) =>
         !start || isAfter(sequence, start.sequence);
-      // What the list gains above its start is an older page.
-      news.push(...gained.filter((message) => isBelowStart(message) && isNews(message)));
-      if (news.length > 0) timer ??= setTimeout(tellTogether, TOGETHER_MS);
+      for (const message of messages) {
+        const { id } = message;
+        const isGained = staysWatched && !known.has(id) && isBelowStart(message) && isNews(message);
+        if (isGained || news.has(id)) news.set(id, message);
+        known.add(id);
+      }
+      if (news.size === 0) return;
+      timer ??= setTimeout(tellTogether, Math.max(TOGETHER_MS, pauseEnds - performance.now()));
     },
     stop: drop,
   };

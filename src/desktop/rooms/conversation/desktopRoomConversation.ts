@@ -3,6 +3,7 @@ import {
   type DesktopRoomConversationPort,
   desktopRoomLoss,
 } from '@/desktop/rooms/desktopRoomDataPort';
+import { listAnswers } from '@/model/account/listAnswers';
 import { currentOnly } from '@/model/async/currentOnly';
 import { delay } from '@/model/async/delay';
 import { hasAnswered } from '@/model/failure/apiErrorStatus';
@@ -14,8 +15,9 @@ import type {
   RoomSequence,
 } from '@/model/room/room';
 import { roomMembership } from '@/model/room/roomMembership';
+import { isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
 import { readable } from '@/model/screen/screenModel';
-import { endAll } from '@/model/screen/whenever';
+import { endAll, whenever } from '@/model/screen/whenever';
 import { orHeld } from '@/model/value/deepEqual';
 import { searchSent } from '@/rooms/conversation/findSent';
 import {
@@ -31,6 +33,9 @@ import { replicaLoop } from '@/sync/replica/replicaLoop';
 import { createDesktopRoomMessages } from './desktopRoomMessages';
 
 const LOOK_AFTER_MS = [0, 500, 2000];
+
+/** Until then, the host tells of a room as it was when the app last ran. */
+const areRoomsKnown = (): boolean => listAnswers.getState().rooms === 'answered';
 
 interface DesktopRoomConversationPorts {
   accountId: string;
@@ -146,9 +151,13 @@ export function createDesktopRoomConversation(
   async function refresh(): Promise<void> {
     const isWanted = isOpen;
     isRevised = false;
+    const isRoomCurrent = areRoomsKnown();
     const room = await readContext();
     const isDone = room && (await roomMessages.refresh(room, isWanted, () => isRevised));
-    if (isDone && !shown.getState().hasCaughtUp) shown.setState({ hasCaughtUp: true });
+    const { hasCaughtUp, tail } = shown.getState();
+    if (isDone && isRoomCurrent && !hasCaughtUp && !isAfter(room.lastSequence, tail ?? '0')) {
+      shown.setState({ hasCaughtUp: true });
+    }
     if (isDone && !owesMembers) refreshRetry.reset();
   }
 
@@ -209,6 +218,11 @@ export function createDesktopRoomConversation(
           readReport.hurry();
           if (olderRetry.isWaiting) void loadOlderMessages();
         }),
+        whenever(
+          [listAnswers],
+          () => [areRoomsKnown()],
+          ([areKnown]) => areKnown && void loop.request('refresh'),
+        ),
         ports.subscribeRevision(({ onlyMessages }) => {
           isRevised = true;
           if (!onlyMessages) owesMembers = true;
