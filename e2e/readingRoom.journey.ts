@@ -226,7 +226,10 @@ test.each(surfaces)(
     expect(words).not.toMatch(/^(M|.*\d\d:\d\d)$/m);
 
     await page.keyboard.press('Control+A');
-    const all = numbersIn(await copied());
+    const everything = await copied();
+    // No word of what stands around the messages.
+    expect(everything.trim()).toMatch(/^Maya\nNo\. [^]* and so on$/);
+    const all = numbersIn(everything);
     expect(all[0]).toBeLessThanOrEqual(first);
     expect(all).toEqual(upTo(all[0] ?? 0, 300));
   },
