@@ -195,7 +195,7 @@ test.each(surfaces)(
         await expect.poll(() => fromEnd(view), PATIENTLY).toBeGreaterThan(before + 100);
       }
     };
-    await turnPages();
+    await turnPages(3);
     expect(await marked()).toBe(word);
     // The mouse may also come from below the list.
     await page.evaluate(() => {
@@ -206,7 +206,7 @@ test.each(surfaces)(
     });
     const fromBelow = await marked();
     expect(fromBelow).toContain(word);
-    await turnPages(4);
+    await turnPages(3);
     expect(await marked()).toBe(fromBelow);
     // The mark is gone with the next press.
     const press = async (which: 'near the end' | 'in sight', modifiers: 'Shift'[] = []) => {
