@@ -142,9 +142,12 @@ it('marked text is copied as its rows show it, however many of them are out of s
   }));
   const textOf = (shown: typeof turns) =>
     shown.flatMap(({ question, answer }) => [question, answer]).join('\n\n');
-  const { page, send } = await openDocument(
-    turns.flatMap(({ question, answer }) => [user(question), shell('ls', 'folded'), agent(answer)]),
-  );
+  const steps = turns.flatMap(({ question, answer }) => [
+    user(question),
+    shell('ls', 'folded'),
+    agent(answer),
+  ]);
+  const { page, send } = await openDocument(steps);
   const distance = () =>
     page
       .locator('#scroll-root')
@@ -191,6 +194,23 @@ it('marked text is copied as its rows show it, however many of them are out of s
 
   await page.keyboard.press('Control+A');
   expect(await copy()).toBe(`${textOf(turns)}\n\n${news}`);
+
+  // A mark that ends in a removed message ends where that message was.
+  const first = await toQuestion(45);
+  // A press on marked text does no more than take the mark away.
+  await first.click();
+  await first.click({ position: { x: 0, y: 5 } });
+  await page.getByText('Answer 50 ').click({ position: { x: 50, y: 5 }, modifiers: ['Shift'] });
+  await send({
+    type: 'init',
+    theme: { isDark: false },
+    messages: conversation('m', steps).filter(({ content }) => !content.startsWith('Answer 50 ')),
+    runPhase: 'idle',
+    initialScroll: { kind: 'bottom' },
+  });
+  await page.getByText('Answer 50 ').waitFor({ state: 'detached' });
+  await toEnd(false);
+  expect((await copy()).trimEnd()).toBe(`${textOf(turns.slice(45, 50))}\n\nQuestion 50`);
 });
 
 it('no message becomes script, whichever of its fields holds the attack', async () => {

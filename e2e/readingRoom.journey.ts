@@ -188,15 +188,26 @@ test.each(surfaces)(
     const marked = () => page.evaluate(() => getSelection()?.toString().trim());
     const word = await marked();
     expect(word).toMatch(/\w/);
-    const turnPages = async () => {
-      for (let turn = 0; turn < 6; turn++) {
+    const turnPages = async (pages = 6) => {
+      for (let turn = 0; turn < pages; turn++) {
         const before = await fromEnd(view);
         await page.keyboard.press('PageUp');
         await expect.poll(() => fromEnd(view), PATIENTLY).toBeGreaterThan(before + 100);
       }
     };
-    await turnPages();
+    await turnPages(3);
     expect(await marked()).toBe(word);
+    // The mouse may also come from below the list.
+    await page.evaluate(() => {
+      const { anchorNode, anchorOffset } = getSelection() as Selection;
+      const { body } = document;
+      if (anchorNode)
+        getSelection()?.setBaseAndExtent(body, body.childNodes.length, anchorNode, anchorOffset);
+    });
+    const fromBelow = await marked();
+    expect(fromBelow).toContain(word);
+    await turnPages(3);
+    expect(await marked()).toBe(fromBelow);
     // The mark is gone with the next press.
     const press = async (which: 'near the end' | 'in sight', modifiers: 'Shift'[] = []) => {
       const n = await view.getByText(/^No. \d+/).evaluateAll((texts, which) => {
@@ -226,7 +237,10 @@ test.each(surfaces)(
     expect(words).not.toMatch(/^(M|.*\d\d:\d\d)$/m);
 
     await page.keyboard.press('Control+A');
-    const all = numbersIn(await copied());
+    const everything = await copied();
+    // No word of what stands around the messages.
+    expect(everything.trim()).toMatch(/^Maya\nNo\. .* and so on$/s);
+    const all = numbersIn(everything);
     expect(all[0]).toBeLessThanOrEqual(first);
     expect(all).toEqual(upTo(all[0] ?? 0, 300));
   },

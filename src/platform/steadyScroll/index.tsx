@@ -1,10 +1,13 @@
 import { useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { StyleSheet, View, type ViewStyle } from 'react-native';
+import { matchesShortcut } from '@/model/screen/keyboardShortcut';
 import { HeldRows } from './heldRows';
 import { KeyboardHolder } from './keyboardHolder';
 import type { SteadyScrollProps } from './types';
 import { watchReader } from './watchReader';
+
+const SELECT_ALL = { key: 'a', metaOrCtrl: true };
 
 export function SteadyScroll(props: SteadyScrollProps) {
   const { header, children, footer, listener, ref } = props;
@@ -64,6 +67,18 @@ export function SteadyScroll(props: SteadyScrollProps) {
       if (covers(0) || covers(feed.childNodes.length)) flushSync(() => listener.onCopyBeyond());
     };
     document.addEventListener('copy', copies);
+    // To somebody who has last pressed on a row, "all" are the rows, and not what stands around them.
+    const marksAll = (event: KeyboardEvent) => {
+      const selection = getSelection();
+      const isHere = !!selection && frame.contains(selection.anchorNode);
+      if (!isHere || !matchesShortcut(event, SELECT_ALL)) return;
+      event.preventDefault();
+      const all = document.createRange();
+      all.selectNode(feed);
+      selection.removeAllRanges();
+      selection.addRange(all);
+    };
+    document.addEventListener('keydown', marksAll);
     const leaveReader = watchReader(frame, {
       ...listener,
       onReach() {
@@ -80,6 +95,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
       keyboard.end();
       resizes.disconnect();
       document.removeEventListener('copy', copies);
+      document.removeEventListener('keydown', marksAll);
       frame.removeEventListener('scroll', scrolled);
       frame.removeEventListener('scrollend', rested);
       frame.removeEventListener('touchmove', dragged);

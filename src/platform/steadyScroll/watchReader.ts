@@ -10,14 +10,20 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
   let hands = 0;
   let isMarked = false;
 
-  function take(): void {
+  /** Until one of these events, a finger or a pressed pointer is on the view. */
+  function hold(target: EventTarget, endings: readonly string[]): void {
     if (hands++ === 0) listener.onTouch(true);
-  }
-  /** On a busy page, what the hand has scrolled is told only with the next frame. */
-  function leave(): void {
-    requestAnimationFrame(() => {
-      if (--hands === 0 && !signal.aborted) listener.onTouch(false);
-    });
+    const once = new AbortController();
+    for (const type of endings) {
+      target.addEventListener(type, leave, { signal: once.signal, capture: true });
+    }
+    function leave(): void {
+      once.abort();
+      // On a busy page, what the hand has scrolled is told only with the next frame.
+      requestAnimationFrame(() => {
+        if (--hands === 0 && !signal.aborted) listener.onTouch(false);
+      });
+    }
   }
 
   view.addEventListener('wheel', () => listener.onReach(), passively);
@@ -25,37 +31,18 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
   const pressed = ({ key }: KeyboardEvent) => SCROLLING_KEYS.includes(key) && listener.onReach();
   document.addEventListener('keydown', pressed, { signal, capture: true });
 
-  view.addEventListener('touchstart', touched, passively);
-  function touched({ target }: TouchEvent): void {
-    take();
-    const once = new AbortController();
+  view.addEventListener(
+    'touchstart',
     // The row under the finger may leave the document, and its events then reach nobody else.
-    for (const end of ['touchend', 'touchcancel']) {
-      target?.addEventListener(end, left, { signal: once.signal });
-    }
-    function left(): void {
-      once.abort();
-      leave();
-    }
-  }
-
+    ({ target }) => hold(target ?? view, ['touchend', 'touchcancel']),
+    passively,
+  );
   // Also on the scroll bar.
   view.addEventListener(
     'pointerdown',
     ({ pointerType, button }) => {
       if (pointerType === 'touch' || button !== 0) return;
-      take();
-      const once = new AbortController();
-      for (const end of ['pointerup', 'pointercancel', 'dragend']) {
-        window.addEventListener(
-          end,
-          () => {
-            once.abort();
-            leave();
-          },
-          { signal: AbortSignal.any([signal, once.signal]), capture: true },
-        );
-      }
+      hold(window, ['pointerup', 'pointercancel', 'dragend']);
     },
     { signal, capture: true },
   );
@@ -70,7 +57,8 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
       anchorId = row?.id;
       listener.onAnchor(anchorId);
     }
-    const isNow = !!selection && !selection.isCollapsed && view.contains(selection.anchorNode);
+    const ends = selection?.isCollapsed === false ? [anchor, selection.focusNode] : [];
+    const isNow = ends.some((end) => end && view.contains(end));
     if (isNow === isMarked) return;
     isMarked = isNow;
     listener.onSelect(isNow);

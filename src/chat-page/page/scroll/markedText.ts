@@ -1,4 +1,4 @@
-import type { Transcript } from '@/chat-page/page/scroll/transcript';
+import { messagesOf, type Transcript } from '@/chat-page/page/scroll/transcript';
 import {
   type End,
   keepSelection,
@@ -84,18 +84,35 @@ export class MarkedText {
   }
 
   private marks(): Mark[] {
-    return selectedEnds().map(
-      (end, which) => (this.list.isSpacer(end[0]) && this.away[which]) || markOf(end),
-    );
+    return selectedEnds().map((end, which) => {
+      const away = this.list.isSpacer(end[0]) ? this.away[which] : undefined;
+      return away ?? this.markIn(end);
+    });
   }
 
+  /** A closed fold holds no message's text: an end there belongs to the first that it folds. */
+  private markIn(end: End): Mark {
+    const mark = markOf(end);
+    const block = this.list.blocks.find(({ element }) => element.contains(end[0]));
+    const messageId = mark.messageId ?? (block && messagesOf(block.entry.item)[0]?.id);
+    return { ...mark, messageId };
+  }
+
+  /** Where an end stands whose text is no longer drawn. */
   private standIn(mark: Mark, which: number): End | undefined {
+    const index = this.transcript.indexOf(mark.messageId);
+    if (index === undefined) return this.gapAt(selectedEnds()[which]);
     const first = this.firstDrawn();
-    const index = this.transcript.indexOf(mark.messageId) ?? first;
     const block = this.list.blocks[index - first];
-    // Its turn has been folded in the meantime, or the message is gone.
+    // Its turn has been folded in the meantime.
     if (block) return [block.element, 0];
     this.away[which] = mark;
     return [index < first ? this.list.above : this.list.below, 0];
+  }
+
+  /** A message that is removed leaves its end between two items: from now on it belongs to the next. */
+  private gapAt(end: End | undefined): End | undefined {
+    if (end?.[0] !== this.list.element) return end;
+    return [this.list.element.children[end[1]] ?? this.list.below, 0];
   }
 }
