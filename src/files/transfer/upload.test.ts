@@ -88,8 +88,10 @@ test.each([
       () => 'failed',
     );
     await vi.waitFor(() => expect(control.requests('fs.transfer.finish')).toHaveLength(1));
-    await phone.pass(30_000);
     const isDone = type === 'loseAnswer';
+    const written = () => readFile(join(service.folder, path), 'utf8').catch(() => '');
+    await vi.waitFor(async () => expect(await written()).toBe(isDone ? 'abc' : ''));
+    await phone.pass(30_000);
     expect(await outcome).toBe(isDone ? 'done' : 'failed');
     expect(await readdir(service.folder)).toEqual(isDone ? [path.split('/')[0]] : []);
   },

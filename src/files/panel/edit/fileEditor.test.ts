@@ -73,11 +73,13 @@ test.each([
 ] as const)(
   'a save that meets "%s" is judged by what the machine holds',
   async (type, ...shown) => {
-    const { panel, control, phone, text, notice, asked } = await editing();
+    const { panel, control, phone, text, notice, asked, onDisk } = await editing();
     panel.editor.change('edited');
     control.next('fs.write', { type });
     const saving = panel.editor.save();
     await vi.waitFor(() => expect(asked('fs.write')).toHaveLength(1));
+    const isWritten = type === 'loseAnswer';
+    await vi.waitFor(async () => expect(await onDisk()).toBe(isWritten ? 'edited' : 'old'));
     await phone.pass(31_000);
     await saving;
     expect([text(), notice()]).toEqual(shown);
