@@ -53,8 +53,8 @@ it("a project's file is read beside the workspace, and saved as it is", async ()
   await at(page, 'project-file-preview-download').click();
   expect((await download).suggestedFilename()).toBe('README.md');
 
-  // A chat that opens just then takes the focus into its text field.
-  await at(page, 'project-file-preview-close').press('Escape');
+  // Whoever writes to the agent about the file has the focus in the chat.
+  await at(page, 'chat-input').press('Escape');
   await panel.waitFor({ state: 'detached' });
   await expect.poll(() => readme.evaluate((row) => row === document.activeElement)).toBe(true);
 });

@@ -170,6 +170,9 @@ export function createControl({ state, relay, browsers, faults, log, voice }: Pa
       state.projects.ensure(accountId, machineId, workDir),
     changeSession: (id: string, patch: SessionPatch): Session => sessions.change(id, patch),
     deleteSession: (id: string): Session => sessions.remove(id),
+    /** As another device of the account would, with its sessions. */
+    deleteProject: (accountId: string, id: string): string[] =>
+      state.projects.remove(accountId, id),
     setActivity: (id: string, activity: SessionActivity | null): void =>
       sessions.setActivity(id, activity),
     /** As another device of the account would. */

@@ -4,6 +4,7 @@ import {
   startDesktopAccountRuntime,
   subscribeDesktopAccountRuntimeState,
 } from '@/desktop/bridge/desktopAccountActions';
+import { unlessGone } from '@/model/failure/apiErrorStatus';
 import {
   DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT,
   type RelayConnectivityPhase,
@@ -113,7 +114,11 @@ export const hostAccountRuntime: AccountRuntime = {
   },
 
   async deleteProject(projectId) {
-    await desktopAccountActions.deleteProject(projectId);
+    await desktopAccountActions.deleteProject(projectId).catch((error) => {
+      unlessGone(error);
+      // The host still lists a project that the service no longer has.
+      void desktopAccountActions.reconcile().catch(() => {});
+    });
   },
 
   /** The host finds it in the service's list; until then the window shows it. */

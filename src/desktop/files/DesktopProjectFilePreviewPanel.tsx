@@ -38,7 +38,7 @@ function Panel({ preview }: { preview: ProjectFilePreview }) {
   const { t } = useTranslation();
   const files = useDesktopProjectFilesController();
   const close = useRef<View>(null);
-  useEscapeKey(true, files.closePreview);
+  useEscapeKey(true, files.closePreview, { includeEditable: true });
   useEffect(() => {
     const frame = requestAnimationFrame(() => close.current?.focus());
     return () => cancelAnimationFrame(frame);

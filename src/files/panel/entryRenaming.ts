@@ -1,4 +1,4 @@
-import { askThrough } from '@/files/transfer/machineSend';
+import { changeThrough } from '@/files/transfer/machineSend';
 import { describeFailed } from '@/i18n/describeFailure';
 import {
   getParentDirectoryPath,
@@ -6,7 +6,6 @@ import {
   lastNameStart,
 } from '@/machines/directory/directoryPaths';
 import type { FsEntry } from '@/model/machine/fsListing';
-import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { lastSegment } from '@/model/text/fileName';
 import type { FileDrafts } from '@/storage/documents/fileDrafts';
 import type { PanelPorts } from './panelPorts';
@@ -43,10 +42,7 @@ export function createEntryRenaming(ports: RenamingPorts) {
     if (lastSegment(newName) !== newName) throw new Error('invalid_name');
     if (await isNameTaken()) throw new Error(t('file_name_taken', { name: newName }));
     const params = { path, rootPath: ports.folder() || path, newName };
-    await askThrough(send, 'fs.rename', params).catch(async (error) => {
-      // It may have been done, and its answer lost.
-      if (error instanceof MachineRefusal || !(await isNameTaken())) throw error;
-    });
+    await changeThrough(send, 'fs.rename', params, isNameTaken);
     ports.forget(path);
     moveDrafts(path, path.slice(0, lastNameStart(path)) + newName);
   }

@@ -1,4 +1,4 @@
-import { payloadOf } from '@/model/machine/machineAnswer';
+import { MachineRefusal, payloadOf } from '@/model/machine/machineAnswer';
 import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 import type { MachineWaits } from '@/sync/relay/connection/sendAcrossRenewal';
 
@@ -29,6 +29,25 @@ export async function askThrough(
   const responseTimeoutMs = RESPONSE_TIMEOUTS_MS.get(method);
   const answer = await send({ type: 'req', method, params }, { responseTimeoutMs });
   return payloadOf(answer, refusalText);
+}
+
+/**
+ * Asks for a change. Where no answer comes, `isMade` looks whether the machine has made the change all the
+ * same; there is no payload then. A refusal is final.
+ */
+export async function changeThrough(
+  send: MachineSend,
+  method: string,
+  params: Record<string, unknown>,
+  isMade: () => Promise<boolean>,
+  refusalText?: string,
+): Promise<Record<string, unknown>> {
+  try {
+    return await askThrough(send, method, params, refusalText);
+  } catch (error) {
+    if (error instanceof MachineRefusal || !(await isMade().catch(() => false))) throw error;
+    return {};
+  }
 }
 
 /** An empty file is done at once. */

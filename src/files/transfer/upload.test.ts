@@ -69,6 +69,34 @@ test.each([
   expect(await readdir(service.folder)).toEqual([]);
 });
 
+test.each([
+  ['loseAnswer', 'a'],
+  ['loseAnswer', 'docs/a'],
+  ['hang', 'a'],
+  ['hang', 'docs/a'],
+] as const)(
+  'a finish that meets "%s" is judged by what the folder holds of %s',
+  async (type, path) => {
+    const { service, control, phone, send } = await machineWithFiles();
+    control.next('fs.transfer.finish', { type });
+    const file = source(path, Buffer.from('abc'));
+    const upload = path.includes('/')
+      ? uploadFolder(send, [file], '~', true, () => {})
+      : chunkedUpload(send, file, '~', true, () => {});
+    const outcome = upload.then(
+      () => 'done',
+      () => 'failed',
+    );
+    await vi.waitFor(() => expect(control.requests('fs.transfer.finish')).toHaveLength(1));
+    const isDone = type === 'loseAnswer';
+    const written = () => readFile(join(service.folder, path), 'utf8').catch(() => '');
+    await vi.waitFor(async () => expect(await written()).toBe(isDone ? 'abc' : ''));
+    await phone.pass(30_000);
+    expect(await outcome).toBe(isDone ? 'done' : 'failed');
+    expect(await readdir(service.folder)).toEqual(isDone ? [path.split('/')[0]] : []);
+  },
+);
+
 test('the machine keeps the file that it has under the name', async () => {
   const { service, send } = await machineWithFiles({ 'a.txt': 'old' });
   const upload = chunkedUpload(send, new File(['new'], 'a.txt'), '~', true, () => {});

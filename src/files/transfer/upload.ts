@@ -1,8 +1,11 @@
 import { guessMimeType } from '@/files/fileTypes';
+import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { nonEmptyText } from '@/model/read/fields';
+import { readFsListing } from '@/model/read/readFsListing';
 import { bytesToBase64 } from '@/model/text/base64';
 import {
   askThrough,
+  changeThrough,
   FILE_TRANSFER_CHUNK_BYTES,
   type MachineSend,
   type OnProgress,
@@ -79,6 +82,39 @@ async function abortingOnFailure<Result>(
   }
 }
 
+interface Uploaded {
+  targetPath: string;
+  name: string;
+  /** None for a folder. */
+  size?: number;
+}
+
+async function isThere(send: MachineSend, { targetPath, name, size }: Uploaded): Promise<boolean> {
+  const listing = readFsListing(await askThrough(send, 'fs.ls', { path: targetPath }));
+  const entry = listing?.entries.find((entry) => entry.name === name);
+  return !!entry && (size === undefined || (entry.size ?? size) === size);
+}
+
+/**
+ * Has the machine put the arrived bytes in their place. Where it gives no answer, the transfer is given up
+ * before the folder is looked at: one that was still open leaves nothing there.
+ */
+function finishTransfer(
+  send: MachineSend,
+  transferId: string,
+  uploaded: Uploaded,
+  refusalText: string,
+): Promise<Record<string, unknown>> {
+  async function isFinished(): Promise<boolean> {
+    await askThrough(send, 'fs.transfer.abort', { transferId }).catch((error) => {
+      // What is finished may be no transfer any more, and nothing to give up.
+      if (!(error instanceof MachineRefusal)) throw error;
+    });
+    return isThere(send, uploaded);
+  }
+  return changeThrough(send, 'fs.transfer.finish', { transferId }, isFinished, refusalText);
+}
+
 /** Uploads one file into a folder of the machine. */
 export async function chunkedUpload(
   send: MachineSend,
@@ -93,8 +129,8 @@ export async function chunkedUpload(
   const transferId = joined || (await start(send, params, 'Upload start failed')).transferId;
   await abortingOnFailure(send, transferId, async () => {
     await sendChunks(send, source, { transferId, relativePath }, onProgress);
-    if (finish)
-      await askThrough(send, 'fs.transfer.finish', { transferId }, 'Upload finish failed');
+    const uploaded = { targetPath, name, size: totalSize };
+    if (finish) await finishTransfer(send, transferId, uploaded, 'Upload finish failed');
   });
 }
 
@@ -138,7 +174,7 @@ export async function uploadFolder(
       done += source.size;
     }
     const failed = 'Folder upload finish failed';
-    const finished = await askThrough(send, 'fs.transfer.finish', { transferId }, failed);
+    const finished = await finishTransfer(send, transferId, { targetPath, name }, failed);
     onProgress(100);
     return nonEmptyText(finished.path) ?? path ?? targetPath;
   });

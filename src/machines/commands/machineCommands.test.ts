@@ -53,15 +53,6 @@ test('what the machine has agreed to is recorded, unless the account has changed
   expect(record.mock.calls).toEqual(done);
 });
 
-test('a machine that is paused has been, although its answer was lost', async () => {
-  const { commands, ask, machine } = commandsOf();
-  ask.mockImplementation(async () => {
-    machine.mockReturnValue({ ...studio, online: false, ...PAUSED });
-    throw new Error('Request req_1_1 timed out');
-  });
-  expect(await commands.pause()).toBeNull();
-});
-
 test.each([
   ['Loft', null],
   ['Studio', { key: 'rename_failed', text: 'No answer' }],
@@ -84,6 +75,8 @@ test.each([
     [{ ...studio, autoUpgrade: 'none' }],
     { key: 'machine_auto_upgrade_failed', text: 'No answer' },
   ],
+  ['pause', [{ ...studio, ...PAUSED }], null],
+  ['pause', [studio], { key: 'machine_pause_failed', text: 'No answer' }],
 ] as const)('%s without an answer, after which the service lists %j', async (...given) => {
   const [command, machines, failure] = given;
   const { commands, remove, ask, listMachines } = commandsOf();

@@ -142,8 +142,10 @@ export function createMachineCommands(machineId: string, calls: MachineCommandCa
       asOwner(async (machine) => {
         if (!canPauseMachineRemoteAccess(machine)) return { key: 'machine_pause_failed' };
         const failure = await askToPause();
-        // A machine that goes off may take its answer with it, and the service tells of the pause.
-        return calls.machine()?.remoteAccessDisabledAt ? null : failure;
+        if (!failure) return null;
+        // A machine that goes off may take its answer with it. The service knows of the pause.
+        const known = await listed().catch(calls.machine);
+        return known?.remoteAccessDisabledAt ? null : failure;
       }),
   };
 }

@@ -1,4 +1,5 @@
 import type { ExternalAgentSession } from '@/model/machine/machine';
+import { MachineRefusal } from '@/model/machine/machineAnswer';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
@@ -9,6 +10,8 @@ export interface ImportCalls {
   keepSession(session: Session): Promise<void>;
   /** Takes a draft back, here and at the service, and never touches the agent's own session. */
   discardSession(sessionId: string): Promise<unknown>;
+  /** Brings the lists of conversations up to what the service has. */
+  catchUp(): Promise<unknown>;
   isCurrent(): boolean;
 }
 
@@ -49,8 +52,10 @@ export async function importExternalSession(
   try {
     draft = await calls.createSession({ ...agent, workDir: cwd, sessionMode: 'standard' });
     await askMachine({ agentType: agent.agentType, ...external, sessionId: draft.id }).catch(
-      (failure) => {
-        // Where only the answer was lost, the lists have the conversation by now.
+      async (failure) => {
+        if (failure instanceof MachineRefusal) throw failure;
+        // Only the answer may have been lost. The service then has the conversation.
+        await calls.catchUp().catch(() => {});
         if (findImportedSession(agent, external)?.id !== draft?.id) throw failure;
       },
     );

@@ -24,6 +24,7 @@ function toolsOf(agents: MachineAgentInfo[], fields?: Partial<Machine>) {
     ),
     keepSession: vi.fn<Calls['keepSession']>(async () => {}),
     discardSession: vi.fn(async () => {}),
+    catchUp: vi.fn(async () => {}),
     openSession: vi.fn(),
   };
   const tools = createMachineTools('m1', {
@@ -131,7 +132,9 @@ test('an import whose answer was lost is a conversation, and is opened instead o
       'me',
       `${sessionId}`,
     );
-    useSessionsStore.getState().upsertSession({ ...session, agentSessionId: 'own_1' });
+    tools.catchUp.mockImplementationOnce(async () =>
+      useSessionsStore.getState().upsertSession({ ...session, agentSessionId: 'own_1' }),
+    );
     throw new Error('Request req_1 timed out');
   });
   await tools.importSession(external);

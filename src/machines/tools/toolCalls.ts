@@ -15,6 +15,7 @@ export const toolCalls = (
   machine: () => heldMachine(machineId),
   ask: askMachine,
   reloadMachines,
+  catchUp: accountRuntime.reloadLists,
   isCurrent: whileSameAccount(),
 
   async discardSession(sessionId) {

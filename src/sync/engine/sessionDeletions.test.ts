@@ -136,9 +136,8 @@ test.each(['lost', 'that it is gone already'])(
     phone.disturb = ({ name }) => (name === 'session.delete' ? 'drop' : 'pass');
     const projects = () => phone.app.useProjectsStore.getState().projects;
     const id = projects()[0]?.id ?? '';
-    const request = `DELETE /projects/${id}`;
-    if (answer === 'lost') phone.hold('answer', request);
-    else control.next(request, { type: 'refuse', status: 404 });
+    if (answer === 'lost') phone.hold('answer', `DELETE /projects/${id}`);
+    else control.deleteProject(HOME.userId, id);
     const deletion = phone.engine.deleteProject(id);
     await phone.pass(15_000);
     await deletion;
@@ -146,6 +145,17 @@ test.each(['lost', 'that it is gone already'])(
     expect(projects()).toEqual([]);
   },
 );
+
+it('keeps what another device has begun in the folder of a project that it had deleted', async () => {
+  const { phone, control, addSession } = await start();
+  const id = phone.app.useProjectsStore.getState().projects[0]?.id ?? '';
+  control.deleteProject(HOME.userId, id);
+  addSession('b');
+  await phone.idle();
+  await phone.engine.deleteProject(id);
+  await phone.idle();
+  expect(phone.listed.map((session) => session.id)).toEqual(['b']);
+});
 
 test.each([6, 14, 22])(
   'leaves nothing behind when the app dies %i steps into the news of a deletion',

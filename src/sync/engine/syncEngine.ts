@@ -257,15 +257,16 @@ export class SyncEngine {
           .catch(unlessGone),
       () => this.projects.isGone(projectId),
     );
-    // The service names what it has deleted, but knows no drafts. Without an answer nobody names anything.
-    const unnamed = held.filter(
+    // The service names the sessions that it has deleted. It knows no drafts.
+    const drafts = held.filter(
       ({ agentIdentityId, localCreationState }) =>
-        !agentIdentityId && (!answer || localCreationState === 'draft'),
+        !agentIdentityId && localCreationState === 'draft',
     );
     await this.current.confirmDeletions([
       ...readDeleted(answer).deletedSessionIds,
-      ...unnamed.map(({ id }) => id),
+      ...drafts.map(({ id }) => id),
     ]);
+    if (!answer) await this.current.readChanges();
     await this.current.projects.remove(projectId);
   }
 
@@ -478,6 +479,14 @@ export class SyncEngine {
     } else if (outcome === 'taken' && report.activity !== undefined) {
       await this.activities.takeEvent(report.id, report.activity);
     }
+  }
+
+  /** The service's list of changes also names the sessions that were deleted. A later pass repeats it. */
+  private async readChanges(): Promise<void> {
+    const cursor = await this.options.store.getSessionSyncCursor();
+    await this.lists
+      .catchUp(cursor, { changesOnly: true })
+      .catch((error) => this.report('session sync failed', error));
   }
 
   private async confirmDeletions(sessionIds: readonly string[]): Promise<void> {

@@ -23,9 +23,14 @@ function answerEscape(event: KeyboardEvent): void {
   binding.handler();
 }
 
-/** On the way down, because text fields keep their key presses to themselves. */
+/**
+ * On the way down, because text fields keep their key presses to themselves. One that shows a list of
+ * suggestions closes that first.
+ */
 function answerEscapeInField(event: KeyboardEvent): void {
-  if (isEditable(event.target)) answerEscape(event);
+  const { target } = event;
+  const hasList = target instanceof Element && target.matches('[aria-expanded=true]');
+  if (isEditable(target) && !hasList) answerEscape(event);
 }
 
 /** Calls the handler for Escape while `active`, for what is no modal; with `includeEditable` also out of a text field. */

@@ -37,7 +37,7 @@ export function DesktopChatFileWorkspace(props: Props) {
     [accountId, machineId, sessionId, workDir],
     { select: (state) => state.preview },
   );
-  useEscapeKey(true, onClose);
+  useEscapeKey(true, onClose, { includeEditable: true });
 
   useEffect(() => {
     if (previewRequest) void files.applyRequest(previewRequest);

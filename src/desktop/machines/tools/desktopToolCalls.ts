@@ -31,6 +31,7 @@ export function desktopToolCalls(
     },
 
     reloadMachines: async () => {},
+    catchUp: () => desktopAccountActions.reconcile(),
     createSession: desktopAccountActions.createSession,
 
     async keepSession(session) {

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import {
@@ -113,7 +113,8 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
     onBusyChange(pending);
     return () => onBusyChange(false);
   }, [pending, onBusyChange]);
-  useEffect(() => {
+  // Before the focus is back from the picker: the next Escape is for this dialog.
+  useLayoutEffect(() => {
     onNestedDialogChange(isPickerOpen);
     return () => onNestedDialogChange(false);
   }, [isPickerOpen, onNestedDialogChange]);

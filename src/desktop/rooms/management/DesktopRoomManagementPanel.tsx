@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
@@ -78,7 +78,8 @@ function Panel(props: Props & { accountId: string }) {
   const permissions = resolveDesktopRoomPermissions(accountId, room, members);
 
   const hasDialog = dialog !== null;
-  useEffect(() => {
+  // Before the focus is back from the upper dialog: the next Escape is for the one below.
+  useLayoutEffect(() => {
     if (!hasDialog) return;
     onNestedDialogChange?.(true);
     return () => onNestedDialogChange?.(false);

@@ -67,19 +67,24 @@ test('a file that changes twice is asked about twice, and one that is gone is wr
   expect(await onDisk()).toBe('edited');
 });
 
-test('a save whose answer was lost is found done at the next press', async () => {
-  const { panel, control, phone, text, notice, asked } = await editing();
-  panel.editor.change('edited');
-  control.next('fs.write', { type: 'loseAnswer' });
-  const saving = panel.editor.save();
-  await vi.waitFor(() => expect(asked('fs.write')).toHaveLength(1));
-  await phone.idle();
-  phone.clock.advance(31_000);
-  await saving;
-  expect([text(), notice()]).toEqual(['edited', 'Failed to save file (No answer arrived in time)']);
-  await panel.editor.save();
-  expect([text(), notice(), asked('fs.write')]).toEqual([null, 'Saved a.md', ['fs.write']]);
-});
+test.each([
+  ['loseAnswer', null, 'Saved a.md'],
+  ['hang', 'edited', 'Failed to save file (No answer arrived in time)'],
+] as const)(
+  'a save that meets "%s" is judged by what the machine holds',
+  async (type, ...shown) => {
+    const { panel, control, phone, text, notice, asked, onDisk } = await editing();
+    panel.editor.change('edited');
+    control.next('fs.write', { type });
+    const saving = panel.editor.save();
+    await vi.waitFor(() => expect(asked('fs.write')).toHaveLength(1));
+    const isWritten = type === 'loseAnswer';
+    await vi.waitFor(async () => expect(await onDisk()).toBe(isWritten ? 'edited' : 'old'));
+    await phone.pass(31_000);
+    await saving;
+    expect([text(), notice()]).toEqual(shown);
+  },
+);
 
 test('an edited text outlasts every way out but a yes', async () => {
   const { panel, confirm, text, shown, open, press, inputs } = await editing();

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { PanelPorts } from '@/files/panel/panelPorts';
-import { askThrough } from '@/files/transfer/machineSend';
+import { changeThrough } from '@/files/transfer/machineSend';
 import { readRemoteFileBytes } from '@/files/transfer/readRemoteFile';
 import { describeFailed } from '@/i18n/describeFailure';
 import { currentOnly } from '@/model/async/currentOnly';
@@ -106,7 +106,8 @@ export function createFileEditor(ports: FileEditorPorts) {
       // The machine holds this text already: only the answer to an earlier request was lost.
       if (current?.text === text) return { text };
       if (current?.digest === known) {
-        await askThrough(send, 'fs.write', { path: file.path, content: text });
+        const isWritten = async () => (await readIfThere(file))?.text === text;
+        await changeThrough(send, 'fs.write', { path: file.path, content: text }, isWritten);
         return { text };
       }
       const choice = await askWhichStays(file, current);

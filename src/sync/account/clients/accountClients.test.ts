@@ -13,6 +13,7 @@ import {
   machineAccountClient as machines,
 } from '@/sync/account/clients/machineAccountClient';
 import { profileAccountClient as profile } from '@/sync/account/clients/profileAccountClient';
+import { projectAccountClient as projects } from '@/sync/account/clients/projectAccountClient';
 import {
   isRoomAccountForbidden,
   isRoomAccountNotFound,
@@ -50,6 +51,18 @@ beforeEach(async () => {
   await signIn();
 });
 afterEach(() => service.close());
+
+test('a project whose change lost its answer is given as the service lists it', async () => {
+  const place = { machineId: HOME.machineId, workDir: '/app' };
+  control.next('POST /projects', { type: 'loseAnswer' });
+  const { id } = await machines.createProject(place.machineId, place.workDir);
+  const defaults = { defaultAgentType: 'codex', defaultModelId: null };
+  const change = `PATCH /projects/${id}/defaults`;
+  control.next(change, { type: 'refuse', status: 500 });
+  await expect(projects.updateDefaults(id, defaults)).rejects.toThrow();
+  control.next(change, { type: 'loseAnswer' });
+  expect(await projects.updateDefaults(id, defaults)).toMatchObject({ id, ...place, ...defaults });
+});
 
 test('a session is made in a project, changed and taken back', async () => {
   const place = { machineId: HOME.machineId, workDir: '/app' };

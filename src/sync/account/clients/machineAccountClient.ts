@@ -14,7 +14,6 @@ import {
   readMachineGrantPreview,
   readMachineInvite,
 } from '@/model/read/readMachineGrant';
-import { readProject } from '@/model/read/readProject';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { randomUUID } from '@/platform/crypto';
@@ -22,6 +21,7 @@ import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { api, authApi } from '@/service/http/httpClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
+import { requestProject } from '@/sync/account/clients/projectAccountClient';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 
 /** Machines, their pairing and sharing, and their projects. Every failure is that of `authApi`. */
@@ -82,9 +82,9 @@ export const machineAccountClient = {
     return (await authApi<{ agents: unknown[] }>('/public/acp-agents')).agents;
   },
 
-  async createProject(machineId: string, workDir: string): Promise<Project> {
-    const request = jsonRequest('POST', { machineId, workDir });
-    return readMember(await authApi('/projects', request), 'project', readProject);
+  createProject(machineId: string, workDir: string): Promise<Project> {
+    const place = { machineId, workDir };
+    return requestProject(() => authApi('/projects', jsonRequest('POST', place)), place);
   },
 
   /** Stores a draft and asks nobody: the service learns of it through `ensureLocalSession`. */
