@@ -19,7 +19,7 @@ type Messages = readonly ChatMessage[];
 
 const isQuestion = ({ role }: ChatMessage) => role === 'user';
 
-/** Words of the agent that end a turn, or a message whose run has failed without any. */
+/** Something that the agent has said, or a question whose run has failed without an answer. */
 const isOutcome = (message: ChatMessage) =>
   message.status === 'run_failed' ||
   (!isQuestion(message) &&
@@ -31,8 +31,8 @@ const isOutcome = (message: ChatMessage) =>
 const turnOf = (messages: Messages) => messages.findLast(isQuestion)?.id ?? '';
 
 /**
- * Announces the agent's reply when its run is over: read out while it grows, it would come word by
- * word. Only runs that went on while the chat was in front are told of, and each of them once.
+ * Announces the agent's reply when its run is over. A growing reply would be read out again and again.
+ * Only replies to runs that the open chat has seen are announced, and each of them once.
  */
 export function createReplyAnnouncer(
   chat: Pick<ChatSession, 'getState'>,
@@ -40,9 +40,9 @@ export function createReplyAnnouncer(
   isLookedAt: () => boolean,
   { announce, t }: AnnouncerPorts,
 ) {
-  /** Turns that were seen running and are still to be told of. */
+  /** Turns that were seen running, and whose reply is still to be announced. */
   const awaited = new Set<string>();
-  /** Outcomes that were told of, or were there before. */
+  /** Outcomes that were announced, or were there before. */
   const known = new Set<string>();
   let end = () => {};
 

@@ -1,7 +1,7 @@
 import { cleanPreviewDisplayText } from '@/model/message/messagePreview';
 import { cutText } from '@/model/text/cutText';
 
-/** Nobody can leave off in the middle of an announcement and go on later. */
+/** An announcement can't be paused and continued later. */
 const SPOKEN_LENGTH = 300;
 
 /** As much of a text as a screen reader announces. The rest is read where it stands. */

@@ -5,9 +5,9 @@ import { isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
 import { formatRoomPreview, isRoomPreviewMessage } from '@/rooms/preview/roomPreview';
 import { formatRoomSystemMessage } from './roomSystemMessage';
 
-/** So long the first new message waits for others, to be told of together. */
+/** So long the first new message waits for others, to be announced together with them. */
 const TOGETHER_MS = 1000;
-/** More than these are only counted: nobody can listen to all of them. */
+/** If there are more new messages, only their number is announced: nobody would listen to them all. */
 const SPOKEN = 3;
 
 interface NewsPorts {
@@ -15,7 +15,7 @@ interface NewsPorts {
   tell(news: readonly RoomMessage[]): void;
 }
 
-/** Finds what is new to somebody who has the messages of a room before them. */
+/** Finds the messages that come while somebody is looking at a room. */
 export function createRoomNews({ isOwn, tell }: NewsPorts) {
   /** The ids of all messages that the list has had. */
   let known: Set<string> | undefined;
@@ -38,7 +38,7 @@ export function createRoomNews({ isOwn, tell }: NewsPorts) {
   }
 
   return {
-    /** Unless `isWatched`, what the list has gained is no news. */
+    /** What the list has gained is news only if `isWatched`. */
     take(messages: readonly RoomMessage[], isWatched: boolean): void {
       const [held, start] = [known, oldest];
       const gained = messages.filter(({ id }) => !held?.has(id));
@@ -51,7 +51,7 @@ export function createRoomNews({ isOwn, tell }: NewsPorts) {
       }
       const isBelowStart = ({ sequence }: RoomMessage) =>
         !start || isAfter(sequence, start.sequence);
-      // What the list gains above its start is an older page.
+      // Messages above the former start of the list are an older page, and no news.
       news.push(...gained.filter((message) => isBelowStart(message) && isNews(message)));
       if (news.length > 0) timer ??= setTimeout(tellTogether, TOGETHER_MS);
     },
