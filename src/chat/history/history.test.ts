@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { askedApproval } from '@/chat/notices/permissionAnswer';
+import { openApproval } from '@/chat/notices/permissionAnswer';
 import type { OpenChat } from '@/chat/testing/openChat';
 import { startChatWorld, userRows } from '@/chat/testing/startChatWorld';
 import { whyEmpty } from '@/chat/transcript/whyEmpty';
@@ -287,7 +287,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
   it('asks nothing of the person that was answered yesterday', async () => {
     const activity = { runId: 'run', runPhase: 'waiting_approval' as const };
     const { phone, chat } = await openAfterTheNight({ activity });
-    const asked = () => askedApproval(chat.transcript.getState(), chat.history.getState())?.title;
+    const asked = () => openApproval(chat.transcript.getState(), chat.history.getState())?.title;
     const titles = new Set([asked()]);
     chat.transcript.subscribe(() => titles.add(asked()));
     chat.history.subscribe(() => titles.add(asked()));

@@ -17,7 +17,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useSettled } from '@/ui/time/useSettled';
 import { useModelState } from '@/ui/useModel';
 import { chatWidth } from './chatWidth';
-import { askedApproval } from './permissionAnswer';
+import { openApproval } from './permissionAnswer';
 
 /** A long command must not push the buttons off the screen. At the normal size of text. */
 const TALLEST_COMMAND = 150;
@@ -28,7 +28,7 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
   const { t } = useTranslation();
   const { fontScale } = useWindowDimensions();
   const history = useModelState(chat.history);
-  const approval = useModelState(chat.transcript, (shown) => askedApproval(shown, history));
+  const approval = useModelState(chat.transcript, (shown) => openApproval(shown, history));
   const { answeringOptionId, answeredPermissionId, ...failure } = useModelState(chat.permission);
   const obstacle = useModelState(chat.session, (facts) => facts.obstacle);
   const readOnly = useModelState(chat.session, (facts) => facts.readOnly);

@@ -10,7 +10,7 @@ import type { accountRuntime } from '@/sync/account/accountRuntime';
 const WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
 
 /** What the agent waits for: its newest question that can be answered from here. */
-const openApproval = ({ runPhase, messages }: TranscriptState) =>
+const newestApproval = ({ runPhase, messages }: TranscriptState) =>
   runPhase === 'waiting_approval'
     ? messages.findLast(({ approval }) => approval?.permission)?.approval
     : undefined;
@@ -19,10 +19,10 @@ const openApproval = ({ runPhase, messages }: TranscriptState) =>
  * The question to put to the person. While the chat is catching up there is none: the newest on the
  * page was answered long ago.
  */
-export const askedApproval = (
+export const openApproval = (
   transcript: TranscriptState,
   { isCatchingUp }: Pick<ReturnType<ChatHistory['getState']>, 'isCatchingUp'>,
-) => (isCatchingUp ? undefined : openApproval(transcript));
+) => (isCatchingUp ? undefined : newestApproval(transcript));
 
 /** Takes the person's decision on what an agent asks to its machine. Nothing is repeated unasked. */
 export function createPermissionAnswer(
@@ -43,7 +43,7 @@ export function createPermissionAnswer(
   /** The question has gone, though no decision of this device reached the agent for certain. */
   function hasGoneUnanswered(): boolean {
     const { failedPermissionId } = store.getState();
-    const open = openApproval(transcript.getState())?.permission;
+    const open = newestApproval(transcript.getState())?.permission;
     return !!failedPermissionId && open?.id !== failedPermissionId;
   }
 

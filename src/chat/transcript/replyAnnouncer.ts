@@ -19,7 +19,7 @@ type Messages = readonly ChatMessage[];
 
 const isQuestion = ({ role }: ChatMessage) => role === 'user';
 
-/** Something that the agent has said, or a question whose run has failed without an answer. */
+/** Words of the agent that end a turn, or a message whose run has failed without any. */
 const isOutcome = (message: ChatMessage) =>
   message.status === 'run_failed' ||
   (!isQuestion(message) &&
@@ -42,7 +42,7 @@ export function createReplyAnnouncer(
 ) {
   /** Turns that were seen running, and whose reply is still to be announced. */
   const awaited = new Set<string>();
-  /** Outcomes that were announced, or were there before. */
+  /** Outcomes that were told of, or were there before. */
   const known = new Set<string>();
   let end = () => {};
 

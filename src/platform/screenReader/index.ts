@@ -19,7 +19,7 @@ if (page && announcementLine) {
 /** Has a screen reader say something after its current sentence, without moving it. */
 export function announce(text: string): void {
   if (!page || !announcementLine) return;
-  // In a new element, the same words are announced again.
+  // A new element: the same words are said again.
   const words = page.createElement('p');
   words.textContent = text;
   announcementLine.replaceChildren(words);

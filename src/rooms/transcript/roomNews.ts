@@ -7,7 +7,7 @@ import { formatRoomSystemMessage } from './roomSystemMessage';
 
 /** So long the first new message waits for others, to be announced together with them. */
 const TOGETHER_MS = 1000;
-/** If there are more new messages, only their number is announced: nobody would listen to them all. */
+/** More than these are only counted: nobody can listen to all of them. */
 const SPOKEN = 3;
 
 interface NewsPorts {
@@ -38,7 +38,7 @@ export function createRoomNews({ isOwn, tell }: NewsPorts) {
   }
 
   return {
-    /** What the list has gained is news only if `isWatched`. */
+    /** Unless `isWatched`, what the list has gained is no news. */
     take(messages: readonly RoomMessage[], isWatched: boolean): void {
       const [held, start] = [known, oldest];
       const gained = messages.filter(({ id }) => !held?.has(id));
@@ -51,7 +51,7 @@ export function createRoomNews({ isOwn, tell }: NewsPorts) {
       }
       const isBelowStart = ({ sequence }: RoomMessage) =>
         !start || isAfter(sequence, start.sequence);
-      // Messages above the former start of the list are an older page, and no news.
+      // What the list gains above its start is an older page.
       news.push(...gained.filter((message) => isBelowStart(message) && isNews(message)));
       if (news.length > 0) timer ??= setTimeout(tellTogether, TOGETHER_MS);
     },
