@@ -197,7 +197,7 @@ export function createControl({ state, relay, browsers, faults, log, voice }: Pa
       if (waiting) agent.cancel(waiting.queueMessageId);
       return waiting;
     },
-    /** Of the agent, unless it names another role. */
+    /** A message of the agent, unless it has another `role`. */
     addMessage: (
       sessionId: string,
       message: { id: string; ts: number; payload: string; role?: 'user' | 'agent' },

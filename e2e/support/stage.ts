@@ -57,7 +57,7 @@ async function launch(executablePath: string, { scale = 1, scrollBars, isMeasure
       ...microphone.args,
       // A frame in a process of its own is drawn at the browser's scale, whatever its window has.
       `--force-device-scale-factor=${scale}`,
-      // The browser without windows needs to be told: a frozen conversation must not freeze the app.
+      // Without a window, Chromium isolates frames only on request. A frozen conversation would freeze the app.
       '--site-per-process',
       // A journey is over before it pays to compile SQLite a second time, for speed.
       ...(isMeasured ? [] : ['--js-flags=--liftoff-only']),

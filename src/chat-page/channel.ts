@@ -24,9 +24,9 @@ export interface DetailedToolCall extends ChatToolCall {
 }
 
 export interface ChatWebViewToolCall extends DetailedToolCall {
-  /** Only its beginning: a result may have megabytes, and nobody reads them here. */
+  /** The beginning of the result, which may have megabytes. Nobody reads them here. */
   result?: string;
-  /** How many characters follow that beginning. */
+  /** How many characters of the result are missing here. */
   resultLeftOut?: number;
 }
 

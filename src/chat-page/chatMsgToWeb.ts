@@ -21,7 +21,7 @@ export function attachmentToWeb({ previewData, ...attachment }: Attachment): Att
   return isBridgeSafePreviewUrl(previewData) ? { ...attachment, previewData } : attachment;
 }
 
-/** JSON spells out the control characters of a terminal, so they have to be gone before. */
+/** Each text is cleaned before it becomes JSON, which would spell out its control characters. */
 const structuredResult = (result: unknown): string =>
   JSON.stringify(
     result,

@@ -11,10 +11,8 @@ import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClien
 import { ensureLocalSession } from '@/sync/account/ensureLocalSession';
 import { applySessionActivity } from '@/sync/applySessionActivity';
 import { getCachedAttachmentPreview } from '@/sync/previews/attachmentPreviews';
-import {
-  bodyCatchUps,
-  syncVisiblePersonalSessionBody,
-} from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
+import { bodyCatchUps } from '@/sync/replica/bodies/bodyCatchUps';
+import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 import type { ChatPorts } from './chat';
 import { phoneReading } from './transcript/chatScroll';
 

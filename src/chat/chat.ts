@@ -53,10 +53,10 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const uploads = uploadsOfChat(address, ports.uploads, session.isSignedIn);
   const draft = createComposerDraft(address, uploads, ports.newMessageId, session);
   const history = createChatHistory(session, ports, {
-    returned(message) {
+    giveBack(message) {
       void draft.restore([{ id: message.id, typed: contentsOfMessage(message) }]);
     },
-    isReadAbove: () => scroll.getState().showScrollBtn,
+    isScrolledUp: () => scroll.getState().showScrollBtn,
   });
   const voice = createVoiceDraft(
     { sessionId },

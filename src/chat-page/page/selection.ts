@@ -2,12 +2,12 @@ import { closest, rowSelector } from '@/chat-page/page/dom';
 
 export type End = [node: Node, offset: number];
 
-/** An end of the selection, by its place in the text of a message. */
+/** Remembers an end of the selection by its place in the text of a message. */
 export interface Mark {
   messageId: string | undefined;
   /** How many characters of the message come before it. */
   before: number;
-  /** Where the end is in the document now; nothing while its text is not there. */
+  /** Gives the end as it is in the document now; nothing while its text is not there. */
   find: () => End | undefined;
 }
 
@@ -39,7 +39,7 @@ export function keepSelection(redraw: () => void, marks = selectedEnds().map(mar
   );
 }
 
-/** Among elements the offset counts children: it has to change when one is put in before it. */
+/** In an element the offset counts children, and rightly changes when another child is put in before. */
 const isStill = ([node, offset]: End, [nodeNow, offsetNow]: End): boolean =>
   node === nodeNow && (offset === offsetNow || !(node instanceof Text));
 
@@ -82,7 +82,10 @@ function textAround(node: Node): HTMLElement | null {
 const lengthOf = (node: Node): number =>
   node instanceof Text ? node.length : node.childNodes.length;
 
-/** The end of one paragraph and the start of the next have the same number of characters before them. */
+/**
+ * The place with so many characters before it. The end of one paragraph and the start of the next both
+ * fit; `startsText` chooses the second.
+ */
 function textAt(row: Element, before: number, startsText: boolean): End | undefined {
   const texts = document.createTreeWalker(row, NodeFilter.SHOW_TEXT);
   let left = before;

@@ -63,7 +63,7 @@ export function ChatComposer(props: ChatComposerProps) {
         rightActions={
           <>
             <ComposerVoiceControl {...dictated.control} disabled={props.voiceDisabled} />
-            <ComposerPrimaryButton {...props} onSend={dictated.thenWrite(props.onSend)} />
+            <ComposerPrimaryButton {...props} onSend={dictated.thenReturn(props.onSend)} />
           </>
         }
       />

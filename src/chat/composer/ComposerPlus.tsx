@@ -28,7 +28,7 @@ export function ComposerPlus({ menuOpen, onToggleMenu, disabled, testID, childre
   const { t } = useTranslation();
   const button = useRef<View>(null);
   useEscapeKey(menuOpen, onToggleMenu, { includeEditable: true });
-  // The focus may be in the menu, and would go with it.
+  // If the focus is in the menu when the menu closes, the button takes it.
   useLayoutEffect(() => {
     if (menuOpen) return () => giveFocusBackTo(button.current);
   }, [menuOpen]);

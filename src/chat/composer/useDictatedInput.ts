@@ -3,8 +3,8 @@ import { Keyboard, type TextInput } from 'react-native';
 import { useModelState } from '@/ui/useModel';
 import { isVoiceComposerInputReadOnly } from '@/voice/dictation/transcriptRules';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
+import { returnToInput } from './returnToInput';
 import { showEndOfText } from './showEndOfText';
-import { writeOn } from './writeOn';
 
 /** While a dictation listens, the input has no keyboard, and a touch on it ends the dictation. */
 export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput | null>) {
@@ -24,10 +24,10 @@ export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput |
   return {
     isReadOnly,
     onFocus: () => void voice.stopRecording({ skipRefine: true }),
-    /** For the buttons beside the input that have nothing to do with the dictation. */
-    thenWrite: (action: () => unknown) => () => {
+    /** An action of a button beside the input. The cursor returns to the text, unless a dictation fills it. */
+    thenReturn: (action: () => unknown) => () => {
       void action();
-      if (!isReadOnly) writeOn(input);
+      if (!isReadOnly) returnToInput(input);
     },
     /** The props of `ComposerVoiceControl`. */
     control: {

@@ -16,9 +16,8 @@ import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import type { OutgoingMessage } from '@/sync/outbound/outgoingMessage';
-import type { BodyCatchUp } from '@/sync/replica/bodies/bodyReplicaCoordinator';
+import type { BodyCatchUp, bodyCatchUps } from '@/sync/replica/bodies/bodyCatchUps';
 import { reportPersonalBodyReplicaFailure } from '@/sync/replica/bodies/reportFailure';
-import type { bodyCatchUps } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 import { shouldRecoverVisibleBodyAfterRun } from '@/sync/replica/bodyReplicaSignals';
 import { recordPersonalSessionHistoryError } from './historyMetrics';
 import { mergeVisibleChatMessages } from './mergeVisibleChatMessages';
@@ -26,7 +25,7 @@ import { createReadMark, watermarkOf } from './readMark';
 
 export interface ChatHistoryPorts {
   bodies: Pick<PersonalSessionBodyStore, 'getState' | 'subscribe'>;
-  catchUps: typeof bodyCatchUps;
+  catchUps: Pick<typeof bodyCatchUps, 'of' | 'subscribe'>;
   /** The newest turns, or the newest before a message, oldest first. */
   readLocalHistory(
     accountId: string,
@@ -40,6 +39,14 @@ export interface ChatHistoryPorts {
   runtime: Pick<typeof accountRuntime, 'markSessionRead'>;
 }
 
+/** The part of the chat that the person sees and writes in. */
+interface View {
+  /** Takes an unsent message back into the composer. */
+  giveBack(message: OutgoingMessage): void;
+  /** Whether the person has scrolled up, away from the newest messages. */
+  isScrolledUp(): boolean;
+}
+
 /** What a machine says to somebody who may not read a conversation. */
 const REFUSAL = /permission[ _]denied|forbidden|not_found/i;
 
@@ -48,14 +55,11 @@ export type ChatHistory = ReturnType<typeof createChatHistory>;
 /**
  * Fills the chat store from the local replica for as long as the chat is the one in front.
  *
- * What comes from the machine shows at once, unless it comes in several pages. They begin with the
- * oldest, so each would end the conversation too early: it ends as before until the last is here.
+ * New messages show at once, unless so many were missed that their machine sends them in several pages.
+ * The oldest page comes first, and the conversation would seem to end with it. So while the chat is
+ * catching up, the conversation ends where it did before; with the last page all of them show together.
  */
-export function createChatHistory(
-  chat: ChatSession,
-  ports: ChatHistoryPorts,
-  on: { returned(message: OutgoingMessage): void; isReadAbove(): boolean },
-) {
+export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, view: View) {
   const { accountId, sessionId } = chat;
   const conversation = useChatStore.getState;
   const store = createStore(() => ({
@@ -65,12 +69,12 @@ export function createChatHistory(
     isStored: true,
     /** Its machine doesn't show the conversation to this person. */
     isRefused: false,
-    /** Newer messages are on their way, and show together. */
+    /** Newer messages are on their way, or have come and are still to be shown. */
     isCatchingUp: false,
   }));
   const isOpen = () => store.getState().isPresented && chat.isShown() && chat.isSignedIn();
-  const catchUp = () => ports.catchUps.getState().sessions.get(sessionId);
-  /** Somebody sees the newest that is stored. */
+  const catchUp = () => ports.catchUps.of(sessionId);
+  /** Somebody has the newest messages before them. */
   const isLookedAt = () => isOpen() && !catchUp() && getAppActivity() === 'active';
   const readMark = createReadMark(isLookedAt, (watermark) =>
     ports.runtime.markSessionRead(sessionId, new Date().toISOString(), watermark),
@@ -83,10 +87,13 @@ export function createChatHistory(
   let loaded = new Map<string, { stored: PersonalSessionMessage; message: ChatMessage }>();
   let running: Promise<void> | undefined;
   let isAskedAgain = false;
-  /** The session's record counts messages that are not here. */
+  /** The session's record counts messages that are not stored here. */
   let isBehind = false;
-  /** Up to this revision the machine has told all that it has, whatever the record counts. */
-  let toldRevision = 0;
+  /**
+   * The record's revision when the machine last gave all that it has. A machine that was restored from
+   * a backup has less than the record counts, and the chat would stay unread for ever.
+   */
+  let completeRevision = 0;
 
   function toMessage(stored: PersonalSessionMessage): ChatMessage {
     const known = loaded.get(stored.id);
@@ -105,7 +112,7 @@ export function createChatHistory(
       advanceOutgoingMessage(address, { type: 'replicated', ids });
       if (shown.has(id)) continue;
       const isUnderWay = attemptsUnderWay.has(id);
-      advanceOutgoingMessage(address, { type: 'reopened', isUnderWay }, on.returned);
+      advanceOutgoingMessage(address, { type: 'reopened', isUnderWay }, view.giveBack);
     }
   }
 
@@ -117,28 +124,26 @@ export function createChatHistory(
     ]);
     const replica = [...loaded.values()].map(({ message }) => message);
     if (catchUp()) {
-      // The outbound cache lets go of a message as soon as its page is stored.
+      // What the person has sent meanwhile stays, though the outbound cache drops it once it is stored.
       const newest = replica.at(-1)?.ts ?? 0;
       for (const { id, ts } of messages) if (ts > newest) awaited.add(id);
     }
     setMessages(mergeVisibleChatMessages(messages, replica, awaited));
   }
 
-  /** Of a conversation that is catching up, only what was here before. */
   async function read(ongoing: BodyCatchUp | undefined): Promise<PersonalSessionMessage[]> {
     const readTurns = (before?: number) =>
       ports.readLocalHistory(accountId, sessionId, turnLimit, before);
     if (ongoing) return readTurns(ongoing.lastSequence + 1);
 
-    const newestShown = [...loaded.values()].at(-1)?.stored.localSequence;
-    let messages = await readTurns();
-    if (newestShown === undefined || !on.isReadAbove()) return messages;
-    // Whoever reads further up keeps the rows that they see, so all that has come since joins them.
-    let [oldest] = messages;
-    while (oldest && oldest.localSequence > newestShown) {
-      const older = await readTurns(oldest.localSequence);
-      messages = [...older, ...messages];
-      [oldest] = older;
+    const newestShown = [...loaded.values()].at(-1)?.stored.localSequence ?? Infinity;
+    let page = await readTurns();
+    let messages = page;
+    // Somebody who has scrolled up keeps the rows in view, however many turns have come below them.
+    const keepsRows = view.isScrolledUp();
+    while (keepsRows && page[0] && page[0].localSequence > newestShown) {
+      page = await readTurns(page[0].localSequence);
+      messages = [...page, ...messages];
     }
     return messages;
   }
@@ -153,6 +158,7 @@ export function createChatHistory(
       ]);
       if (!isCurrent() || !isOpen()) return;
       if (ongoing !== catchUp()) {
+        // Some pages of a catch-up that has begun or ended since may be among the messages.
         isAskedAgain = true;
         return;
       }
@@ -168,8 +174,7 @@ export function createChatHistory(
       conversation().setSessionLoadFailed(false);
       const { session } = chat.getState();
       const revision = body?.cachedBodyRevision ?? 0;
-      // The record of a session that is in no list may count messages that have yet to come.
-      isBehind = Math.max(revision, toldRevision) < (session?.bodyRevision ?? 0);
+      isBehind = Math.max(revision, completeRevision) < (session?.bodyRevision ?? 0);
       if (ongoing || isBehind || !session) return;
       const token = `${sessionId}:${revision}:${messages.length}`;
       readMark.loaded({ token, watermark: watermarkOf(session, revision) });
@@ -195,14 +200,15 @@ export function createChatHistory(
     return running;
   }
 
+  /** During a catch-up the new messages show together, when it has ended. */
   function loadNews(): void {
     if (!catchUp()) void load();
   }
 
-  /** Over only once what has come is shown. */
   async function followCatchUp([isCatchingUp]: readonly [boolean]): Promise<void> {
     if (isCatchingUp) store.setState({ isCatchingUp });
     if (isCatchingUp || !store.getState().isCatchingUp) return;
+    // Until the new messages are shown, the last one on the page is not the newest.
     await load();
     store.setState({ isCatchingUp: !!catchUp() });
     await readMark.attempt();
@@ -212,13 +218,12 @@ export function createChatHistory(
     if (!isOpen()) return;
     const isCurrent = syncs.begin();
     const note = (isRefused: boolean) => isCurrent() && store.setState({ isRefused });
-    const counted = chat.getState().session?.bodyRevision ?? 0;
+    const recorded = chat.getState().session?.bodyRevision ?? 0;
     const asked = ports.syncVisibleBody(sessionId).then(() => {
       note(false);
-      const isAll = store.getState().isStored && chat.getState().isReachable && !catchUp();
-      if (!isCurrent() || !isBehind || !isAll) return;
-      // A machine that was set back to a backup never sends the rest, and the chat would stay unread.
-      toldRevision = counted;
+      const hasAll = store.getState().isStored && chat.getState().isReachable && !catchUp();
+      if (!isCurrent() || !isBehind || !hasAll) return;
+      completeRevision = recorded;
       loadNews();
     });
     asked.catch((error) => {

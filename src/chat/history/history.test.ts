@@ -266,7 +266,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
     expect(ends).toEqual(['n699']);
     expect(chat.rows()).toHaveLength(600);
     const marks = control.requests(READ_MARK).map(({ body }) => body as { readWatermark: object });
-    // That of yesterday, and that of the newest.
+    // One mark for yesterday's messages, and one for the newest.
     expect(marks.map(({ readWatermark }) => readWatermark)).toMatchObject([
       { bodyRevision: 36 },
       { bodyRevision: 736 },
@@ -280,7 +280,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
     expect(idsOf(again.rows())).toEqual(idsOf(lastTurns));
     await phone.pass(5000);
     expect(again.rows().at(-1)?.id).toBe('n699');
-    // Four pages, and what the opened chat asked before it knew that they come.
+    // Four pages, and the request that every chat sends when it opens.
     expect(control.requests(PULL)).toHaveLength(5);
   });
 

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { ChatHistory } from '@/chat/history/chatHistory';
 import type { ChatSession } from '@/chat/session/chatSession';
 import type { TranscriptState } from '@/chat/transcript/chatTranscript';
 import type { PlainMessageKey } from '@/i18n/keys';
@@ -8,17 +9,20 @@ import type { accountRuntime } from '@/sync/account/accountRuntime';
 
 const WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
 
-/**
- * What the agent waits for: its newest question that can be answered from here. While the chat is
- * catching up, the newest that it shows was answered long ago.
- */
-export const openApproval = (
-  { runPhase, messages }: TranscriptState,
-  { isCatchingUp } = { isCatchingUp: false },
-) =>
-  runPhase === 'waiting_approval' && !isCatchingUp
+/** What the agent waits for: its newest question that can be answered from here. */
+const newestApproval = ({ runPhase, messages }: TranscriptState) =>
+  runPhase === 'waiting_approval'
     ? messages.findLast(({ approval }) => approval?.permission)?.approval
     : undefined;
+
+/**
+ * The question to put to the person. While the chat is catching up there is none: the newest on the
+ * page was answered long ago.
+ */
+export const openApproval = (
+  transcript: TranscriptState,
+  { isCatchingUp }: Pick<ReturnType<ChatHistory['getState']>, 'isCatchingUp'>,
+) => (isCatchingUp ? undefined : newestApproval(transcript));
 
 /** Takes the person's decision on what an agent asks to its machine. Nothing is repeated unasked. */
 export function createPermissionAnswer(
@@ -39,7 +43,7 @@ export function createPermissionAnswer(
   /** The question has gone, though no decision of this device reached the agent for certain. */
   function hasGoneUnanswered(): boolean {
     const { failedPermissionId } = store.getState();
-    const open = openApproval(transcript.getState())?.permission;
+    const open = newestApproval(transcript.getState())?.permission;
     return !!failedPermissionId && open?.id !== failedPermissionId;
   }
 

@@ -59,7 +59,7 @@ export function describeChat(records: ChatRecords, t: TFunction) {
     mayChangeFiles: canManage && !(machine && isViewOnly(machine)),
     /** The owner of somebody else's session; empty until the rights of this person are known. */
     ownerName,
-    /** Who speaks in the conversation. */
+    /** Who asks in the conversation, and who answers. */
     userName: readOnly ? ownerName : t('spaces_me'),
     agentName: records.managedAgentProfile?.displayName || agentLabel,
     /** Empty while it is not known. */

@@ -6,16 +6,16 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useHeldFor } from '@/ui/useHeldFor';
 import { useModelState } from '@/ui/useModel';
 
-/** A few pages are here before anybody could read the line. */
+/** A short catch-up ends before anybody could read the line. */
 const SHOWN_AFTER_MS = [400];
 
 interface Props {
   chat: Chat;
-  /** The button to the newest message stands there, and the line above it. */
+  /** The line makes room for the button that leads to the newest message. */
   aboveButton: boolean;
 }
 
-/** Says that the last message on the page is not the newest. It floats: the rows keep their places. */
+/** Says that the last message on the page is not the newest. The line floats, so that no row moves. */
 export function CatchingUpLine({ chat, aboveButton }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -50,7 +50,7 @@ const useStyles = themedStyles((colors) => ({
   },
   raised: { bottom: 58 },
   line: { paddingHorizontal: 10 },
-  // Over the rows that are being read.
+  // Here the line lies over rows that are being read.
   framed: {
     paddingVertical: 3,
     borderRadius: 13,

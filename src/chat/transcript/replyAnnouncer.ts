@@ -40,8 +40,8 @@ const isOutcome = (message: ChatMessage): boolean =>
 const turnOf = (question: ChatMessage | undefined): string => question?.id ?? '';
 
 /**
- * Announces the agent's reply when its run is over: read out while it grows, it would come word by
- * word. Only runs that went on while the chat was in front are told of, and each of them once.
+ * Announces the agent's reply when its run is over. A growing reply would be read out again and again.
+ * Only replies to runs that the open chat has seen are announced, and each of them once.
  */
 export function createReplyAnnouncer(
   chat: Pick<ChatSession, 'getState'>,
@@ -49,7 +49,7 @@ export function createReplyAnnouncer(
   history: Pick<ChatHistory, 'getState' | 'subscribe' | 'isLookedAt'>,
   { announce, t }: AnnouncerPorts,
 ) {
-  /** Turns that were seen running and are still to be told of. */
+  /** Turns that were seen running, and whose reply is still to be announced. */
   const awaited = new Set<string>();
   /** Outcomes that were told of, or were there before. A message that grows is a new object. */
   const known = new WeakSet<ChatMessage>();

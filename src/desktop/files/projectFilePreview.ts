@@ -82,7 +82,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
   return {
     forgetBytes,
 
-    /** A file that was read before shows at once, and is read again behind that. */
+    /** A file that was read before shows at once. Meanwhile it is read again, and replaced if it has changed. */
     async open(
       client: ProjectFsClient,
       projectId: string,
@@ -118,7 +118,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
         if (!shown || !isSame || chunks.length !== held.length) await show(whole);
       } catch (error) {
         const rejection = rejectionOf(error);
-        // What is shown stays for as long as the machine may still give the same.
+        // The file that was read before stays, unless the machine refuses it for good.
         if (!isStaleRequest(error) && !(shown && rejection.retryable)) end({ error: rejection });
       }
     },

@@ -97,7 +97,7 @@ export function createFileDownloads(ports: DownloadPorts) {
     tellSaved(file.name, await downloadRemoteFile(file, download));
   }
 
-  /** A link to a folder is listed as a file, and only the attempt to read it tells. */
+  /** A machine lists a link to a folder as a file. Only the failed reading shows what it is. */
   const saveFileOr = (whenFolder: (link: NamedFile) => Promise<void>, chosen: NamedFile) =>
     saveFile(chosen).catch((error) =>
       isDirectoryReadError(errorMessage(error))

@@ -4,8 +4,9 @@ import { withoutTrailingSeparators } from '@/model/text/fileName';
 export const FILE_SYSTEM_ROOTS_PATH = '__roots__';
 
 /**
- * A path that a person has typed, in the spelling that the machine gives it: projects are told apart by it.
- * A Chinese keyboard may give "~" and "/" at full width, and no path begins so on any machine.
+ * A path that a person has typed, spelled as the machine spells it: two spellings would make two projects
+ * of one folder. A Chinese keyboard may give "~" and "/" at full width, and no path begins so on any
+ * machine.
  */
 export function readTypedPath(typed: string): string {
   const path = typed.trim();

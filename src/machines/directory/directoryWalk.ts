@@ -22,7 +22,7 @@ export interface WalkedMachine {
   list(path: string): Promise<FsDirectoryListing>;
 }
 
-/** A project's path is kept without blanks at its ends, so this one would stand for another folder. */
+/** Projects are stored without the blanks at the end of their path, so they can't lie in such a folder. */
 export const endsInBlank = (path: string): boolean => path !== path.trimEnd();
 
 export const canSelectDirectory = ({ path, loading, error }: DirectoryWalkState): boolean =>

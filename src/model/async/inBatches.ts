@@ -1,9 +1,9 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 
 /**
- * For work that costs as much for many items as for one. The first item is worked on at once; those
- * that come during a run share the next one. With `keyOf`, only items of one key share a run. Each
- * call settles as the run that took its item.
+ * For work that costs as much for many items as for one. The first item is worked on at once; all that
+ * come during a run share the next run. With `keyOf`, only items with the same key share a run. Each
+ * call settles with the run that took its item.
  */
 export function inBatches<Item, Result>(
   run: (items: Item[]) => Promise<Result>,

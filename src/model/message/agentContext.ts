@@ -5,7 +5,7 @@ const AGENT_CONTEXT =
 export const withoutAgentContext = (text: string): string =>
   AGENT_CONTEXT.test(text.trim()) ? '[SYSTEM CONTEXT REDACTED]' : text;
 
-/** A value as JSON to read. What stands under one of `wholeNames` is shown whatever it looks like. */
+/** A value as JSON to read. Whatever stands under one of the `wholeNames` is shown in full. */
 export function jsonWithoutAgentContext(value: unknown, wholeNames: readonly string[]): string {
   const whole = new Set<unknown>();
   function show(this: unknown, name: string, part: unknown): unknown {

@@ -1,7 +1,7 @@
 import { cleanPreviewDisplayText } from '@/model/message/messagePreview';
 import { cutText } from '@/model/text/cutText';
 
-/** Nobody can leave off in the middle of an announcement and go on later. */
+/** An announcement can't be paused and continued later. */
 const SPOKEN_LENGTH = 300;
 
 /** The fences of a block of code, and the rule below the head of a table. */

@@ -28,6 +28,10 @@ export function incrementRoomSequence(sequence: RoomSequence): RoomSequence {
   return String(toInteger(sequence) + 1n);
 }
 
+/** Above a room's last known message, and above all that have come since. */
+export const aboveNewest = (lastKnown: RoomSequence): RoomSequence =>
+  maxRoomSequence(incrementRoomSequence(lastKnown), ABOVE_ANY_ROOM);
+
 export function decrementRoomSequence(sequence: RoomSequence): RoomSequence {
   return isAfterRoomSequence(sequence, '0') ? String(toInteger(sequence) - 1n) : '0';
 }

@@ -1,7 +1,7 @@
-// What programs print for a terminal, for places that are none.
+// Programs print for a terminal. These rules make their output readable where there is none.
 
 const ESCAPE = String.raw`\u001b`;
-/** Begins most sequences. A few old programs print the single character. */
+/** Begins most commands to a terminal. A few old programs print the single character. */
 const CONTROL = String.raw`(?:${ESCAPE}\[|\u009b)`;
 
 const COLOURS = new RegExp(String.raw`${ESCAPE}\[[\d;:]*m`, 'g');
@@ -12,16 +12,14 @@ const TO_LINE_START = new RegExp(String.raw`${CONTROL}(?:[01]?G|\d{3,}D)`, 'g');
 /** Moves the cursor to the right, which keeps two words apart. */
 const ONWARDS = new RegExp(String.raw`${CONTROL}\d*C`, 'g');
 
-/**
- * A colour, a move of the cursor or an erasure; the title of the window or the address behind a link,
- * which a bell or an escape ends; and the short ones that set the terminal up. The text may end within one.
- */
-const SEQUENCE = new RegExp(
-  [
-    String.raw`${CONTROL}[0-?]*[ -\/]*(?:[@-~]|$)`,
-    String.raw`${ESCAPE}\][^\u0007${ESCAPE}\n]*(?:\u0007|${ESCAPE}\\|${ESCAPE}?$)`,
-    String.raw`${ESCAPE}[ -\/]?(?:[0-Z\\^-~]|$)`,
-  ].join('|'),
+const COLOUR_MOVE_OR_ERASURE = String.raw`${CONTROL}[0-?]*[ -\/]*(?:[@-~]|$)`;
+/** A bell or an escape ends it. */
+const WINDOW_TITLE_OR_LINK = String.raw`${ESCAPE}\][^\u0007${ESCAPE}\n]*(?:\u0007|${ESCAPE}\\|${ESCAPE}?$)`;
+const TERMINAL_SETTING = String.raw`${ESCAPE}[ -\/]?(?:[0-Z\\^-~]|$)`;
+
+/** Any command to a terminal. The last one may be cut off by the end of the text. */
+const COMMAND = new RegExp(
+  [COLOUR_MOVE_OR_ERASURE, WINDOW_TITLE_OR_LINK, TERMINAL_SETTING].join('|'),
   'g',
 );
 
@@ -39,21 +37,21 @@ function typedOver(text: string): string {
   return characters.join('');
 }
 
-/** Of a line that was written over, as a progress bar is, the last state in which it showed something. */
+/** A progress bar writes its line over and over. This gives the last state that showed something. */
 function lastState(line: string): string {
   const states = line.split('\r');
   return typedOver(states.findLast((state) => state.trim()) ?? states[0] ?? '');
 }
 
-const MARKS = /[\b\r\u001b\u009b]/;
+const CONTROL_CHARACTER = /[\b\r\u001b\u009b]/;
 
 /** The output of a program as lines to read. */
 export function terminalText(output: string): string {
-  // Most output has none, and may have megabytes.
-  if (!MARKS.test(output)) return output;
+  // Most output has none. It may have megabytes, which the replacements would all go through.
+  if (!CONTROL_CHARACTER.test(output)) return output;
   return output
     .replace(TO_LINE_START, '\r')
     .replace(ONWARDS, ' ')
-    .replace(SEQUENCE, '')
+    .replace(COMMAND, '')
     .replace(/[^\n]+/g, lastState);
 }

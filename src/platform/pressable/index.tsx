@@ -2,8 +2,8 @@ import { type Ref, useId } from 'react';
 import { Pressable as BrowserPressable, type PressableProps, type View } from 'react-native';
 
 /**
- * A control with an `accessibilityHint`, which a screen reader says after its name. React Native's own
- * has it said on phones only.
+ * React Native's control, whose `accessibilityHint` a screen reader says after its name. By itself, React
+ * Native passes the hint on only on a phone.
  */
 export function Pressable(props: PressableProps & { ref?: Ref<View> }) {
   const { accessibilityHint: hint, children, ...control } = props;
@@ -20,7 +20,7 @@ export function Pressable(props: PressableProps & { ref?: Ref<View> }) {
   );
 }
 
-/** Only for `aria-describedby`. Words inside the control would count as part of what it shows. */
+/** For `aria-describedby`. The words are no text, which would count as part of what the control shows. */
 export const Hint = ({ id, words }: { id: string; words: string }) => (
   <span id={id} hidden role="note" aria-label={words} />
 );

@@ -1,6 +1,6 @@
 import { AccessibilityInfo, type HostInstance } from 'react-native';
 
-/** Has the screen reader say something once it has ended its sentence. It stays where it is. */
+/** Has the screen reader say something after its current sentence, without moving it. */
 export function announce(text: string): void {
   AccessibilityInfo.announceForAccessibilityWithOptions(text, { queue: true });
 }
@@ -17,5 +17,5 @@ export const pressedState = (isPressed: boolean | undefined) => ({ 'aria-selecte
 /** A phone would read the name of a part in place of all that stands in it. */
 export const partName = (_name: string | undefined) => ({});
 
-/** What an element says of itself here, where parts have no names. */
+/** Names an element here, where the part around the element has no name. */
 export const labelOnPhone = (label: string | undefined) => ({ accessibilityLabel: label });

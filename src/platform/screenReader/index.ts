@@ -6,7 +6,7 @@ const UNSEEN_LINE =
   'position:fixed;width:1px;height:1px;overflow:hidden;clip-path:inset(50%);white-space:pre;-webkit-user-select:none;user-select:none';
 
 const page = typeof document === 'undefined' ? null : document;
-/** A screen reader reads aloud what is put into this line, and only if the line was there before. */
+/** A screen reader announces what is put into this line. A line that comes with its text stays silent. */
 export const announcementLine = page?.createElement('div') ?? null;
 
 if (page && announcementLine) {
@@ -17,7 +17,7 @@ if (page && announcementLine) {
   page.body.append(announcementLine);
 }
 
-/** Has a screen reader say something once it has ended its sentence. It stays where it is. */
+/** Has a screen reader say something after its current sentence, without moving it. */
 export function announce(text: string): void {
   if (!page || !announcementLine) return;
   const words = page.createElement('p');
@@ -32,16 +32,17 @@ export function focusForScreenReader(view: object | null): void {
 }
 
 /**
- * For what opens above its button: a phone's screen reader goes from top to bottom, and would be past
- * it. A browser's goes by the document, where it can stand behind the button.
+ * Moves a phone's screen reader to a menu that opens above its button. The screen reader goes from top to
+ * bottom, and has passed that place. In a browser it follows the document, where the menu comes after
+ * the button.
  */
 export function leadScreenReaderTo(_view: object | null): void {}
 
 /** How a button that stays pressed says so. */
 export const pressedState = (isPressed: boolean | undefined) => ({ 'aria-pressed': isPressed });
 
-/** Names a part of the page that has several elements in it. Each is still read by itself. */
+/** Names a part of the page, such as a message. Each element in that part is still read by itself. */
 export const partName = (name: string | undefined) => ({ 'aria-label': name });
 
-/** What an element says of itself on a phone, where parts have no names. */
+/** Names an element on a phone, where the part around the element has no name. */
 export const labelOnPhone = (_label: string | undefined) => ({});

@@ -2,10 +2,10 @@ import { useCallback, useId } from 'react';
 import { Switch as BrowserSwitch, type SwitchProps } from 'react-native';
 import { Hint } from '@/platform/pressable';
 
-/** Its `accessibilityHint` is said as that of a `Pressable` is. */
+/** A screen reader says its `accessibilityHint` after its name, as with a `Pressable`. */
 export function Switch({ accessibilityHint: hint, ...control }: SwitchProps) {
   const hintId = useId();
-  // What React Native's own does not know goes to the box around the control, and not to it.
+  // React Native would put the attribute on the box around the control.
   const describe = useCallback(
     (input: unknown) => (input as Element | null)?.setAttribute('aria-describedby', hintId),
     [hintId],

@@ -18,7 +18,7 @@ interface WantedBinding {
   activationMode?: RoomActivationMode;
 }
 
-/** Null unless the service shows the very binding that is wanted. */
+/** Asks the service. Null unless it has the very binding that is wanted. */
 async function findBinding(
   { isSignedIn, rooms }: Pick<RoomAgentPorts, 'isSignedIn' | 'rooms'>,
   { roomId, kivoSessionId: sessionId, activationMode }: WantedBinding,
@@ -37,9 +37,9 @@ async function findBinding(
 }
 
 /**
- * Waits for a machine to bind an agent's session to a room, and gives its answer. That may take two
- * minutes, and may be lost although the agent is in the room. So the service is asked for the binding
- * whenever the room has news, and once more before a failure is told.
+ * Has a machine bind an agent's session to a room, and waits until that is done. The machine's answer may
+ * take two minutes, or be lost although the agent has joined. So the service is asked for the binding
+ * whenever the room has news, and once more before the request counts as failed.
  */
 export async function untilBound<Answer>(
   ports: Pick<RoomAgentPorts, 'isSignedIn' | 'rooms'>,

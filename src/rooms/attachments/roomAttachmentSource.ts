@@ -60,8 +60,8 @@ export async function readRoomAttachmentBytes(source: RoomAttachmentSource): Pro
 }
 
 /**
- * What is sent of a source whose bytes have been read. A browser reads its own file while that is on
- * its way. It copies bytes first, and the page stands still until all are copied.
+ * The body of an upload. A browser that gets its own file reads it piece by piece while sending. It would
+ * copy all `bytes` first, and the page would stand still until then.
  */
 export const roomAttachmentBody = (source: RoomAttachmentSource, bytes: Bytes): Blob | Bytes =>
   source.readBytes ? bytes : (source.file ?? bytes);

@@ -156,7 +156,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
             <ComposerSendButton
               canSend={roomSendBlockReason(state, offline) === null}
               isSending={false}
-              onSend={dictated.thenWrite(composer.submit)}
+              onSend={dictated.thenReturn(composer.submit)}
               testID="room-send"
             />
           </>

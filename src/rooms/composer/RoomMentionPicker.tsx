@@ -22,7 +22,7 @@ interface Props {
   currentUserId: string | null;
   /** The picker does not close itself. */
   onSelect(member: RoomMember): void;
-  /** Gets what was typed behind the "@", and has to stand there. */
+  /** Nobody was chosen. `typed` is the text of the search, which belongs behind the "@" of the message. */
   onClose(typed: string): void;
   onDismiss?(): void;
 }
@@ -38,7 +38,7 @@ export function RoomMentionPicker(props: Props) {
   /** Somebody with a keyboard types on behind the "@": the search has the focus at once. */
   const searches = hasFinePointer();
   const [search, setSearch] = useState('');
-  /** Each opening has a new field, which takes the focus even where the picker was still fading. */
+  /** A new field for each opening takes the focus, even if the picker was still fading. */
   const [opening, setOpening] = useState(0);
   const [wasVisible, setWasVisible] = useState(sheet.visible);
   if (wasVisible !== sheet.visible) {
@@ -50,7 +50,10 @@ export function RoomMentionPicker(props: Props) {
     }
   }
   const close = (typed = search) => onClose(searches ? typed : '');
-  /** Behind the "@" of an address, a blank ends the search as it ends the word. */
+  /**
+   * Somebody who types an e-mail address mentions nobody. With the blank behind the address the picker
+   * closes, and the address goes into the message.
+   */
   function endAtBlank({ nativeEvent }: TextInputChangeEvent): void {
     const isTyped = !isForInputMethod(nativeEvent as unknown as InputEvent);
     if (isTyped && groups.length === 0 && /\s$/.test(nativeEvent.text)) close(nativeEvent.text);

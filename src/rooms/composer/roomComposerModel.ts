@@ -178,11 +178,11 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     },
     cursorPlaced: () => setState({ selection: undefined }),
     closePicker: () => setState({ pickerOpen: false }),
-    /** `typed` stands in the search of a picker that closes, and was meant for the text after all. */
+    /** Closes the picker without a mention. `typed`, the text of its search, goes on in the message. */
     leavePicker(typed: string): void {
       const { pickerOpen, text } = getState();
       const longer = withinLimit(text + typed);
-      // Closing it a second time, while it fades, adds nothing.
+      // A picker that is closed again while it fades adds nothing more.
       if (pickerOpen && typed) write(longer, { pickerOpen: false, selection: cursorAtEnd(longer) });
       else setState({ pickerOpen: false });
     },

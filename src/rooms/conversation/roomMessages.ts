@@ -6,9 +6,8 @@ import type {
   RoomStretch,
 } from '@/model/room/room';
 import {
-  ABOVE_ANY_ROOM,
+  aboveNewest,
   decrementRoomSequence,
-  incrementRoomSequence,
   isAfterRoomSequence as isAfter,
   maxRoomSequence,
   mergeRoomMessages,
@@ -99,7 +98,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
   async function fetchNewest(): Promise<boolean> {
     const { room } = getShown();
     const known = room ? lastSequence(room) : '0';
-    const before = maxRoomSequence(incrementRoomSequence(known), ABOVE_ANY_ROOM);
+    const before = aboveNewest(known);
     const answer = await client.listMessages(roomId, { before, limit });
     const stretch = stretchOf(answer, { before }, { lastSequence: known });
     const page = { ...answer, through: stretch.windowEndSequence };

@@ -5,7 +5,7 @@ import { isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
 import { formatRoomPreview, isRoomPreviewMessage } from '@/rooms/preview/roomPreview';
 import { formatRoomSystemMessage } from './roomSystemMessage';
 
-/** So long the first new message waits for others, to be told of together. */
+/** So long the first new message waits for others, to be announced together with them. */
 const TOGETHER_MS = 1000;
 /** Between two announcements: each can be heard out, and a lively room does not talk without end. */
 const PAUSE_MS = 10_000;
@@ -17,7 +17,7 @@ interface NewsPorts {
   tell(news: readonly RoomMessage[]): void;
 }
 
-/** Finds what is new to somebody who has the messages of a room before them. */
+/** Finds the messages that come while somebody is looking at a room. */
 export function createRoomNews({ isOwn, tell }: NewsPorts) {
   /** The ids of all messages that the list has had. */
   const known = new Set<string>();

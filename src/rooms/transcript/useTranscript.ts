@@ -11,13 +11,13 @@ interface Inputs {
   messages: readonly RoomMessage[];
   members: readonly RoomMember[];
   currentUserId: string | undefined;
-  /** The person has the list before them, and it has all that was said before. */
+  /** The person is looking at the list, and what comes now is new: all older messages are there. */
   isWatched: boolean;
 }
 
 /**
- * The messages that a list draws, and who wrote each of them, while still in the room. A screen
- * reader is told what has come.
+ * The messages that a list draws, and who wrote each of them, while still in the room. New messages are
+ * announced to a screen reader.
  */
 export function useTranscript({ messages, members, currentUserId, isWatched }: Inputs) {
   const { t } = useTranslation();

@@ -14,14 +14,17 @@ import {
 import { profileAccountClient } from '@/sync/account/clients/profileAccountClient';
 import { leaveAccount } from './signOut';
 
-interface Outcomes {
+interface Screen {
   tell(failure: 'account_delete_failed' | 'account_delete_unknown'): void;
   /** The account is gone from the phone, and nobody is signed in. */
   onLeft(): void;
 }
 
+/** So long the service is asked again while nobody knows whether the account is deleted. */
 const PATIENCE_MS = 60_000;
 const PAUSE_MS = 2000;
+
+type Outcome = 'deleted' | 'refused' | 'unknown';
 
 const isSignedIn = (accountId: string) => useAuthStore.getState().user?.id === accountId;
 
@@ -30,13 +33,14 @@ const isSignedIn = (accountId: string) => useAuthStore.getState().user?.id === a
  * answer or in place of it. So after an attempt without a clear answer, the end of the sign-in
  * counts as the answer.
  */
-export function createAccountDeletion(accountId: string, { tell, onLeft }: Outcomes) {
+export function createAccountDeletion(accountId: string, { tell, onLeft }: Screen) {
   const store = createStore(() => ({ deleting: false }));
   const { getState, setState } = store;
   let operationId: string | undefined;
+  /** Since the last refusal, an attempt has had no clear answer. */
   let mayBeDeleted = false;
 
-  async function attempt(operation: string): Promise<'deleted' | 'refused' | 'unknown'> {
+  async function attempt(operation: string): Promise<Outcome> {
     try {
       await profileAccountClient.deleteAccount(operation);
       return 'deleted';
@@ -45,6 +49,17 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Outco
       if (!isSignedIn(accountId)) return mayBeDeleted ? 'deleted' : 'refused';
       return isDenied(error) ? 'refused' : 'unknown';
     }
+  }
+
+  async function attemptUntilClear(operation: string): Promise<Outcome> {
+    const giveUpAt = performance.now() + PATIENCE_MS;
+    let outcome = await attempt(operation);
+    while (outcome === 'unknown' && performance.now() < giveUpAt) {
+      await delay(PAUSE_MS);
+      // The request would delete the account of whoever has signed in meanwhile.
+      outcome = isSignedIn(accountId) ? await attempt(operation) : 'deleted';
+    }
+    return outcome;
   }
 
   return {
@@ -56,15 +71,7 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Outco
       setState({ deleting: true });
       operationId ??= randomUUID();
       await noteDeletion(accountId);
-
-      const giveUpAt = performance.now() + PATIENCE_MS;
-      let outcome = await attempt(operationId);
-      while (outcome === 'unknown' && performance.now() < giveUpAt) {
-        await delay(PAUSE_MS);
-        // Somebody else may be signed in by now, whose account must not be asked for.
-        outcome = isSignedIn(accountId) ? await attempt(operationId) : 'deleted';
-      }
-
+      const outcome = await attemptUntilClear(operationId);
       if (outcome === 'deleted') {
         await leaveAccount(accountId);
         forgetDeletion(accountId);
@@ -77,15 +84,18 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Outco
         forgetDeletion(accountId);
         tell('account_delete_failed');
       } else {
-        leaveWithSignIn(accountId);
+        leaveOnceSignedOut(accountId);
         tell('account_delete_unknown');
       }
     },
   };
 }
 
-/** Takes the account off this device once its sign-in has ended, unless the note is gone by then. */
-function leaveWithSignIn(accountId: string): void {
+/**
+ * Takes the account off this device as soon as its sign-in has ended. If the note is gone by then, the
+ * account was not deleted, and stays.
+ */
+function leaveOnceSignedOut(accountId: string): void {
   const unsubscribe = useAuthStore.subscribe(leaveIfEnded);
   function leaveIfEnded(): void {
     if (isSignedIn(accountId)) return;
@@ -97,13 +107,13 @@ function leaveWithSignIn(accountId: string): void {
 }
 
 /**
- * For the start of the app, once the sign-in is restored. The app may have been closed while an account
- * was being deleted, whose drafts and unsent messages would stay here for ever.
+ * For the start of the app, once the sign-in is restored. If the app was closed while an account was
+ * being deleted, the account's drafts and unsent messages are still on the device.
  */
 export async function finishDeletion(): Promise<void> {
-  // On a locked phone nobody knows who is signed in.
+  // While the phone is locked, the app can't read who is signed in.
   if (useAuthRecovery.getState().issue === 'credential-store-unavailable') return;
   await restoreDeletionNote();
   const accountId = notedDeletion();
-  if (accountId) leaveWithSignIn(accountId);
+  if (accountId) leaveOnceSignedOut(accountId);
 }

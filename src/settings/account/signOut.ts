@@ -6,7 +6,7 @@ import { clearAccountLocalData, clearAccountWritings } from '@/sync/lifecycle/lo
 
 /** The service is told first, as long as this device still has the tokens for it. */
 export async function signOut(accountId: string): Promise<void> {
-  // This comes before anything that waits: an app that is closed in the middle would keep them.
+  // Before the first `await`: if the app is closed during the sign-out, the writings are gone already.
   clearAccountWritings(accountId);
   const { userId, devices } = useProfileDevicesStore.getState();
   if (useAuthStore.getState().user?.id === accountId) {

@@ -75,7 +75,7 @@ export function createAppUpdater(updates: Updates) {
     },
     stop: () => clearTimeout(timer),
     check,
-    /** The service refuses this version. What a check has found before may be out of date by then. */
+    /** Looks once more when the service refuses this version: an earlier check may be out of date. */
     checkForRefusal(): void {
       if (checkedForRefusal.has(updates)) return;
       checkedForRefusal.add(updates);

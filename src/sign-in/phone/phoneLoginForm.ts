@@ -45,7 +45,7 @@ export interface PhoneLoginState {
   sendingCode: boolean;
   loading: boolean;
   error: string;
-  /** With an id, a captcha is solved before each code. Null: the service is to be asked for it. */
+  /** If there is one, a captcha is solved before each code. Null until the service has told it. */
   captchaAppId: string | null;
   captchaVisible: boolean;
 }

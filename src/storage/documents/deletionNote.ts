@@ -9,7 +9,7 @@ interface DeletionNote {
 }
 
 const KEY = 'vantorel:accountDeletion';
-/** By then the service has carried a deletion out, or never will. */
+/** After this time the service has deleted the account, or never will. */
 const LONGEST_DELETION_MS = 10 * 60_000;
 
 const readNote = read.record<DeletionNote>({
@@ -39,7 +39,7 @@ export function forgetDeletion(accountId: string): void {
   removeItem(KEY).catch(() => {});
 }
 
-/** The service has answered a request of this account, which therefore exists. */
+/** The service has carried out a request of this account, so the account was not deleted. */
 export function noteAccountExists(accountId: string): void {
   if (note && Date.now() - note.askedAt > LONGEST_DELETION_MS) forgetDeletion(accountId);
 }

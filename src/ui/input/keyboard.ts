@@ -1,7 +1,7 @@
 import type { KeyPress } from '@/model/screen/keyboardShortcut';
 import { surface } from '@/platform/surface';
 
-/** The phone has no shortcuts, and its own focus; there the hooks for them rest. */
+/** False on the phone, where the hooks for shortcuts and for the focus do nothing. */
 export const hasKeyboard = surface !== 'phone' && typeof document !== 'undefined';
 
 /** A frame keeps its key presses to itself. This repeats one for the page around it. */

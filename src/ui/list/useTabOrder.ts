@@ -31,7 +31,7 @@ function orderRows(list: HTMLElement): void {
   const topOf = (row: Element) => (row as HTMLElement).offsetTop;
   const rows = [...container.children].sort((one, other) => topOf(one) - topOf(other));
   if (rows.every((row, at) => row === container.children[at])) return;
-  // A row that is moved loses the focus, and what is marked in it: the others move around that row.
+  // Moving a row takes away its focus and what is marked in it, so the other rows move around that one.
   const holds = (node: Node | null) => rows.findIndex((row) => row.contains(node));
   const places = [holds(document.activeElement), holds(getSelection()?.anchorNode ?? null)];
   const still = places.find((at) => at >= 0) ?? 0;

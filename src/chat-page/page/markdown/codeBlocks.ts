@@ -17,6 +17,7 @@ export function codeBlockHtml(code: string, language = ''): string {
     ? `<span class="code-block-lang">${escapeHtml(language)}</span>`
     : '<span></span>';
   const shown = withoutColours(code);
+  // The button copies the code with its terminal colours.
   const written = shown === code ? '' : ` data-written="${escapeHtml(code)}"`;
   const copy = `<button type="button" class="code-block-copy" data-code-id="cb-${lastNumber.toString(36)}"${written}>Copy</button>`;
   return (

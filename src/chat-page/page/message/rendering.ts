@@ -43,9 +43,9 @@ export function createMessageRendering(state: ConversationState): MessageRenderi
   const isRunning = () => state.getRunPhase() !== 'idle';
 
   /**
-   * The machine counts the tools of the whole turn, also those that have not arrived yet. That is the
-   * running group's number as long as no other tool of the turn stands before it. A tool may also arrive
-   * before the count that includes it.
+   * The machine counts all tools of the running turn, also those that have not arrived yet. The running
+   * group shows that count if it begins with the turn's first tool. A tool may also arrive before the
+   * count that includes it, so the group never shows fewer tools than it has.
    */
   function toolCountOf(group: readonly ChatWebViewMessage[]): number {
     const messages = state.getMessages();

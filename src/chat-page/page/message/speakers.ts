@@ -2,12 +2,12 @@ type Speaker = 'user' | 'agent';
 
 const elementId = (speaker: Speaker) => `speaker-${speaker}`;
 
-/** The names stand once in the document, unseen, and every row points to one of them. */
+/** Both names stand in the document once, unseen, and every row refers to one of them. */
 export const SPEAKERS_HTML = (['user', 'agent'] as const)
   .map((speaker) => `<span id="${elementId(speaker)}" hidden></span>`)
   .join('');
 
-/** Has a screen reader say whose a row is. Nothing of that is seen, marked or copied. */
+/** Has a screen reader say who speaks in a row. The name can't be seen, marked or copied. */
 export const spokenBy = (speaker: Speaker) =>
   ` role="article" aria-labelledby="${elementId(speaker)}"`;
 

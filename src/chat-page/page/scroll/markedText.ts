@@ -9,20 +9,21 @@ import {
 import type { BlockList } from '@/chat-page/page/streaming/blockList';
 
 /**
- * What the reader has marked, also where its messages are not in the document. An end of the selection
- * whose message has left stands in the spacer that takes the message's place, until it is drawn again.
+ * What the reader has marked, even if some of the messages are not in the document. When the message at
+ * one end of the selection leaves the document, that end moves into the spacer that takes the message's
+ * place. It returns to its text when the message is drawn again.
  */
 export class MarkedText {
-  /** The ends that stand in a spacer for a message: the anchor first, then the focus. */
+  /** Where the ends that now stand in a spacer belong: the anchor first, then the focus. */
   private away: (Mark | undefined)[] = [];
-  /** Where the ends were put when one of them came back. */
+  /** The selection as it was last put back, when the message at one of its ends was drawn again. */
   private returned: End[] = [];
 
   constructor(
     private readonly transcript: Transcript,
     private readonly list: BlockList,
   ) {
-    // "Select all" leaves its ends in the spacers too, and there they stand for the whole conversation.
+    // "Select all" puts its ends into the spacers itself, and means the whole conversation.
     document.addEventListener('selectstart', ({ target }) => {
       if (target === document.body) this.away = [];
     });
@@ -44,7 +45,7 @@ export class MarkedText {
     if (hasReturned) this.returned = selectedEnds();
   }
 
-  /** Whether the selection is one that has come back with its messages, and not a new one. */
+  /** Whether the selection has only been put back, and the reader has marked nothing since. */
   hasReturned = (): boolean => {
     const ends = selectedEnds();
     return (

@@ -16,7 +16,7 @@ export interface ScrollFollowConfig {
   /** Puts the newest items into the document. */
   ensureBottomWindow: () => void;
   handleHistoryScroll: () => void;
-  /** The selection has come into the document again, and not from the reader's hand. */
+  /** Whether the selection has only come back with its messages, and the reader has marked nothing new. */
   isOldSelection: () => boolean;
   /** The page has come to rest at a new position. */
   report: () => void;

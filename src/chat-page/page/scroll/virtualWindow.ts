@@ -64,7 +64,7 @@ export class VirtualWindow {
 
   /** Draws what has changed in the conversation: at its end, or around what is being read. */
   refresh(atBottom: boolean): void {
-    this.leaveMarked();
+    this.dropExtraItems();
     const places = atBottom ? [] : this.placesOnScreen();
     const seen = places.map(({ messageId }) => messageId).filter(this.rowOf);
     this.config.staysInSight(seen);
@@ -125,7 +125,7 @@ export class VirtualWindow {
     return undefined;
   }
 
-  /** Only what is in the document can be copied: until the next frame, that is all that is marked. */
+  /** Only what is in the document can be copied, so all that is marked is drawn until the next frame. */
   drawMarked = (): void => {
     const marked = this.marked.items();
     const start = Math.min(this.start, marked?.first ?? this.start);
@@ -135,7 +135,7 @@ export class VirtualWindow {
     this.drawAround(this.placesOnScreen(), () => this.draw(start, end));
     this.filling = requestAnimationFrame(() => {
       this.filling = undefined;
-      this.leaveMarked();
+      this.dropExtraItems();
     });
   };
 
@@ -225,8 +225,8 @@ export class VirtualWindow {
     else this.filling = requestAnimationFrame(() => this.shift(wanted));
   }
 
-  /** Keeps no more than the window of what was drawn to be copied. */
-  private leaveMarked(): void {
+  /** Returns to the usual number of items after more of them were drawn to be copied. */
+  private dropExtraItems(): void {
     if (this.end - this.start <= MAX_RENDERED_ITEMS) return;
     const seen = this.transcript.indexOf(this.placesOnScreen()[0]?.messageId);
     this.shift((seen ?? this.end) - WINDOW_SHIFT_ITEMS);

@@ -93,8 +93,8 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
             />
             <DesktopComposerPrimaryButton
               {...composer}
-              onSend={dictated.thenWrite(send)}
-              onAbort={dictated.thenWrite(agentStop.handleAbort)}
+              onSend={dictated.thenReturn(send)}
+              onAbort={dictated.thenReturn(agentStop.handleAbort)}
             />
           </>
         }

@@ -191,7 +191,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
                 variant={blocked ? 'neutral' : 'primary'}
                 disabled={blocked !== null}
                 accessibilityLabel={t(blocked ? SEND_LABELS[blocked] : 'send')}
-                onPress={dictated.thenWrite(composer.submit)}
+                onPress={dictated.thenReturn(composer.submit)}
                 testID="desktop-room-message-send"
               />
             </>

@@ -208,7 +208,7 @@ const useStyles = themedStyles((colors) => ({
   text: { maxWidth: '100%' },
   hoverLine: { height: 22, flexDirection: 'row', alignItems: 'center', gap: 6 },
   unseen: { opacity: 0 },
-  // Though it is not seen, it would be copied with the message.
+  // An unseen time would still be copied with the message.
   time: { userSelect: 'none' },
   copy: { padding: 3, borderRadius: 4, outlineColor: colors.brand },
 }));

@@ -2,10 +2,8 @@ import type { DesktopRoomConversationPort } from '@/desktop/rooms/desktopRoomDat
 import { delay } from '@/model/async/delay';
 import type { Room, RoomMessage, RoomSequence } from '@/model/room/room';
 import {
-  ABOVE_ANY_ROOM,
-  incrementRoomSequence,
+  aboveNewest,
   isAfterRoomSequence as isAfter,
-  maxRoomSequence,
   mergeRoomMessages,
 } from '@/model/room/roomSequence';
 import { isFarBehind, NEWEST_PATIENCE_MS } from '@/model/room/roomWindow';
@@ -96,9 +94,7 @@ export function createDesktopRoomMessages(ports: Ports) {
     async refresh(room: Room, isWanted: () => boolean, isRevised: () => boolean): Promise<boolean> {
       const oldest = getShown().messages[0]?.sequence;
       let read: RoomMessage[] = [];
-      // The host may have got newer messages since it told of the room.
-      const end = maxRoomSequence(incrementRoomSequence(room.lastSequence), ABOVE_ANY_ROOM);
-      for (let before = end; ; ) {
+      for (let before = aboveNewest(room.lastSequence); ; ) {
         const { messages, hasMore } = await client.listMessages(roomId, { before, limit });
         if (!isWanted()) return false;
         read = [...messages, ...read];

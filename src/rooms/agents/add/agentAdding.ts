@@ -139,7 +139,7 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
       selection.cancelLoad();
       const isDone = await submitRoomAgentSelection(pending, add);
       setState({ addingId: null, isDone });
-      // What the room has told of meanwhile was not looked at.
+      // While agents were being added, news of the room was ignored.
       if (!isDone && isCurrent()) await reloadQuietly();
     },
 

@@ -149,7 +149,7 @@ describe('a restart', () => {
   test('is over as soon as the room shows the new session', async () => {
     const { panel, control, sessionId, bindingOf, screen } = await open();
     control.next(RESTART, { type: 'loseAnswer' });
-    // Nobody lets time pass: waiting for the answer would never end.
+    // The clock stands still, so to wait for the lost answer would never end.
     await panel.actions.request('restart');
     expect(bindingOf('a')?.kivoSessionId).not.toBe(sessionId);
     expect(screen.onRestarted).toHaveBeenCalledOnce();

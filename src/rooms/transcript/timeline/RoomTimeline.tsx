@@ -20,7 +20,14 @@ import type {
 } from '@/platform/steadyScroll/types';
 import { useLatest } from '@/ui/useLatest';
 import { createListFollower } from './listFollower';
-import { heightBetween, RowHeights, type RowSpan, rowsFromEnd, rowsWithin } from './timelineRows';
+import {
+  heightBetween,
+  RowHeights,
+  type RowSpan,
+  rowsFromEnd,
+  rowsWithin,
+  withSingleRow,
+} from './timelineRows';
 
 export interface RoomTimelineHandle {
   /** The person has begun to write, or has sent something. */
@@ -87,7 +94,7 @@ export function RoomTimeline(props: Props) {
   };
   const idsOf = ({ from, to }: RowSpan) => [messages[from]?.id, messages[to - 1]?.id] as const;
 
-  // Ids tell them, since the list grows at both ends.
+  // Rows are remembered by their ids, since the list grows at both ends.
   const [drawn, setDrawn] = useState(() =>
     idsOf(rowsFromEnd(heightOf, count, opensAt + (1 + SPARE) * USUAL_VIEW)),
   );
@@ -102,23 +109,17 @@ export function RoomTimeline(props: Props) {
       : { from: first, to: last + 1 };
 
   /**
-   * The row with the reader's cursor stays drawn by itself: with Shift they mark from there, however
-   * far they have scrolled.
+   * The row in which the reader has put the cursor. It stays drawn however far they scroll: a click with
+   * Shift marks the text from there.
    */
   const [anchor, setAnchor] = useState<string>();
-  const anchorAt = indexes.get(anchor);
-  const parts = [span];
-  if (anchorAt !== undefined && anchorAt < span.from) {
-    parts.unshift({ from: anchorAt, to: anchorAt + 1 });
-  } else if (anchorAt !== undefined && anchorAt >= span.to) {
-    parts.push({ from: anchorAt, to: anchorAt + 1 });
-  }
+  const [upper, lower = upper] = withSingleRow(span, indexes.get(anchor));
 
   /** The row at the top of the view, and how far the view begins below its top. */
   const place = useRef<{ id: string | undefined; within: number }>(null);
   const viewHeight = useRef(USUAL_VIEW);
   const hasMarkedText = useRef(false);
-  const copiesAll = useRef(false);
+  const drawsAll = useRef(false);
 
   function notePlace(position: ScrollPosition): void {
     viewHeight.current = position.viewHeight;
@@ -131,7 +132,7 @@ export function RoomTimeline(props: Props) {
 
   /** Draws more rows where the view will soon lack some. */
   function draw(): void {
-    if (copiesAll.current) return;
+    if (drawsAll.current) return;
     const total = heightBetween(heightOf, { from: 0, to: count });
     const index = indexes.get(place.current?.id);
     const top =
@@ -146,23 +147,23 @@ export function RoomTimeline(props: Props) {
             bottom: top + (1 + views) * viewHeight.current,
           });
     const needed = reach(SPARE);
-    const marksFurther = hasMarkedText.current && parts.length > 1;
-    if (needed.from >= span.from && needed.to <= span.to && !marksFurther) return;
+    const hasMarkedGap = hasMarkedText.current && upper !== lower;
+    if (needed.from >= span.from && needed.to <= span.to && !hasMarkedGap) return;
     const next = reach(DRAWN);
-    // Marked text would go with its row.
+    // Text is marked no longer once its row is gone.
     if (hasMarkedText.current) {
-      next.from = Math.min(next.from, ...parts.map(({ from }) => from));
-      next.to = Math.max(next.to, ...parts.map(({ to }) => to));
+      next.from = Math.min(next.from, upper.from);
+      next.to = Math.max(next.to, lower.to);
     }
     setDrawn(idsOf(next));
   }
 
-  /** Draws every row until the next frame. */
+  /** Draws every row until the next frame, to be copied. */
   function drawAll(): void {
-    copiesAll.current = true;
+    drawsAll.current = true;
     setDrawn(idsOf({ from: 0, to: count }));
     requestAnimationFrame(() => {
-      copiesAll.current = false;
+      drawsAll.current = false;
       setDrawn(drawn);
     });
   }
@@ -202,6 +203,25 @@ export function RoomTimeline(props: Props) {
   });
   useImperativeHandle(props.ref, () => ({ toLatest: follower.toLatest }), [follower]);
 
+  /** In place of rows that are not drawn. */
+  const gap = (from: number, to: number) => (
+    <View key="gap" style={{ height: heightBetween(heightOf, { from, to }) }} />
+  );
+  const rows = ({ from, to }: RowSpan) =>
+    messages
+      .slice(from, to)
+      .map((message, index) => (
+        <Row
+          key={message.id}
+          message={message}
+          newer={messages[from + index + 1]}
+          renderRow={renderRow}
+          speaker={props.speakerOf(message)}
+          heights={heights}
+          style={props.rowStyle}
+        />
+      ));
+
   return (
     <SteadyScroll
       ref={scroll}
@@ -211,42 +231,18 @@ export function RoomTimeline(props: Props) {
       header={
         <>
           {props.header}
-          <View style={{ height: heightBetween(heightOf, { from: 0, to: parts[0]?.from ?? 0 }) }} />
+          {gap(0, upper.from)}
         </>
       }
       footer={
         <>
-          <View
-            style={{
-              height: heightBetween(heightOf, { from: parts.at(-1)?.to ?? count, to: count }),
-            }}
-          />
+          {gap(lower.to, count)}
           {props.footer}
         </>
       }
       testID={props.testID}
     >
-      {parts.flatMap(({ from, to }, part) => [
-        part > 0 && (
-          <View
-            key="gap"
-            style={{ height: heightBetween(heightOf, { from: parts[0]?.to ?? 0, to: from }) }}
-          />
-        ),
-        ...messages
-          .slice(from, to)
-          .map((message, index) => (
-            <Row
-              key={message.id}
-              message={message}
-              newer={messages[from + index + 1]}
-              renderRow={renderRow}
-              speaker={props.speakerOf(message)}
-              heights={heights}
-              style={props.rowStyle}
-            />
-          )),
-      ])}
+      {upper === lower ? rows(span) : [...rows(upper), gap(upper.to, lower.from), ...rows(lower)]}
     </SteadyScroll>
   );
 }

@@ -62,6 +62,16 @@ export function rowsWithin(
   return { from, to };
 }
 
+/**
+ * The span, and a single row outside it by itself, from the top down. The second is missing if the row
+ * lies in the span, or there is none.
+ */
+export function withSingleRow(span: RowSpan, row: number | undefined): [RowSpan, RowSpan?] {
+  if (row === undefined || (row >= span.from && row < span.to)) return [span];
+  const single = { from: row, to: row + 1 };
+  return row < span.from ? [single, span] : [span, single];
+}
+
 /** The last rows that together reach a height. */
 export function rowsFromEnd(heightOf: HeightOf, count: number, height: number): RowSpan {
   let from = count;

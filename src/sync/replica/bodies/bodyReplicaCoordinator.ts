@@ -20,6 +20,7 @@ import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionB
 import { RelayTimeoutError } from '@/sync/relay/connection/relayRequests';
 import type { RelayManager } from '@/sync/relay/relayManager';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
+import { type BodyCatchUp, bodyCatchUps } from './bodyCatchUps';
 import {
   type BodyPlanEvent,
   type BodyReplicaCandidate,
@@ -30,14 +31,6 @@ import { assertSyncPage, type HistorySyncPage, judgeSyncPage } from './historySy
 import { canServeBodies, canStreamBodies, type ServingMachine } from './machineCapabilities';
 import { type OpenBodyStream, openBodyStream } from './openBodyStream';
 import { reportPersonalBodyReplicaFailure } from './reportFailure';
-
-/** Several pages of a conversation are still to come. */
-export interface BodyCatchUp {
-  sessionId: string;
-  machineId: string;
-  /** The last message that was here before the first of them; 0 without any. */
-  lastSequence: number;
-}
 
 export interface PersonalBodyReplicaOptions {
   accountId: string;
@@ -56,8 +49,6 @@ export interface PersonalBodyReplicaOptions {
   getCurrentSessionId(): string | null;
   /** Part of a conversation was stored. */
   onSessionCommitted?(sessionId: string): Promise<void>;
-  /** Tells at each change which sessions are catching up. */
-  onCatchingUp?(sessions: ReadonlyMap<string, BodyCatchUp>): void;
 }
 
 const CONNECT_WAIT_MS = 5000;
@@ -83,7 +74,6 @@ export class PersonalBodyReplicaSyncCoordinator {
   /** What the streams have brought and no turn has taken yet, in order. */
   private readonly arrived = new Set<PersonalBodyDelta>();
   private readonly rewound = new Set<string>();
-  private readonly catchingUp = new Map<string, BodyCatchUp>();
   /** The sessions whose last pull has timed out. */
   private readonly unanswered = new Set<string>();
   /** When the machine last wrote to each session, to measure how long the replica takes. */
@@ -124,7 +114,7 @@ export class PersonalBodyReplicaSyncCoordinator {
     try {
       await this.syncCandidate({ session, targetRevision: (body?.cachedBodyRevision ?? 0) + 1 });
     } catch (error) {
-      // A run that came upon this pull has left the rest to it.
+      // A run that met this pull has left the remaining pages to it, and has to fetch them after all.
       void this.loop.request();
       throw error;
     }
@@ -134,7 +124,7 @@ export class PersonalBodyReplicaSyncCoordinator {
   stop(): void {
     this.loop.stop();
     this.reconcileStreams([]);
-    for (const catchUp of this.catchingUp.values()) this.endCatchUp(catchUp);
+    bodyCatchUps.endWhere(() => true);
     showPending(0);
   }
 
@@ -156,28 +146,18 @@ export class PersonalBodyReplicaSyncCoordinator {
       if (!this.reachable.has(id)) this.take({ type: 'machineBack', machineId: id });
     }
     this.reachable = new Set(machines.map(({ id }) => id));
-    // The request that waits for a lost machine fails much later.
-    for (const catchUp of this.catchingUp.values()) {
-      if (!this.reachable.has(catchUp.machineId)) this.endCatchUp(catchUp);
-    }
+    // The request that waits for the next page of a lost machine fails only much later.
+    bodyCatchUps.endWhere(({ machineId }) => !this.reachable.has(machineId));
   }
 
-  /** None if another pull already brings the pages of this session. */
+  /** Gives nothing if a pull is already bringing the pages of this session. */
   private async beginCatchUp({ id, machineId }: Session): Promise<BodyCatchUp | undefined> {
-    if (this.catchingUp.has(id)) return undefined;
+    if (bodyCatchUps.of(id)) return undefined;
     const body = await this.options.store.getState(this.options.accountId, id);
     if (this.loop.stopped) return undefined;
     const catchUp = { sessionId: id, machineId, lastSequence: body?.lastCachedSeq ?? 0 };
-    this.catchingUp.set(id, catchUp);
-    this.options.onCatchingUp?.(new Map(this.catchingUp));
+    bodyCatchUps.begin(catchUp);
     return catchUp;
-  }
-
-  /** Also where the rest does not come. */
-  private endCatchUp(catchUp: BodyCatchUp | undefined): void {
-    if (!catchUp || this.catchingUp.get(catchUp.sessionId) !== catchUp) return;
-    this.catchingUp.delete(catchUp.sessionId);
-    this.options.onCatchingUp?.(new Map(this.catchingUp));
   }
 
   private async pass(): Promise<void> {
@@ -236,7 +216,7 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   private async syncCandidate({ session, targetRevision }: BodyReplicaCandidate): Promise<void> {
     let target = targetRevision;
-    /** The newest revision when the pull began: an agent at work would move the end for ever. */
+    /** What was newest when the pull began: while an agent goes on writing, there is always more. */
     let newest: number | undefined;
     let catchUp: BodyCatchUp | undefined;
     let revision = await this.withRevision(session.id, (cached) => cached);
@@ -248,7 +228,7 @@ export class PersonalBodyReplicaSyncCoordinator {
         const isLast = page.toRevision >= newest;
         revision = await this.withRevision(session.id, async (cached) => {
           const isSkipped = judgeSyncPage(page, { asked, cached }) === 'skip';
-          // Told before the page is stored, or the open chat would show its end as the newest.
+          // Before the page is stored: the open chat would show its last message as the newest.
           if (!isSkipped && !isLast) catchUp = (await this.beginCatchUp(session)) ?? catchUp;
           const reached = isSkipped ? cached : await this.commitPage(page);
           // A machine that has no more to give never wrote what its stream named.
@@ -256,14 +236,14 @@ export class PersonalBodyReplicaSyncCoordinator {
           if (isLevel) this.missed.delete(session.id);
           return reached;
         });
-        if (revision >= newest) this.endCatchUp(catchUp);
-        // Two pulls would bring every page twice, so this one leaves the rest to the other.
-        const ahead = this.catchingUp.get(session.id);
-        if (ahead && ahead !== catchUp) return;
+        if (catchUp && revision >= newest) bodyCatchUps.end(catchUp);
+        // Another pull brings the remaining pages, and two would fetch each of them twice.
+        const other = bodyCatchUps.of(session.id);
+        if (other && other !== catchUp) return;
         target = Math.max(page.targetRevision, this.missed.get(session.id) ?? 0);
       }
     } finally {
-      this.endCatchUp(catchUp);
+      if (catchUp) bodyCatchUps.end(catchUp);
     }
   }
 

@@ -1,6 +1,4 @@
-import { createStore } from 'zustand/vanilla';
 import { boundTo } from '@/model/async/boundTo';
-import { readable } from '@/model/screen/screenModel';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
@@ -16,16 +14,11 @@ import {
   subscribePersonalBodyReplicaTargetChange,
 } from '@/sync/replica/bodyReplicaSignals';
 import { whileSignedIn } from '@/sync/replica/whileSignedIn';
-import { type BodyCatchUp, PersonalBodyReplicaSyncCoordinator } from './bodyReplicaCoordinator';
+import { PersonalBodyReplicaSyncCoordinator } from './bodyReplicaCoordinator';
 import { createCommitPublisher } from './createCommitPublisher';
 import { reportPersonalBodyReplicaFailure } from './reportFailure';
 
 let current: PersonalBodyReplicaSyncCoordinator | null = null;
-
-const catchUps = createStore(() => ({ sessions: new Map() as ReadonlyMap<string, BodyCatchUp> }));
-
-/** The conversations of which several pages are still to come. What is stored of them ends too early. */
-export const bodyCatchUps = readable(catchUps);
 
 /** Fetches what is new in the open conversation now. Does nothing while nobody is signed in. */
 export async function syncVisiblePersonalSessionBody(sessionId: string): Promise<void> {
@@ -70,7 +63,6 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     getMachines: () => useMachinesStore.getState().machines,
     getCurrentSessionId: () => useChatStore.getState().sessionId,
     onSessionCommitted: createCommitPublisher(isCurrent),
-    onCatchingUp: (sessions) => catchUps.setState({ sessions }),
   });
   current = coordinator;
 

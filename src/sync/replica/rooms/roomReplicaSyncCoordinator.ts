@@ -83,7 +83,7 @@ export class RoomReplicaSyncCoordinator {
       for (const roomId of roomIds) this.scheduleRetry({ roomId });
     },
   });
-  /** Gives whether the messages' room is stored. One that is not takes none. */
+  /** Gives whether the room of the messages is stored. If not, none of them are. */
   private readonly storeArrivals = inBatches(
     async (messages: RoomMessage[]) => {
       const { accountId, store, onRoomStored } = this.options;

@@ -8,8 +8,8 @@ import { ComposerPlus } from '@/chat/composer/ComposerPlus';
 import { ComposerSendButton } from '@/chat/composer/ComposerPrimaryButton';
 import { composerArea } from '@/chat/composer/composerArea';
 import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
+import { returnToInput } from '@/chat/composer/returnToInput';
 import { useInputMethod } from '@/chat/composer/useInputMethod';
-import { writeOn } from '@/chat/composer/writeOn';
 import type { ChatTypography } from '@/chat-page/font/chatFont';
 import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 import { hasFinePointer } from '@/platform/browserPage';
@@ -121,7 +121,7 @@ export function GuestRoomComposer(props: Props) {
             isSending={false}
             onSend={() => {
               void composer.submit();
-              writeOn(input);
+              returnToInput(input);
             }}
             testID="room-send"
           />

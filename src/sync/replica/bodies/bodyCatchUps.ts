@@ -1,0 +1,41 @@
+import { createStore } from 'zustand/vanilla';
+import { readable } from '@/model/screen/screenModel';
+
+/**
+ * A conversation whose missing messages come in several pages. The oldest come first, so until the
+ * last page is here, the stored conversation ends too early.
+ */
+export interface BodyCatchUp {
+  sessionId: string;
+  machineId: string;
+  /** The last message that was stored before the first page; 0 without any. */
+  lastSequence: number;
+}
+
+const store = createStore(() => ({ sessions: new Map() as ReadonlyMap<string, BodyCatchUp> }));
+
+/** The conversations that are catching up with their machines. */
+export const bodyCatchUps = {
+  ...readable(store),
+
+  of: (sessionId: string): BodyCatchUp | undefined => store.getState().sessions.get(sessionId),
+
+  begin(catchUp: BodyCatchUp): void {
+    const { sessions } = store.getState();
+    store.setState({ sessions: new Map(sessions).set(catchUp.sessionId, catchUp) });
+  },
+
+  /** Whether or not the last page has come. */
+  end(catchUp: BodyCatchUp): void {
+    if (bodyCatchUps.of(catchUp.sessionId) !== catchUp) return;
+    const sessions = new Map(store.getState().sessions);
+    sessions.delete(catchUp.sessionId);
+    store.setState({ sessions });
+  },
+
+  endWhere(isOver: (catchUp: BodyCatchUp) => boolean): void {
+    for (const catchUp of store.getState().sessions.values()) {
+      if (isOver(catchUp)) bodyCatchUps.end(catchUp);
+    }
+  },
+};
