@@ -15,7 +15,7 @@ import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
-import type { OutgoingMessage } from '@/sync/outbound/outgoingMessage';
+import { idsOfOutgoingMessage, type OutgoingMessage } from '@/sync/outbound/outgoingMessage';
 import type { BodyCatchUp } from '@/sync/replica/bodies/bodyReplicaCoordinator';
 import { reportPersonalBodyReplicaFailure } from '@/sync/replica/bodies/reportFailure';
 import type { bodyCatchUps } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
@@ -25,7 +25,7 @@ import { mergeVisibleChatMessages } from './mergeVisibleChatMessages';
 import { createReadMark, watermarkOf } from './readMark';
 
 export interface ChatHistoryPorts {
-  bodies: Pick<PersonalSessionBodyStore, 'getState' | 'subscribe'>;
+  bodies: Pick<PersonalSessionBodyStore, 'getState' | 'getMessages' | 'subscribe'>;
   catchUps: typeof bodyCatchUps;
   /** The newest turns, or the newest before a message, oldest first. */
   readLocalHistory(
@@ -96,9 +96,18 @@ export function createChatHistory(
     return known && isSame ? known.message : envelopeToChatMessage(stored, stored.deliveryState);
   }
 
+  /** The messages of the outbound cache that the replica holds, also further up than is shown. */
+  function readReplicated(ongoing: BodyCatchUp | undefined): Promise<PersonalSessionMessage[]> {
+    const outbound = getChatOutboundMessages(accountId, sessionId);
+    return ports.bodies.getMessages(accountId, sessionId, {
+      messageIds: outbound.flatMap(idsOfOutgoingMessage),
+      beforeSequence: ongoing && ongoing.lastSequence + 1,
+    });
+  }
+
   /** Lets go of what the replica holds now, and lays the rest back into the conversation. */
-  function settleOutbound(): void {
-    const ids = new Set(loaded.keys());
+  function settleOutbound(replicated: readonly PersonalSessionMessage[]): void {
+    const ids = new Set([...loaded.keys(), ...replicated.map(({ id }) => id)]);
     const shown = new Set(conversation().messages.map(({ id }) => id));
     for (const { id } of getChatOutboundMessages(accountId, sessionId)) {
       const address = { accountId, sessionId, id };
@@ -116,11 +125,6 @@ export function createChatHistory(
       ...(queue?.pending ?? []).map((entry) => entry.clientMessageId || entry.id),
     ]);
     const replica = [...loaded.values()].map(({ message }) => message);
-    if (catchUp()) {
-      // The outbound cache lets go of a message as soon as its page is stored.
-      const newest = replica.at(-1)?.ts ?? 0;
-      for (const { id, ts } of messages) if (ts > newest) awaited.add(id);
-    }
     setMessages(mergeVisibleChatMessages(messages, replica, awaited));
   }
 
@@ -147,9 +151,10 @@ export function createChatHistory(
     const isCurrent = openings.begin();
     const ongoing = catchUp();
     try {
-      const [body, messages] = await Promise.all([
+      const [body, messages, replicated] = await Promise.all([
         ports.bodies.getState(accountId, sessionId),
         read(ongoing),
+        readReplicated(ongoing),
       ]);
       if (!isCurrent() || !isOpen()) return;
       if (ongoing !== catchUp()) {
@@ -160,7 +165,7 @@ export function createChatHistory(
       loaded = new Map(
         messages.map((stored) => [stored.id, { stored, message: toMessage(stored) }]),
       );
-      settleOutbound();
+      settleOutbound(replicated);
       if (conversation().loading) chat.restoreRunPhase();
       merge();
       const oldest = messages[0]?.localSequence ?? 0;
