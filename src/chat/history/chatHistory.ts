@@ -15,7 +15,7 @@ import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
-import type { OutgoingMessage } from '@/sync/outbound/outgoingMessage';
+import { idsOfOutgoingMessage, type OutgoingMessage } from '@/sync/outbound/outgoingMessage';
 import type { BodyCatchUp, bodyCatchUps } from '@/sync/replica/bodies/bodyCatchUps';
 import { reportPersonalBodyReplicaFailure } from '@/sync/replica/bodies/reportFailure';
 import { shouldRecoverVisibleBodyAfterRun } from '@/sync/replica/bodyReplicaSignals';
@@ -24,7 +24,7 @@ import { mergeVisibleChatMessages } from './mergeVisibleChatMessages';
 import { createReadMark, watermarkOf } from './readMark';
 
 export interface ChatHistoryPorts {
-  bodies: Pick<PersonalSessionBodyStore, 'getState' | 'subscribe'>;
+  bodies: Pick<PersonalSessionBodyStore, 'getState' | 'getMessages' | 'subscribe'>;
   catchUps: Pick<typeof bodyCatchUps, 'of' | 'subscribe'>;
   /** The newest turns, or the newest before a message, oldest first. */
   readLocalHistory(
@@ -103,9 +103,18 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     return known && isSame ? known.message : envelopeToChatMessage(stored, stored.deliveryState);
   }
 
+  /** The messages of the outbound cache that the replica holds, also further up than is shown. */
+  function readReplicated(ongoing: BodyCatchUp | undefined): Promise<PersonalSessionMessage[]> {
+    const outbound = getChatOutboundMessages(accountId, sessionId);
+    return ports.bodies.getMessages(accountId, sessionId, {
+      messageIds: outbound.flatMap(idsOfOutgoingMessage),
+      beforeSequence: ongoing && ongoing.lastSequence + 1,
+    });
+  }
+
   /** Lets go of what the replica holds now, and lays the rest back into the conversation. */
-  function settleOutbound(): void {
-    const ids = new Set(loaded.keys());
+  function settleOutbound(replicated: readonly PersonalSessionMessage[]): void {
+    const ids = new Set([...loaded.keys(), ...replicated.map(({ id }) => id)]);
     const shown = new Set(conversation().messages.map(({ id }) => id));
     for (const { id } of getChatOutboundMessages(accountId, sessionId)) {
       const address = { accountId, sessionId, id };
@@ -123,11 +132,6 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       ...(queue?.pending ?? []).map((entry) => entry.clientMessageId || entry.id),
     ]);
     const replica = [...loaded.values()].map(({ message }) => message);
-    if (catchUp()) {
-      // What the person has sent meanwhile stays, though the outbound cache drops it once it is stored.
-      const newest = replica.at(-1)?.ts ?? 0;
-      for (const { id, ts } of messages) if (ts > newest) awaited.add(id);
-    }
     setMessages(mergeVisibleChatMessages(messages, replica, awaited));
   }
 
@@ -152,9 +156,10 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     const isCurrent = openings.begin();
     const ongoing = catchUp();
     try {
-      const [body, messages] = await Promise.all([
+      const [body, messages, replicated] = await Promise.all([
         ports.bodies.getState(accountId, sessionId),
         read(ongoing),
+        readReplicated(ongoing),
       ]);
       if (!isCurrent() || !isOpen()) return;
       if (ongoing !== catchUp()) {
@@ -166,7 +171,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       loaded = new Map(
         messages.map((stored) => [stored.id, { stored, message: toMessage(stored) }]),
       );
-      settleOutbound();
+      settleOutbound(replicated);
       if (conversation().loading) chat.restoreRunPhase();
       merge();
       const oldest = messages[0]?.localSequence ?? 0;

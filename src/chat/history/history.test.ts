@@ -230,11 +230,15 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
   const lastTurns = yesterday.slice(-31);
 
   /** The chat is open and shows the last 30 turns of yesterday, and the first page is here. */
-  async function openAfterTheNight(fields: SessionPatch = {}) {
+  async function openAfterTheNight(
+    fields: SessionPatch = {},
+    spendEvening?: (world: Awaited<ReturnType<typeof startChatWorld>>) => Promise<unknown>,
+  ) {
     const world = await startChatWorld();
     const { control, phone } = world;
     control.addSession({ ...HOME, id: 'night', workDir: 'project', ...fields }, yesterday);
     await phone.pass(1000);
+    await spendEvening?.(world);
     phone.setOnline(false);
     control.closeSockets(1006);
     for (const message of written) control.addMessage('night', message);
@@ -315,6 +319,30 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
     }
     expect(shown().slice(-2)).toEqual(['699', 'Good morning']);
   });
+
+  it.each(['client', 'machine'] as const)(
+    'ends with what the person said last, which the first page brings under an id of the %s',
+    async (ids) => {
+      const { phone, chat, open } = await openAfterTheNight({}, async (world) => {
+        const { control } = world;
+        control.setMessageIds(HOME.machineId, ids);
+        control.scriptReply(HOME.machineId, []);
+        const evening = await world.open('night');
+        world.phone.disturb = ({ name }) =>
+          name === PULL || name === 'session.body.replica.delta' ? 'drop' : 'pass';
+        void evening.say('Good night');
+        await world.until(() => control.received('night').length);
+        evening.close();
+      });
+      const endOf = ({ rows }: OpenChat) => rows().at(-1)?.content;
+      expect(endOf(chat)).toBe('Good night');
+      chat.close();
+      const again = await open('night');
+      expect(endOf(again)).toBe('Good night');
+      await phone.pass(5000);
+      expect(endOf(again)).toBe('699');
+    },
+  );
 
   it.each<[string, (world: Awaited<ReturnType<typeof openAfterTheNight>>) => unknown]>([
     ['the machine goes', ({ control }) => control.setMachineOnline(HOME.machineId, false)],

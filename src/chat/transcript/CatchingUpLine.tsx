@@ -15,12 +15,16 @@ interface Props {
   aboveButton: boolean;
 }
 
-/** Says that the last message on the page is not the newest. The line floats, so that no row moves. */
+/**
+ * Says that the last message on the page is not the newest, and whether a question of the agent is among
+ * those that are still to come. The line floats, so that no row moves.
+ */
 export function CatchingUpLine({ chat, aboveButton }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
   const isCatchingUp = useModelState(chat.history, (history) => history.isCatchingUp);
   const hasMessages = useModelState(chat.transcript, ({ messages }) => messages.length > 0);
+  const isAsked = useModelState(chat.transcript, ({ runPhase }) => runPhase === 'waiting_approval');
   if (useHeldFor(isCatchingUp && hasMessages, SHOWN_AFTER_MS) === 0) return null;
   return (
     <View style={[styles.layer, aboveButton && styles.raised]}>
@@ -32,7 +36,7 @@ export function CatchingUpLine({ chat, aboveButton }: Props) {
         style={[styles.line, aboveButton && styles.framed]}
         testID="chat-catching-up"
       >
-        {t('chat_catching_up')}
+        {t(isAsked ? 'chat_catching_up_to_approval' : 'chat_catching_up')}
       </Text>
     </View>
   );

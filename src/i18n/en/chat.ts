@@ -9,6 +9,7 @@ export const chat = {
   chat_history_away:
     'This conversation is still on its machine. It shows once that can be reached.',
   chat_catching_up: 'Loading newer messages…',
+  chat_catching_up_to_approval: 'Approval needed, loading the request…',
   chat_empty_hint: 'Send the first message to start the conversation.',
   back_to_projects_with_unread: 'Back to projects, {{count}} unread in other projects',
   scroll_to_bottom: 'Scroll to bottom',

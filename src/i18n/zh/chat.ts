@@ -8,6 +8,7 @@ export const chat = {
   chat_history_failed: '无法读取手机上保存的消息。',
   chat_history_away: '这个对话还在机器上，连上机器后就会显示。',
   chat_catching_up: '正在加载新消息…',
+  chat_catching_up_to_approval: '有操作需要确认，正在加载…',
   chat_empty_hint: '发送第一条消息，开始对话。',
   back_to_projects_with_unread: '返回项目列表，其他项目有 {{count}} 条未读',
   scroll_to_bottom: '滚动到底部',

@@ -32,6 +32,7 @@ function start(answer: () => Promise<DurableMessageStatus>) {
     accountId: 'u',
     store,
     isActive: () => app.isActive,
+    isCatchingUp: () => false,
     queryStatus() {
       app.askedAt.push((Date.now() - startedAt) / 1000);
       return answer();

@@ -17,6 +17,8 @@ export interface ChatOutboundReconcilerOptions {
   store: Pick<PersonalSessionBodyStore, 'subscribe' | 'getMessages'>;
   /** The account is still signed in and the app is in front. */
   isActive(): boolean;
+  /** The chat doesn't show yet what has come of this conversation. */
+  isCatchingUp(sessionId: string): boolean;
   queryStatus(sessionId: string, message: OutboundChatMessage): Promise<DurableMessageStatus>;
 }
 
@@ -101,6 +103,8 @@ export class ChatOutboundReconciler {
       const slice = messages.slice(start, start + MESSAGES_PER_READ);
       const messageIds = slice.flatMap(idsOfOutgoingMessage);
       const found = await store.getMessages(accountId, sessionId, { messageIds });
+      // Without its copy in the cache, the person's message would be missing from the chat.
+      if (this.options.isCatchingUp(sessionId)) return;
       const ids = new Set(found.filter(({ role }) => role === 'user').map(({ id }) => id));
       for (const message of slice) this.advance(sessionId, message, { type: 'replicated', ids });
     }

@@ -49,6 +49,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     accountId,
     store: personalSessionBodyStore,
     isActive,
+    isCatchingUp: (sessionId) => catchUps.getState().sessions.has(sessionId),
     queryStatus: (sessionId, { clientMessageId }) =>
       queryMessageStatus(sessionId, clientMessageId, isActive),
   });
