@@ -14,6 +14,7 @@ import {
   subscribePersonalBodyReplicaTargetChange,
 } from '@/sync/replica/bodyReplicaSignals';
 import { whileSignedIn } from '@/sync/replica/whileSignedIn';
+import { bodyCatchUps } from './bodyCatchUps';
 import { PersonalBodyReplicaSyncCoordinator } from './bodyReplicaCoordinator';
 import { createCommitPublisher } from './createCommitPublisher';
 import { reportPersonalBodyReplicaFailure } from './reportFailure';
@@ -49,7 +50,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     accountId,
     store: personalSessionBodyStore,
     isActive,
-    isCatchingUp: (sessionId) => catchUps.getState().sessions.has(sessionId),
+    isCatchingUp: (sessionId) => !!bodyCatchUps.of(sessionId),
     queryStatus: (sessionId, { clientMessageId }) =>
       queryMessageStatus(sessionId, clientMessageId, isActive),
   });
