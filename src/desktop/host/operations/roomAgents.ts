@@ -7,6 +7,7 @@ import { MachineRefusal } from '@/model/machine/machineAnswer';
 import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { bindRoomAgent } from '@/rooms/agents/add/bindRoomAgent';
+import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { fetchRoomAgentSnapshot } from '@/rooms/agents/participation/fetchRoomAgentSnapshot';
 import { type RoomAgentModeChange, serviceModes } from '@/rooms/agents/participation/modeChange';
@@ -77,7 +78,7 @@ async function restart(target: Target) {
   await learnMachines();
   if (!reachableDaemon(session)) throw new Error('room_agent_machine_offline');
   const tries = takenBack.get(operationId) ?? 0;
-  let failure = 'room_agent_result_unknown';
+  let failure = UNKNOWN_RESULT;
   try {
     const next = await restartRoomAgentSession(
       ports,
