@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { useMachinesStore } from '@/model/stores/machinesStore';
 import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 import { HOME } from '../../../../local-service/server';
 
@@ -68,9 +67,9 @@ test('a repeated restart that finds no way out leaves the session that the first
 });
 
 test('a restart before the machines are known asks for them', async () => {
-  const { command, target, sessionsOf } = await open();
+  const { command, target, sessionsOf, phone } = await open();
   const restart = await target('early');
-  useMachinesStore.setState({ machines: [] });
+  phone.app.useMachinesStore.setState({ machines: [] });
   await command('restart', restart);
   expect(sessionsOf('a')).not.toContain(restart.sessionId);
 });

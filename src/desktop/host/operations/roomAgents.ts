@@ -5,7 +5,6 @@ import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import type { RoomActivationMode, RoomMember } from '@/model/room/room';
-import { useMachinesStore } from '@/model/stores/machinesStore';
 import { bindRoomAgent } from '@/rooms/agents/add/bindRoomAgent';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
@@ -19,7 +18,7 @@ import type { BoundRoomAgent } from '@/rooms/agents/untilBound';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { resolveRoomPermissions } from '@/rooms/roomStanding';
 import { engineRuntime } from '@/sync/account/engineRuntime';
-import { reloadMachines } from '@/sync/account/reloadMachines';
+import { learnMachines } from '@/sync/account/reloadMachines';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
 
 interface InRoom {
@@ -59,11 +58,6 @@ const once = <Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Out
   const { operationId, roomId, agentIdentityId } = target;
   return runOnce({ operationId, subject: `${roomId} ${agentIdentityId}` }, act);
 };
-
-/** Just after a start no machine is known yet, and none is offline for that. */
-async function learnMachines(): Promise<void> {
-  if (useMachinesStore.getState().machines.length === 0) await reloadMachines().catch(() => {});
-}
 
 /** So often a restart was taken back; its next try needs another new session. */
 const takenBack = new Map<string, number>();
@@ -134,7 +128,6 @@ const recoveryFrom = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
 /** One agent after the other, and none after a failure. Those in the room already count as added. */
 async function add({ operationId, roomId, agents }: Addition) {
   const ports = accountPorts();
-  await learnMachines();
   const completed: (BoundRoomAgent & { agentIdentityId: string })[] = [];
   const pending = () =>
     agents

@@ -202,6 +202,14 @@ describe('a restart', () => {
     expect(screen.alert.mock.calls).toEqual([RESTART_FAILED]);
   });
 
+  test('just after the start does not take the machine for offline', async () => {
+    const { panel, phone, sessionId, data, screen } = await open();
+    phone.app.useMachinesStore.setState({ machines: [] });
+    await panel.actions.request('restart');
+    expect(screen.alert.mock.calls).toEqual([]);
+    expect(data().session.id).not.toBe(sessionId);
+  });
+
   test('does not cut off a task that began after the panel had loaded', async () => {
     const { panel, screen, beginRun, sent } = await open();
     beginRun();

@@ -9,6 +9,7 @@ import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { changeFailure } from '@/rooms/settings/roomChanges';
+import { learnMachines } from '@/sync/account/reloadMachines';
 import { AGENT_ACTION_FAILURES, type ParticipationAction } from './actionWords';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
@@ -95,6 +96,7 @@ export function createParticipationActions(
       if (!asked || !canManage() || isAsking) return;
       isAsking = true;
       const isConfirmed = await screen.confirm(action, asked.agent.displayName);
+      if (isConfirmed) await learnMachines();
       isAsking = false;
       const { data } = loader.getState();
       const isAsAsked = data?.member.id === asked.member.id && data.session.id === asked.session.id;
