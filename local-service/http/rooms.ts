@@ -115,7 +115,7 @@ export function roomRoutes(app: FastifyInstance, state: ServiceState): void {
     const { room } = rooms.joined(userId, params.id);
     const member = room.members.find(({ id }) => id === params.partId);
     // People may take their own agents out; anybody else is for the managers to remove.
-    if (member?.ownerUserId !== userId) rooms.managed(userId, params.id);
+    if (member && member.ownerUserId !== userId) rooms.managed(userId, params.id);
     rooms.removeMember(room, params.partId, 'removed');
     return {};
   });

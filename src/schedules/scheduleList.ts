@@ -19,6 +19,8 @@ const RETRY_MS = 5000;
 
 export interface ScheduleField {
   text: string;
+  /** What the person began to change. */
+  opened: string;
   /** What the task holds, as it was last read. */
   saved: string;
   /** Another device saved something else while the person was changing this field. */
@@ -48,28 +50,36 @@ export interface ScheduleListState {
 
 const savedIn = (task: Schedule) => ({ prompt: task.prompt, time: scheduleEditTime(task) });
 
+const unchangedField = (saved: string): ScheduleField => ({ text: saved, opened: saved, saved });
+
 function openedTask(task: Schedule): OpenSchedule {
   const { prompt, time } = savedIn(task);
-  return { task, prompt: { text: prompt, saved: prompt }, time: { text: time, saved: time } };
+  return { task, prompt: unchangedField(prompt), time: unchangedField(time) };
 }
+
+const timeToSend = ({ task, time }: OpenSchedule) =>
+  toTimeDescription(time.text, time.opened, task);
 
 const isChanged = ({ text, saved }: ScheduleField) => text !== saved;
 
 /** What the person has changed stays, beside what another device has made of the field meanwhile. */
 function renewedField(field: ScheduleField, saved: string, isOwnSave: boolean): ScheduleField {
-  if (!isChanged(field)) return { text: saved, saved };
+  if (!isChanged(field)) return unchangedField(saved);
   const isContested = !isOwnSave && (field.isContested || saved !== field.saved);
-  return { text: field.text, saved, isContested };
+  return { ...field, saved, isContested };
 }
 
-function renewed({ prompt, time, sent }: OpenSchedule, newer: Schedule): OpenSchedule {
+function renewed(open: OpenSchedule, newer: Schedule): OpenSchedule {
+  const { prompt, time, sent } = open;
   const saved = savedIn(newer);
   const isOwnSave = !!sent && isAsAsked(newer, 'update', sent);
+  // The same instant may have been typed in other words than the task now shows.
+  const isOwnTime = isOwnSave && timeToSend(open) === sent.timeDescription;
   return {
     task: newer,
     sent,
     prompt: renewedField(prompt, saved.prompt, isOwnSave),
-    time: renewedField(time, saved.time, isOwnSave),
+    time: isOwnTime ? unchangedField(saved.time) : renewedField(time, saved.time, isOwnSave),
   };
 }
 
@@ -211,7 +221,7 @@ export function createScheduleList(
       const { open } = getState();
       if (!open || !canSaveSchedule(getState())) return;
       const { task, prompt, time } = open;
-      const newTime = isChanged(time) && { timeDescription: toTimeDescription(time.text, task) };
+      const newTime = isChanged(time) && { timeDescription: timeToSend(open) };
       const sent = { prompt: prompt.text, ...newTime };
       update({ open: { ...open, sent } });
       await mutate(task, 'update', sent);

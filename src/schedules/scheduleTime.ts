@@ -47,23 +47,23 @@ export function scheduleEditTime({ rule, timezone, timeDescription }: Schedule):
 
 /**
  * The time as it is sent. A single one travels as ISO 8601; any other text is the service's to
- * understand.
+ * understand. `opened` is the text that the person began to change.
  */
-export function toTimeDescription(typed: string, task: Schedule): string {
+export function toTimeDescription(typed: string, opened: string, task: Schedule): string {
   // A Chinese keyboard writes full-width digits and colons.
   const plain = typed.normalize('NFKC').trim();
   const time = plain.replace(/^(\d{4}-\d\d-\d\d) /, '$1T').replace(/ ([+-]\d\d:\d\d)$/, '$1');
-  return time === plain ? typed : acrossClockChange(time, task);
+  return time === plain ? typed : acrossClockChange(time, opened, task);
 }
 
 /**
  * Whoever moves a task from winter into summer means the hour that they read, and leaves the offset
  * behind it alone. Where the clock of the task's zone shows another offset by then, that one is sent.
  */
-function acrossClockChange(time: string, { rule, timezone }: Schedule): string {
-  const [, local, offset] = /^(\S+T\S+)([+-]\d\d:\d\d)$/.exec(time) ?? [];
+function acrossClockChange(time: string, opened: string, { rule, timezone }: Schedule): string {
+  const [, local, offset = ''] = /^(\S+T\S+)([+-]\d\d:\d\d)$/.exec(time) ?? [];
   const asUtc = Date.parse(`${local}Z`);
-  const isLeft = rule.kind === 'once' && offset === offsetText(offsetAt(rule.at, timezone));
+  const isLeft = rule.kind === 'once' && opened.endsWith(offset);
   if (!isLeft || Number.isNaN(asUtc)) return time;
   const nearby = [offsetAt(asUtc - DAY_MS, timezone), offsetAt(asUtc + DAY_MS, timezone)] as const;
   // Two offsets fit an hour that the clock shows twice, none an hour that it skips.

@@ -68,7 +68,8 @@ test.each([
 ])('a winter’s single time moved %s keeps the hour that was typed', (_, typed, sent) => {
   const rule = { kind: 'once', at: Date.parse('2031-03-09T08:15:00Z') };
   const task = { id: 't', sessionId: 's', state: 'active', rule, timezone: 'Europe/Berlin' };
-  expect(toTimeDescription(typed, readSchedule(task) as Schedule)).toBe(sent);
+  const opened = '2031-03-09 09:15:00 +01:00';
+  expect(toTimeDescription(typed, opened, readSchedule(task) as Schedule)).toBe(sent);
 });
 
 test('a task that has ended, or whose time no calendar has, is not listed', async () => {
@@ -151,6 +152,37 @@ test('the own change is not taken for that of another device when its answer com
   list.edit('prompt', 'Mine, longer');
   await list.reload();
   expect(replacedText((state().open as OpenSchedule).prompt)).toBeNull();
+});
+
+test('a task moved into summer keeps its hour also when it was saved before, unheard, or elsewhere', async () => {
+  const { list, state, control, client, once, read, sent } = await openTasks();
+  const rule = { kind: 'once', at: Date.parse('2031-03-09T08:15:00Z') } as const;
+  const seed = { ...once, id: 'berlin', version: 1, timezone: 'Europe/Berlin', rule };
+  const task = control.addSchedule(seed);
+  list.openTask(task);
+  list.edit('time', '2031-04-09 09:15:00 +01:00');
+  control.next('POST /schedules', { type: 'loseAnswer' });
+  read.mockRejectedValueOnce(new Error('Offline'));
+  await list.save();
+  await list.reload();
+  expect(state().open?.time.text).toBe('2031-04-09 09:15:00 +02:00');
+  expect(canSaveSchedule(state())).toBe(false);
+  await list.closeTask();
+
+  await client.mutate({ ...task, version: 2 }, 'update', {
+    prompt: 'Release',
+    timeDescription: '2031-03-09T09:15:00+01:00',
+  });
+  await list.reload();
+  list.openTask(state().tasks.find(({ id }) => id === 'berlin') as Schedule);
+  list.edit('time', '2031-05-09 09:15:00 +01:00');
+  await client.mutate({ ...task, version: 3 }, 'update', {
+    prompt: 'Release',
+    timeDescription: '2031-04-01T09:15:00+02:00',
+  });
+  await list.reload();
+  await list.save();
+  expect(sent().at(-1)).toMatchObject({ timeDescription: '2031-05-09T09:15:00+02:00' });
 });
 
 test('a task that another device has deleted keeps what was typed, and cannot be saved', async () => {

@@ -3,16 +3,18 @@ import { agentWorkspaceDraftSignature as signatureOf } from '@/agents/form/agent
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 import { makeChange } from '@/service/makeChange';
 
+interface Ports extends Pick<AgentPorts, 'accountId'> {
+  client: Pick<AgentPorts['client'], 'createAgent' | 'updateAgent' | 'listAgents'>;
+  local: Pick<AgentPorts['local'], 'getAgents'>;
+}
+
 /**
  * Creates one agent, however often it is called. The service cannot tell a repeated request from a
  * new one, and a request that failed may have been carried out. So after a failure, and before another
  * request, the list is searched for a new agent that is exactly what was asked for. Without the list
  * nothing is sent.
  */
-export function createAgentOnce(
-  { accountId, client, local }: AgentPorts,
-  isCurrent: () => boolean,
-) {
+export function createAgentOnce({ accountId, client, local }: Ports, isCurrent: () => boolean) {
   const sent = new Set<string>();
   /** One of these may be just like the draft, and is still another agent. */
   let earlier: Agent[] = [];

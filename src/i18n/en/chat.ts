@@ -119,6 +119,8 @@ export const chat = {
     'The machine is not connected, so this conversation cannot be restarted yet.',
   session_restart_failed: 'Could not start a new conversation',
   session_restart_failed_message: 'The existing conversation was not replaced. Try again later.',
+  session_restart_unknown:
+    'It is not known yet whether a new conversation has started. You will see it here once you are back online.',
   delete_session: 'Delete session',
   delete_session_failed: 'Delete failed',
   delete_session_offline: 'You are offline. Reconnect before deleting this session.',

@@ -120,6 +120,7 @@ export const chat = {
   session_restart_offline: '机器未连接，暂时无法重新开始这个对话。',
   session_restart_failed: '无法开始新的对话',
   session_restart_failed_message: '原来的对话没有改变，请稍后重试。',
+  session_restart_unknown: '暂时无法确认是否已开始新的对话。恢复网络后，这里会显示当前的对话。',
   session_restart_bootstrap: '新的群聊工作对话已开始。请等待下一条群消息或内部指令。',
   delete_session: '删除会话',
   delete_session_failed: '删除失败',

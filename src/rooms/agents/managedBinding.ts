@@ -6,3 +6,6 @@ export function newAssignmentIntentId(roomId: string, agentId: string, kind?: 'r
   const random = Math.random().toString(36).slice(2);
   return [roomId, agentId, ...(kind ? [kind] : []), Date.now(), random].join(':');
 }
+
+/** Why an action has failed whose outcome neither the machine nor the service could tell. */
+export const UNKNOWN_RESULT = 'room_agent_result_unknown';

@@ -1,5 +1,7 @@
+import { isDenied } from '@/model/failure/apiErrorStatus';
 import type { RoomActivationMode } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
+import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { isBound } from '@/rooms/roomMemberRules';
 import { tellsOfRoom } from '@/rooms/tellsOfRoom';
 import type { RoomAgentPorts } from './roomAgentPorts';
@@ -46,17 +48,24 @@ export async function untilBound<Answer>(
   wanted: WantedBinding,
   request: () => Promise<Answer>,
 ): Promise<Answer | BoundRoomAgent> {
-  const find = () => findBinding(ports, wanted).catch(() => null);
+  const find = () => findBinding(ports, wanted);
   let unsubscribe = () => {};
   const shown = new Promise<BoundRoomAgent>((resolve) => {
     unsubscribe = subscribeRoomEvents((news) => {
-      if (tellsOfRoom(news, wanted.roomId)) void find().then((bound) => bound && resolve(bound));
+      if (!tellsOfRoom(news, wanted.roomId)) return;
+      find().then(
+        (bound) => bound && resolve(bound),
+        () => {},
+      );
     });
   });
   try {
     return await Promise.race([request(), shown]);
   } catch (error) {
-    const bound = await find();
+    const bound = await find().catch((cause) => {
+      // Whoever may not see the room has no agent there.
+      if (!isDenied(cause)) throw new Error(UNKNOWN_RESULT, { cause });
+    });
     if (!bound) throw error;
     return bound;
   } finally {

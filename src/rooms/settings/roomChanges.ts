@@ -7,7 +7,7 @@ import type {
   RoomNotificationPreferences,
 } from '@/model/room/room';
 import { hasLeftRoom } from '@/model/room/roomMembership';
-import { hasValues, makeChange } from '@/service/makeChange';
+import { hasValues, makeChange, makeOrFind } from '@/service/makeChange';
 import type { RoomChanges, roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 /** The phone's client of the service or the desktop's of its host: so much of it as a change needs. */
@@ -91,17 +91,18 @@ export const reviewJoinRequest = (
   );
 
 /** Gives the new link. The one on show is dead as soon as the room has another. */
-export async function resetInvitation(
+export function resetInvitation(
   client: Client<'resetInviteLink' | 'getInviteLink'>,
   roomId: string,
   shown: RoomInvitation | null,
 ): Promise<RoomInvitation> {
-  const read = () => client.getInviteLink(roomId);
-  const made = await makeChange(
+  return makeOrFind(
     () => client.resetInviteLink(roomId),
-    async () => !!shown && (await read()).url !== shown.url,
+    async () => {
+      const current = await client.getInviteLink(roomId);
+      return shown && current.url !== shown.url ? current : null;
+    },
   );
-  return made ?? read();
 }
 
 export const leaveRoom = (client: Client<'leaveRoom' | 'getRoom'>, roomId: string) =>

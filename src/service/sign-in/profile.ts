@@ -6,7 +6,7 @@ import { readAuthUser } from '@/model/read/readAuthUser';
 import { readProfileDevice } from '@/model/read/readProfileDevice';
 import { apiPath } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
-import { makeChange } from '@/service/makeChange';
+import { makeChange, makeOrFind } from '@/service/makeChange';
 
 /** What signing in itself asks about the account; `profileAccountClient` offers these and the rest. */
 
@@ -14,16 +14,15 @@ export async function getProfile(): Promise<AuthUser> {
   return readMember(await authApi('/auth/me'), 'user', readAuthUser);
 }
 
-export async function updateProfile(name: string): Promise<AuthUser> {
+export function updateProfile(name: string): Promise<AuthUser> {
   const request = { method: 'PATCH', body: JSON.stringify({ name }) };
-  const user = await makeChange(
+  return makeOrFind(
     async () => readMember(await authApi('/auth/me', request), 'user', readAuthUser),
     async () => {
       const held = await getProfile();
-      return held.name === name && !held.nameSetupRequired;
+      return held.name === name && !held.nameSetupRequired ? held : null;
     },
   );
-  return user ?? getProfile();
 }
 
 export async function listDevices(): Promise<ProfileDevice[]> {

@@ -24,3 +24,8 @@ export async function reloadMachines(): Promise<Machine[]> {
   if (listed) store.setMachines(keepingHeld(listed, store.machines));
   return useMachinesStore.getState().machines;
 }
+
+/** Just after a start no machine is known yet, and none is offline for that. Never fails. */
+export async function learnMachines(): Promise<void> {
+  if (useMachinesStore.getState().machines.length === 0) await reloadMachines().catch(() => {});
+}

@@ -35,22 +35,22 @@ export function DesktopChatMenu({ chat, menu, showToast }: Props) {
     () => createActiveSchedules(canSchedule ? sessionId : null, scheduleClient),
     [sessionId, canSchedule],
   );
-  const [showsSchedules, setShowsSchedules] = useState(false);
-  if (showsSchedules && !hasSchedules) setShowsSchedules(false);
+  /** The session whose tasks are open. They close by themselves: somebody may be typing there. */
+  const [scheduledId, showSchedulesOf] = useState<string | null>(null);
   const isOpen = !!menu.anchor;
   // The agent may have made a task, or ended its last one, since the chat was opened.
   useEffect(() => {
     if (isOpen) void schedules.refresh();
   }, [isOpen, schedules]);
   const closeSchedules = () => {
-    setShowsSchedules(false);
+    showSchedulesOf(null);
     void schedules.refresh();
   };
 
   const own = [
     { label: t('rename_session'), onSelect: () => session && rename.open(session) },
     ...(hasSchedules
-      ? [{ label: t('schedules_title'), onSelect: () => setShowsSchedules(true) }]
+      ? [{ label: t('schedules_title'), onSelect: () => showSchedulesOf(sessionId) }]
       : []),
     {
       label: t('delete_session'),
@@ -76,7 +76,7 @@ export function DesktopChatMenu({ chat, menu, showToast }: Props) {
         ]}
       />
       <RenameSessionModal rename={rename} />
-      {showsSchedules && (
+      {canSchedule && scheduledId === sessionId && (
         <DesktopDialog title={t('schedules_title')} onClose={closeSchedules}>
           <ConversationSchedules
             desktop

@@ -40,10 +40,26 @@ test('a new name asks no machine, and a new folder asks it first', async () => {
   expect(agents()).toContainEqual(expect.objectContaining({ displayName: 'Ada', workDir: '~' }));
 });
 
-test('a creation whose answer is lost stays open, and its repetition makes no second agent', async () => {
-  const { control, save, agents } = await open();
+test('a creation whose answer is lost is done once the list shows another agent like it', async () => {
+  const { control, save, agents, agentId } = await open();
+  control.next('POST /agents', { type: 'refuse', status: 409 });
+  await expect(save('1', {})).rejects.toThrow('agent_save_failed');
+  const before = agents().map(({ id }) => id);
+  control.next('POST /agents', { type: 'alter', answer: { agent: null } });
+  const saved = (await save('2', {})) as { agentId: string };
+  expect(before).toContain(agentId);
+  expect(agents().map(({ id }) => id)).toEqual([saved.agentId, ...before]);
+});
+
+test('a creation of which nobody can tell stays open, and its repetition makes no second agent', async () => {
+  const { control, phone, save, agents } = await open();
   const before = agents().length;
   control.next('POST /agents', { type: 'alter', answer: { agent: null } });
+  phone.disturb = ({ kind, name }) => {
+    if (kind === 'answer' && name === 'POST /agents')
+      control.next('GET /agents', { type: 'refuse', status: 500 });
+    return 'pass';
+  };
   await expect(save('1', {})).rejects.toThrow('agent_save_uncertain');
   await expect(save('1', {})).rejects.toThrow('agent_save_uncertain');
   expect(agents()).toHaveLength(before + 1);

@@ -1,3 +1,4 @@
+import { createAgentOnce } from '@/agents/editor/createAgentOnce';
 import {
   agentWorkspaceRequiresConversationRestart,
   agentWorkspaceRequiresValidation,
@@ -34,14 +35,14 @@ async function test(draft: AgentWorkspaceDraft): Promise<void> {
   }
 }
 
-/** The service can't tell a repeated creation from a new one, so one without a clear answer stays open. */
+/** A creation without a clear answer stays open while the list of agents cannot tell either. */
 const wasRefused = (error: unknown): boolean => {
   const status = apiErrorStatus(error);
   return status !== undefined && status < 500;
 };
 
 async function save({ agentId, draft }: DesktopAgentSaveRequest) {
-  const accountId = signedInId();
+  const accountId = signedInId() ?? '';
   const refused = () => {
     throw new Error('agent_save_failed');
   };
@@ -53,7 +54,12 @@ async function save({ agentId, draft }: DesktopAgentSaveRequest) {
     const requiresRestart = agentWorkspaceRequiresConversationRestart(held, draft);
     return { agentId: held.id, requiresRestart };
   }
-  const { id } = await client.createAgent(draft).catch((error) => {
+  const create = createAgentOnce(
+    // The database may lack some of the agents that there are already.
+    { accountId, client, local: { getAgents: client.listAgents } },
+    () => signedInId() === accountId,
+  );
+  const { id } = await create(draft).catch((error) => {
     throw new Error(wasRefused(error) ? 'agent_save_failed' : UNCERTAIN);
   });
   return { agentId: id, requiresRestart: false };

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { useMachinesStore } from '@/model/stores/machinesStore';
 import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 import { HOME } from '../../../../local-service/server';
 
@@ -41,10 +40,36 @@ test('a restart without an answer is finished by its repetition, with one new se
   expect(sessionsOf('a')).not.toContain(restart.sessionId);
 });
 
+test('a repeated restart that finds no way out leaves the session that the first has brought', async () => {
+  const { command, target, control, phone, sessionsOf, bindingOf } = await open();
+  const restart = await target('once');
+  const tryOnce = () => command('restart', restart).catch((error) => error.message);
+  control.next(RESTART, { type: 'loseAnswer' });
+  phone.disturb = ({ name }) => (name.startsWith('room.') && name !== RESTART ? 'drop' : 'pass');
+  const first = tryOnce();
+  await phone.idle();
+  phone.disturb = () => 'drop';
+  await phone.pass(160_000);
+  expect(await first).toBe('room_agent_result_unknown');
+
+  phone.disturb = () => 'pass';
+  await phone.pass(60_000);
+  const release = phone.hold('answer', 'POST /agents/a/sessions');
+  const second = tryOnce();
+  await phone.idle();
+  control.closeSockets(4003);
+  await expect.poll(() => phone.openSockets).toBe(0);
+  phone.disturb = ({ name }) => (name.startsWith('GET') ? 'drop' : 'pass');
+  release();
+  await phone.pass(60_000);
+  expect(await second).toBe('room_agent_result_unknown');
+  expect(sessionsOf('a')).toContain(bindingOf('a')?.kivoSessionId);
+});
+
 test('a restart before the machines are known asks for them', async () => {
-  const { command, target, sessionsOf } = await open();
+  const { command, target, sessionsOf, phone } = await open();
   const restart = await target('early');
-  useMachinesStore.setState({ machines: [] });
+  phone.app.useMachinesStore.setState({ machines: [] });
   await command('restart', restart);
   expect(sessionsOf('a')).not.toContain(restart.sessionId);
 });

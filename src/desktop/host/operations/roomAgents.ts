@@ -5,8 +5,8 @@ import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import type { RoomActivationMode, RoomMember } from '@/model/room/room';
-import { useMachinesStore } from '@/model/stores/machinesStore';
 import { bindRoomAgent } from '@/rooms/agents/add/bindRoomAgent';
+import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { fetchRoomAgentSnapshot } from '@/rooms/agents/participation/fetchRoomAgentSnapshot';
 import { type RoomAgentModeChange, serviceModes } from '@/rooms/agents/participation/modeChange';
@@ -18,7 +18,7 @@ import type { BoundRoomAgent } from '@/rooms/agents/untilBound';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { resolveRoomPermissions } from '@/rooms/roomStanding';
 import { engineRuntime } from '@/sync/account/engineRuntime';
-import { reloadMachines } from '@/sync/account/reloadMachines';
+import { learnMachines } from '@/sync/account/reloadMachines';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
 
 interface InRoom {
@@ -59,11 +59,6 @@ const once = <Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Out
   return runOnce({ operationId, subject: `${roomId} ${agentIdentityId}` }, act);
 };
 
-/** Just after a start no machine is known yet, and none is offline for that. */
-async function learnMachines(): Promise<void> {
-  if (useMachinesStore.getState().machines.length === 0) await reloadMachines().catch(() => {});
-}
-
 /** So often a restart was taken back; its next try needs another new session. */
 const takenBack = new Map<string, number>();
 
@@ -77,7 +72,7 @@ async function restart(target: Target) {
   await learnMachines();
   if (!reachableDaemon(session)) throw new Error('room_agent_machine_offline');
   const tries = takenBack.get(operationId) ?? 0;
-  let failure = 'room_agent_result_unknown';
+  let failure = UNKNOWN_RESULT;
   try {
     const next = await restartRoomAgentSession(
       ports,
@@ -133,7 +128,6 @@ const recoveryFrom = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
 /** One agent after the other, and none after a failure. Those in the room already count as added. */
 async function add({ operationId, roomId, agents }: Addition) {
   const ports = accountPorts();
-  await learnMachines();
   const completed: (BoundRoomAgent & { agentIdentityId: string })[] = [];
   const pending = () =>
     agents

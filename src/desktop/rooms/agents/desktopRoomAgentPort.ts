@@ -7,6 +7,7 @@ import type { Session } from '@/model/session/session';
 import { isRecord } from '@/model/value/isRecord';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 import type { RoomAgentChoice } from '@/rooms/agents/add/agentSelection';
+import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import type { RoomAgentModeChange } from '@/rooms/agents/participation/modeChange';
 import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
 
@@ -66,8 +67,6 @@ export interface DesktopRoomAgentTarget extends RoomAgent {
 
 /** The same `operationId` never restarts or removes twice. */
 type Operation = DesktopRoomAgentTarget & { operationId: string };
-
-export const UNKNOWN_RESULT = 'room_agent_result_unknown';
 
 /** Gives the agent's new session, which proves the restart. */
 export async function restartDesktopRoomAgent(target: Operation): Promise<Session> {

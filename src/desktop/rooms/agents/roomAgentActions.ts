@@ -4,13 +4,13 @@ import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
 import { randomUUID } from '@/platform/crypto';
+import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import type { ParticipationAction } from '@/rooms/agents/participation/actionWords';
 import type { Panel } from '@/rooms/agents/participation/snapshotLoader';
-import {
-  type DesktopRoomAgentTarget,
-  type removeDesktopRoomAgent,
-  type restartDesktopRoomAgent,
-  UNKNOWN_RESULT,
+import type {
+  DesktopRoomAgentTarget,
+  removeDesktopRoomAgent,
+  restartDesktopRoomAgent,
 } from './desktopRoomAgentPort';
 
 export interface RoomAgentActionsState {

@@ -72,6 +72,7 @@ export function createModeChange(
     failure: null,
   }));
   const { getState, setState } = store;
+  let chosen: RoomActivationMode | null = null;
   const loaded = () => {
     const { data } = loader.getState();
     return { sessionId: data?.session.id, mode: data && loadedMode(data) };
@@ -112,6 +113,7 @@ export function createModeChange(
       const { data } = loader.getState();
       if (!data || !isCurrent() || !canManage()) return;
       if (desired === shownMode(data, getState())) return;
+      chosen = desired;
       setState({ pending: desired, failure: null });
       screen.onBusy(true);
       if (await commit(data, desired)) {
@@ -132,7 +134,8 @@ export function createModeChange(
           return whenever(
             [loader],
             () => [loaded().mode],
-            () => setState({ applied: null }),
+            // A change that was called failed may have come late.
+            () => setState({ applied: null, ...(loaded().mode === chosen && { failure: null }) }),
           );
         },
       ),

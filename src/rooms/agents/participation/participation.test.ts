@@ -102,6 +102,21 @@ describe('the work mode', () => {
     expect(mode()).toBe(elsewhere);
   });
 
+  test('is no longer called unchanged when it changes after all', async () => {
+    const { panel, mode, control, phone } = await open();
+    phone.disturb = ({ name }) => (name.startsWith('PATCH') ? 'drop' : 'pass');
+    const choosing = panel.mode.choose('paused');
+    await phone.pass(16_000);
+    await choosing;
+    const failure = 'spaces_agent_mode_update_failed';
+    control.setRoomAgentMode(ROOM, 'a', 'mention_only');
+    await phone.pass(1000);
+    expect([mode(), panel.mode.getState().failure]).toEqual(['mention_only', failure]);
+    control.setRoomAgentMode(ROOM, 'a', 'paused');
+    await phone.pass(1000);
+    expect([mode(), panel.mode.getState().failure]).toEqual(['paused', null]);
+  });
+
   test('of an agent restarted elsewhere is not changed', async () => {
     const { panel, mode, sent, control } = await open({ follows: false });
     control.restartRoomAgent(ROOM, 'a');
@@ -156,6 +171,22 @@ describe('a restart', () => {
     expect([panel.actions.getState().busy, screen.alert.mock.calls]).toEqual([null, []]);
   });
 
+  test('of which nobody can tell is not called failed, and shows once the phone is back', async () => {
+    const { panel, control, phone, sessionId, bindingOf, data, screen } = await open();
+    control.next(RESTART, { type: 'loseAnswer' });
+    phone.disturb = ({ name }) => (name.startsWith('room.') && name !== RESTART ? 'drop' : 'pass');
+    const restarting = panel.actions.request('restart');
+    await phone.idle();
+    phone.setOnline(false);
+    await phone.pass(160_000);
+    await restarting;
+    expect(screen.alert.mock.calls).toEqual([['session_restart', 'session_restart_unknown']]);
+    phone.setOnline(true);
+    await phone.pass(60_000);
+    expect(data().session.id).not.toBe(sessionId);
+    expect(data().session.id).toBe(bindingOf('a')?.kivoSessionId);
+  });
+
   test('that never left the phone takes its new session back', async () => {
     const { panel, ports, control, sessionId, sessionsOf, screen } = await open();
     const { persistSession } = ports.runtime;
@@ -169,6 +200,14 @@ describe('a restart', () => {
     await panel.actions.request('restart');
     expect(sessionsOf('a')).toEqual([sessionId]);
     expect(screen.alert.mock.calls).toEqual([RESTART_FAILED]);
+  });
+
+  test('just after the start does not take the machine for offline', async () => {
+    const { panel, phone, sessionId, data, screen } = await open();
+    phone.app.useMachinesStore.setState({ machines: [] });
+    await panel.actions.request('restart');
+    expect(screen.alert.mock.calls).toEqual([]);
+    expect(data().session.id).not.toBe(sessionId);
   });
 
   test('does not cut off a task that began after the panel had loaded', async () => {
@@ -233,6 +272,13 @@ test("a removal succeeds although the service's event has emptied the panel firs
   expect(screen.alert).not.toHaveBeenCalled();
   expect(await db.getSessionSyncTarget(sessionId)).toBeFalsy();
   expect((await db.getAgent(HOME.userId, 'a'))?.sessions).toEqual([]);
+});
+
+test('after a refused action the panel shows what has become of the room', async () => {
+  const { panel, control, data } = await open({ follows: false });
+  control.changeRoom(ROOM, { status: 'archived' });
+  await panel.actions.request('remove');
+  expect(data().room.status).toBe('archived');
 });
 
 test.each([

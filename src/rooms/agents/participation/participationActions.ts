@@ -4,10 +4,12 @@ import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
 import { ownValue } from '@/model/value/ownValue';
+import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { changeFailure } from '@/rooms/settings/roomChanges';
+import { learnMachines } from '@/sync/account/reloadMachines';
 import { AGENT_ACTION_FAILURES, type ParticipationAction } from './actionWords';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
@@ -46,26 +48,29 @@ export function createParticipationActions(
       await stopRunningTask(session, ports.runtime);
     } catch (error) {
       const known = ownValue(AGENT_ACTION_FAILURES, errorMessage(error));
-      return alert('agent_task_stop_title', known ?? 'agent_task_stop_failed');
+      alert('agent_task_stop_title', known ?? 'agent_task_stop_failed');
     }
-    if (isCurrent()) await loader.refresh();
   }
 
   async function restart({ room, member, agent, binding, session }: RoomAgentSnapshot) {
     if (isAgentRunning(session)) return alert('session_restart', 'session_restart_running');
     if (!reachableDaemon(session)) return alert('session_restart', 'session_restart_offline');
     setState({ busy: 'restart' });
-    const next = await restartRoomAgentSession(ports, {
-      roomId: room.id,
-      bindingId: binding.id,
-      agentIdentityId: agent.id,
-      previousKivoSessionId: session.id,
-    }).catch(() => null);
-    if (!next) return alert('session_restart_failed', 'session_restart_failed_message');
-    if (isCurrent()) screen.onRestarted?.(session.id, next);
-    // The room's other screens hold the old session, whether or not this one is still there.
-    if (ports.isSignedIn()) publishMembersChange(room.id, member.id);
-    if (isCurrent()) await loader.refresh();
+    try {
+      const next = await restartRoomAgentSession(ports, {
+        roomId: room.id,
+        bindingId: binding.id,
+        agentIdentityId: agent.id,
+        previousKivoSessionId: session.id,
+      });
+      if (isCurrent()) screen.onRestarted?.(session.id, next);
+      // The room's other screens hold the old session, whether or not this one is still there.
+      if (ports.isSignedIn()) publishMembersChange(room.id, member.id);
+    } catch (error) {
+      if (errorMessage(error) === UNKNOWN_RESULT)
+        alert('session_restart', 'session_restart_unknown');
+      else alert('session_restart_failed', 'session_restart_failed_message');
+    }
   }
 
   async function remove({ room, member, agent, session }: RoomAgentSnapshot): Promise<void> {
@@ -91,11 +96,14 @@ export function createParticipationActions(
       if (!asked || !canManage() || isAsking) return;
       isAsking = true;
       const isConfirmed = await screen.confirm(action, asked.agent.displayName);
+      if (isConfirmed) await learnMachines();
       isAsking = false;
       const { data } = loader.getState();
       const isAsAsked = data?.member.id === asked.member.id && data.session.id === asked.session.id;
       if (!isConfirmed || !isAsAsked || !isCurrent() || !canManage()) return;
       await { stop, restart, remove }[action](data);
+      // Also after a failure: another device may have been first.
+      if (isCurrent() && !store.getState().isRemoved) await loader.refresh();
       setState({ busy: null });
     },
   };

@@ -28,6 +28,7 @@ interface RestartOptions {
  *     accepted, or the service shows the new one bound ─▶ the old one goes
  *     refused, or the request never left ───────────────▶ the new one goes
  *     no answer, and the service shows nothing new ─────▶ both stay; the machine may yet move
+ *     failed, and the service cannot be asked ──────────▶ both stay; an earlier try may have moved
  */
 export async function restartRoomAgentSession(
   ports: RoomAgentPorts,

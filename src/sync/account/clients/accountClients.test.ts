@@ -186,7 +186,10 @@ test('what becomes of an agent is done although each answer is lost, and fails w
     control.next(call, { type: 'refuse', status: 409 });
     expect(await failureOf(change())).toMatchObject({ status: 409 });
     control.next(call, { type: 'loseAnswer' });
+    control.clearRequests();
     expect(await change()).toEqual(answer);
+    // One look is enough; a second one could fail.
+    expect(control.requests().at(-2)?.name).toMatch(call.split(' ')[0] ?? '');
   }
   expect(isAgentAccountNotFound(await failureOf(agents.getAgent(id)))).toBe(true);
 });

@@ -9,7 +9,7 @@ import type { Session } from '@/model/session/session';
 import { deepEqual } from '@/model/value/deepEqual';
 import { apiPath, avatarRequest, jsonRequest } from '@/service/http/apiRequests';
 import { type ApiRequest, authApi } from '@/service/http/httpClient';
-import { hasValues, makeChange } from '@/service/makeChange';
+import { hasValues, makeChange, makeOrFind } from '@/service/makeChange';
 
 const askForAgent = async (path: string, request?: ApiRequest): Promise<Agent> =>
   readMember(await authApi(path, request), 'agent', readAgent);
@@ -46,13 +46,14 @@ export const agentAccountClient = {
     return askForAgent('/agents', jsonRequest('POST', draft));
   },
 
-  async updateAgent(agentId: string, changes: AgentChanges): Promise<Agent> {
-    const get = () => agentAccountClient.getAgent(agentId);
-    const agent = await makeChange(
+  updateAgent(agentId: string, changes: AgentChanges): Promise<Agent> {
+    return makeOrFind(
       () => askForAgent(apiPath`/agents/${agentId}`, jsonRequest('PATCH', changes)),
-      async () => holdsChanges(await get(), changes),
+      async () => {
+        const agent = await agentAccountClient.getAgent(agentId);
+        return holdsChanges(agent, changes) ? agent : null;
+      },
     );
-    return agent ?? get();
   },
 
   async deleteAgent(agentId: string): Promise<void> {
@@ -66,18 +67,17 @@ export const agentAccountClient = {
     agentId: string,
     body: BodyInit,
     contentType: string,
-  ): Promise<ProfileAvatar | null> {
+  ): Promise<ProfileAvatar> {
     const path = apiPath`/agents/${agentId}/avatar`;
     const request = avatarRequest(body, contentType);
     const before = await avatarOf(agentId);
-    const avatar = await makeChange(
+    return makeOrFind(
       async () => readMember(await authApi(path, request), 'avatar', readAvatar),
       async () => {
         const shown = await avatarOf(agentId);
-        return !!shown && !deepEqual(shown, before);
+        return deepEqual(shown, before) ? null : shown;
       },
     );
-    return avatar ?? avatarOf(agentId);
   },
 
   async removeAgentAvatar(agentId: string): Promise<void> {

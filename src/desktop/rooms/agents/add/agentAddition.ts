@@ -3,11 +3,12 @@ import type {
   DesktopRoomAgentAddRequest,
   DesktopRoomAgentAddResult,
 } from '@/desktop/rooms/agents/desktopRoomAgentPort';
-import { addDesktopRoomAgents, UNKNOWN_RESULT } from '@/desktop/rooms/agents/desktopRoomAgentPort';
+import { addDesktopRoomAgents } from '@/desktop/rooms/agents/desktopRoomAgentPort';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
 import { randomUUID } from '@/platform/crypto';
 import type { RoomAgentChoice } from '@/rooms/agents/add/agentSelection';
+import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { useAuthStore } from '@/service/sign-in/authStore';
 
 export interface AgentAdditionState {
