@@ -35,18 +35,28 @@ export async function makeMicrophone() {
   const file = join(folder, 'hum.wav');
   await writeFile(file, wav(Buffer.concat([tone(MICROPHONE_HZ, 1000, RATE), tone(0, 2000, RATE)])));
   return {
-    args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-audio-capture=${file}`],
+    args: [
+      '--use-fake-device-for-media-stream',
+      // A browser without windows can ask nobody, and would refuse everybody.
+      '--use-fake-ui-for-media-stream',
+      `--use-file-for-fake-audio-capture=${file}`,
+    ],
     remove: () => rm(folder, { recursive: true, force: true }),
   };
 }
 
-/** Notes the tracks that the browser's own `getUserMedia` hands out. Call it before the page loads. */
+/**
+ * Notes the tracks that the browser's own `getUserMedia` hands out, and refuses whom the microphone is not
+ * allowed. Call it before the page loads.
+ */
 export async function watchMicrophone(page: Page): Promise<void> {
   await page.addInitScript(() => {
     if (window !== top) return;
     window.microphoneTracks = [];
     const { getUserMedia } = MediaDevices.prototype;
     MediaDevices.prototype.getUserMedia = async function (constraints) {
+      const { state } = await navigator.permissions.query({ name: 'microphone' });
+      if (state !== 'granted') throw new DOMException('Permission denied', 'NotAllowedError');
       const stream = await getUserMedia.call(this, constraints);
       window.microphoneTracks.push(...stream.getAudioTracks());
       return stream;
