@@ -87,7 +87,7 @@ export function createPcmPlayer(device = audioDevice): PcmPlayer {
       const { output, sampleRate } = playing;
       const rest = [...sounding].map(({ responseId, samples, at, silence }) => {
         silence();
-        const heard = Math.max(0, Math.floor((output.now() - at) * sampleRate));
+        const heard = Math.max(0, Math.round((output.now() - at) * sampleRate));
         return () => play(responseId, samples.subarray(Math.min(heard, samples.length - 1)));
       });
       sounding.clear();

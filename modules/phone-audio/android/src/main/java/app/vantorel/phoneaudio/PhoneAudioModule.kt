@@ -1,10 +1,13 @@
 package app.vantorel.phoneaudio
 
 import android.content.Context
+import android.media.AudioAttributes
 import android.media.AudioDeviceCallback
 import android.media.AudioDeviceInfo
 import android.media.AudioFocusRequest
+import android.media.AudioFormat
 import android.media.AudioManager
+import android.media.AudioTrack
 import android.os.Build
 import expo.modules.kotlin.functions.Coroutine
 import expo.modules.kotlin.modules.Module
@@ -16,6 +19,7 @@ import kotlinx.coroutines.sync.withLock
 
 private const val LINK_CHECKS = 20
 private const val LINK_CHECK_MS = 100L
+private const val SILENCE_HZ = 8000
 
 /** What carries the sound of a conversation. */
 private enum class Carrier(vararg val devices: Int) {
@@ -36,15 +40,14 @@ private val HEADSETS = Carrier.BLUETOOTH.devices.toSet() + setOf(
 
 /** The audio focus, and the way of a conversation's sound: Android leaves both to each app. */
 class PhoneAudioModule : Module() {
-  private val audioManager by lazy {
-    appContext.reactContext?.getSystemService(Context.AUDIO_SERVICE) as AudioManager
-  }
+  private lateinit var audioManager: AudioManager
 
   private val focusListener = AudioManager.OnAudioFocusChangeListener { change ->
     when (change) {
       AudioManager.AUDIOFOCUS_GAIN -> sendEvent("focus", mapOf("focus" to "held"))
       AudioManager.AUDIOFOCUS_LOSS_TRANSIENT -> sendEvent("focus", mapOf("focus" to "lent"))
       AudioManager.AUDIOFOCUS_LOSS -> sendEvent("focus", mapOf("focus" to "lost"))
+      // A notification's short sound is told too. It may come on top: nobody's words are lost for it.
     }
   }
 
@@ -59,11 +62,16 @@ class PhoneAudioModule : Module() {
   private val turns = Mutex()
   private var route: String? = null
   private var carrier = Carrier.MEDIA
+  private var silence: AudioTrack? = null
 
   override fun definition() = ModuleDefinition {
     Name("PhoneAudio")
 
     Events("focus", "carrier")
+
+    OnCreate {
+      audioManager = appContext.reactContext?.getSystemService(Context.AUDIO_SERVICE) as AudioManager
+    }
 
     // "held"; "lent" to an app that will give it back, such as a phone call; or "lost".
     Function("requestFocus") { mayDuck: Boolean ->
@@ -116,10 +124,7 @@ class PhoneAudioModule : Module() {
     val next = carrierFor(route)
     if (next == carrier) return@withLock
     changeTo(next)
-    // A headset's link takes a second. Until then the sound would go on as before.
-    if (next == Carrier.BLUETOOTH) {
-      repeat(LINK_CHECKS) { if (!isLinked()) delay(LINK_CHECK_MS) }
-    }
+    if (next == Carrier.BLUETOOTH) awaitHeadset()
     sendEvent("carrier")
   }
 
@@ -136,8 +141,7 @@ class PhoneAudioModule : Module() {
   private fun changeTo(next: Carrier) {
     if (next == carrier) return
     carrier = next
-    audioManager.mode =
-      if (next == Carrier.MEDIA) AudioManager.MODE_NORMAL else AudioManager.MODE_IN_COMMUNICATION
+    setCallMode(next != Carrier.MEDIA)
     if (Build.VERSION.SDK_INT >= Build.VERSION_CODES.S) {
       val device = audioManager.availableCommunicationDevices.find { it.type in next.devices }
       if (device != null) audioManager.setCommunicationDevice(device) else audioManager.clearCommunicationDevice()
@@ -146,17 +150,56 @@ class PhoneAudioModule : Module() {
     }
   }
 
+  /**
+   * Android ends the call mode after six seconds unless the app plays or records something that is marked
+   * as a call's. The library that plays and records marks nothing, so silence is played beside it.
+   */
+  private fun setCallMode(isOn: Boolean) {
+    if (isOn && silence == null) silence = loopedSilence().apply { play() }
+    if (!isOn) {
+      silence?.release()
+      silence = null
+    }
+    audioManager.mode = if (isOn) AudioManager.MODE_IN_COMMUNICATION else AudioManager.MODE_NORMAL
+  }
+
+  private fun loopedSilence(): AudioTrack {
+    val attributes = AudioAttributes.Builder().setUsage(AudioAttributes.USAGE_VOICE_COMMUNICATION).build()
+    val format = AudioFormat.Builder()
+      .setEncoding(AudioFormat.ENCODING_PCM_16BIT)
+      .setSampleRate(SILENCE_HZ)
+      .setChannelMask(AudioFormat.CHANNEL_OUT_MONO)
+      .build()
+    val second = ByteArray(2 * SILENCE_HZ)
+    val session = AudioManager.AUDIO_SESSION_ID_GENERATE
+    return AudioTrack(attributes, format, second.size, AudioTrack.MODE_STATIC, session).apply {
+      write(second, 0, second.size)
+      setLoopPoints(0, SILENCE_HZ, -1)
+    }
+  }
+
   @Suppress("DEPRECATION")
   private fun changeOnOlderPhones(next: Carrier) {
     audioManager.isSpeakerphoneOn = next == Carrier.LOUDSPEAKER
-    audioManager.isBluetoothScoOn = next == Carrier.BLUETOOTH
-    if (next == Carrier.BLUETOOTH) audioManager.startBluetoothSco() else audioManager.stopBluetoothSco()
+    if (next == Carrier.BLUETOOTH) {
+      audioManager.startBluetoothSco()
+    } else {
+      audioManager.isBluetoothScoOn = false
+      audioManager.stopBluetoothSco()
+    }
+  }
+
+  /** The link to a headset takes a second. What is opened earlier begins with the phone's own microphone. */
+  @Suppress("DEPRECATION")
+  private suspend fun awaitHeadset() {
+    repeat(LINK_CHECKS) { if (!isLinked()) delay(LINK_CHECK_MS) }
+    if (Build.VERSION.SDK_INT < Build.VERSION_CODES.S) audioManager.isBluetoothScoOn = true
   }
 
   @Suppress("DEPRECATION")
   private fun isLinked(): Boolean =
     if (Build.VERSION.SDK_INT >= Build.VERSION_CODES.S) {
-      audioManager.communicationDevice?.type in Carrier.BLUETOOTH.devices.toList()
+      Carrier.BLUETOOTH.devices.any { it == audioManager.communicationDevice?.type }
     } else {
       audioManager.isBluetoothScoOn
     }
