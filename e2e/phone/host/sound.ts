@@ -108,7 +108,8 @@ export function createSound(
     let stop = quiet;
     function send() {
       messages += 1;
-      if (standsStill() && messages > MOST_MESSAGES) throw new Misuse('A phone would hang here for ever.');
+      if (standsStill() && messages > MOST_MESSAGES)
+        throw new Misuse('A phone would hang here for ever.');
     }
     function tick() {
       if (standsStill()) return;

@@ -3,13 +3,9 @@ import { keyedQueue } from '@/model/async/keyedQueue';
 import { endAll } from '@/model/screen/whenever';
 import { subscribeAppActivity } from '@/platform/appState';
 import { os } from '@/platform/os';
-import {
-  isSilenced,
-  openFor,
-  setOutputRoute,
-  subscribeCarrier,
-  subscribeSilence,
-} from './phoneSession';
+import { isSilenced, subscribeSilence } from './audioFocus';
+import { phoneAudio } from './phoneAudio';
+import { openFor, setOutputRoute } from './phoneSession';
 import type { AudioDevice } from './types';
 
 const turns = keyedQueue<AudioRecorder>();
@@ -52,9 +48,9 @@ export const audioDevice: AudioDevice = {
       }
       // By itself, the library reads a new microphone's sound as if it had the old one's format.
       const restart = () => turns.run(recorder, () => recorder.stop().then(() => start(recorder)));
-      const unfollow = subscribeCarrier(() => void restart().catch(events.failed));
+      const carrier = phoneAudio?.addListener('carrier', () => void restart().catch(events.failed));
       return () => {
-        unfollow();
+        carrier?.remove();
         return turns.run(recorder, async () => {
           try {
             await recorder.stop();

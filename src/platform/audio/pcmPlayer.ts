@@ -9,7 +9,7 @@ const LEAD = 0.06;
 /** What is scheduled closer than this may begin late, and would then overlap its successor. */
 const TOO_CLOSE = 0.005;
 
-/** Scheduled at once. A phone whose output stands still takes some hundreds, and then hangs. */
+/** Pieces scheduled at a time. A phone whose output stands still takes some hundreds, then the app hangs. */
 const MOST_SCHEDULED = 100;
 
 /** A player that is closing must have put the device back before the next one takes it. */

@@ -1,31 +1,13 @@
-import { type NativeModule, requireOptionalNativeModule } from 'expo';
 import { type AudioMode, setAudioModeAsync, setIsAudioActiveAsync } from 'expo-audio';
 import { AudioManager } from 'react-native-audio-api';
 import { keyedQueue } from '@/model/async/keyedQueue';
-import { createEventBus } from '@/model/screen/eventBus';
-import { subscribeAppActivity } from '@/platform/appState';
 import { os } from '@/platform/os';
+import { abandonFocus, requestFocus } from './audioFocus';
+import { phoneAudio } from './phoneAudio';
 import type { OutputRoute } from './types';
 
+/** The phone's sound is set up for the first of these that is in use. */
 type Use = 'conversation' | 'dictation' | 'clip';
-
-/** "lent" to an app that will give it back, such as a phone call; "lost" to one that keeps it. */
-type Focus = 'held' | 'lent' | 'lost';
-
-type PhoneAudioEvents = {
-  focus(event: { focus: Focus }): void;
-  /** A conversation's sound goes another way, and what hears it may be another microphone. */
-  carrier(): void;
-};
-
-declare class PhoneAudio extends NativeModule<PhoneAudioEvents> {
-  requestFocus(mayDuck: boolean): Focus;
-  abandonFocus(): void;
-  setRoute(route: OutputRoute | null): Promise<void>;
-}
-
-/** The app's own, in `modules/phone-audio`. An iPhone does by itself what Android leaves to each app. */
-const phoneAudio = requireOptionalNativeModule<PhoneAudio>('PhoneAudio');
 
 const AT_REST: Partial<AudioMode> = {
   allowsRecording: false,
@@ -41,7 +23,8 @@ const FOR_CLIP: Partial<AudioMode> = {
 };
 
 const uses = new Set<{ use: Use }>();
-const isUsedFor = (wanted: Use) => [...uses].some(({ use }) => use === wanted);
+const isInConversation = () => [...uses].some(({ use }) => use === 'conversation');
+const isForClipsOnly = () => [...uses].every(({ use }) => use === 'clip');
 let route: OutputRoute = 'system';
 const changes = keyedQueue();
 
@@ -55,44 +38,20 @@ async function setUpIos() {
     await setAudioModeAsync(AT_REST);
     return;
   }
-  const inConversation = isUsedFor('conversation');
-  if (!inConversation && !isUsedFor('dictation')) return setAudioModeAsync(FOR_CLIP);
-  const atEar = inConversation && route === 'system';
+  if (isForClipsOnly()) return setAudioModeAsync(FOR_CLIP);
+  const atEar = isInConversation() && route === 'system';
   AudioManager.setAudioSessionOptions({
     iosCategory: 'playAndRecord',
-    iosMode: inConversation ? 'voiceChat' : 'default',
+    iosMode: isInConversation() ? 'voiceChat' : 'default',
     iosOptions: atEar ? ['allowBluetoothHFP'] : ['allowBluetoothHFP', 'defaultToSpeaker'],
     iosAllowHaptics: true,
   });
   await AudioManager.setAudioSessionActivity(true);
 }
 
-const setUpAndroid = () => phoneAudio?.setRoute(isUsedFor('conversation') ? route : null);
+const setUpAndroid = () => phoneAudio?.setRoute(isInConversation() ? route : null);
 
 const setUp = () => changes.run('session', os === 'ios' ? setUpIos : setUpAndroid);
-
-let focus: Focus = 'held';
-const silences = createEventBus<boolean>('phone-audio');
-
-/** Another app has the sound: the app makes none, and hears nothing. */
-export const isSilenced = () => focus !== 'held';
-export const subscribeSilence = silences.subscribe;
-
-function changeFocus(next: Focus) {
-  const wasSilenced = isSilenced();
-  focus = next;
-  if (isSilenced() !== wasSilenced) silences.publish(isSilenced());
-}
-
-function requestFocus() {
-  const mayDuck = !isUsedFor('conversation') && !isUsedFor('dictation');
-  if (phoneAudio) changeFocus(phoneAudio.requestFocus(mayDuck));
-}
-
-phoneAudio?.addListener('focus', (event) => changeFocus(event.focus));
-subscribeAppActivity((activity) => {
-  if (activity === 'active' && focus === 'lost' && uses.size > 0) requestFocus();
-});
 
 /** Sets the phone up and opens something, which is given the function that ends its use. */
 export async function openFor<T>(
@@ -102,15 +61,13 @@ export async function openFor<T>(
   const entry = { use };
   async function leave() {
     uses.delete(entry);
-    if (!isUsedFor('conversation')) route = 'system';
+    if (!isInConversation()) route = 'system';
     await setUp().catch(() => {});
-    if (uses.size > 0) return;
-    phoneAudio?.abandonFocus();
-    changeFocus('held');
+    if (uses.size === 0) abandonFocus();
   }
   uses.add(entry);
   try {
-    requestFocus();
+    requestFocus(isForClipsOnly());
     await setUp();
     return await open(leave);
   } catch (error) {
@@ -126,10 +83,4 @@ export async function setOutputRoute(next: OutputRoute): Promise<void> {
     route = before;
     throw error;
   });
-}
-
-/** Calls the listener whenever what hears the person may be another microphone. */
-export function subscribeCarrier(listener: () => void): () => void {
-  const subscription = phoneAudio?.addListener('carrier', listener);
-  return () => subscription?.remove();
 }

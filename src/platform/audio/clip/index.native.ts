@@ -5,7 +5,8 @@ import {
   requestRecordingPermissionsAsync,
 } from 'expo-audio';
 import { File } from 'expo-file-system';
-import { isSilenced, openFor, subscribeSilence } from '@/platform/audio/phoneSession';
+import { isSilenced, subscribeSilence } from '@/platform/audio/audioFocus';
+import { openFor } from '@/platform/audio/phoneSession';
 import { readFileBytes } from '@/platform/files';
 import { os } from '@/platform/os';
 import type { Clip, ClipRecorder } from './types';
@@ -27,7 +28,6 @@ function release(recorder: AudioRecorder): void {
 
 function clipOf(recorder: AudioRecorder, leave: () => Promise<void>): Clip {
   let isOver = false;
-
   const unsubscribe = subscribeSilence((isSilent) =>
     isSilent ? recorder.pause() : recorder.record(),
   );
