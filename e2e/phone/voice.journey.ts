@@ -47,15 +47,16 @@ test.each(platforms)(
 
     if (platform === 'android') {
       expect([sound.focus, sound.carrier()]).toEqual(['silences others', 'system']);
-      sound.takeAway('music');
-      phone.background();
-      phone.foreground();
       sound.connectHeadset();
-      const before = line().pcm.length + 3;
-      const hummed = () => line().pcm.slice(before).filter(hasSound).at(-1);
-      const frame = await phone.until(hummed, 'sound after the return');
-      expect(pitchOf(samplesOf(frame), 16_000)).toBeCloseTo(440, -1);
     }
+    sound.takeAway('music');
+    phone.background();
+    phone.foreground();
+    const before = line().pcm.length + 3;
+    const hummed = () => line().pcm.slice(before).filter(hasSound).at(-1);
+    const frame = await phone.until(hummed, 'sound after the return');
+    expect(pitchOf(samplesOf(frame), 16_000)).toBeCloseTo(440, -1);
+
     await phone.press('call-hang-up');
     await phone.until(() => isAtRest(platform, sound), 'rest after the call');
 

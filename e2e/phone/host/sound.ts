@@ -100,6 +100,9 @@ export function createSound(
 
   /** An iPhone takes the sound from the app. On Android nothing stops it. */
   const standsStill = () => platform === 'ios' && !!takenBy;
+  function goOn() {
+    if (takenBy === 'music') takenBy = undefined;
+  }
 
   function audioContext(sampleRate: number) {
     const sources = new Set<{ node: Foreign; at: number; end: number }>();
@@ -149,6 +152,7 @@ export function createSound(
       destination: audioNode(),
       createBufferSource,
       async resume() {
+        goOn();
         stop();
         stop = repeat(tick, TICK_MS);
       },
@@ -180,6 +184,7 @@ export function createSound(
         return { status: 'success' };
       },
       clearOnAudioReady: quiet,
+      resume: goOn,
       setOnError: quiet,
       clearOnError: quiet,
       async start() {
@@ -282,9 +287,8 @@ export function createSound(
   const phoneAudio = {
     requestFocus(mayDuck: boolean) {
       sound.focus = mayDuck ? 'ducks others' : 'silences others';
-      if (takenBy === 'call') return 'lent';
-      takenBy = undefined;
-      return 'held';
+      goOn();
+      return takenBy ? 'lent' : 'held';
     },
     abandonFocus() {
       sound.focus = undefined;

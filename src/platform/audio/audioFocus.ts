@@ -30,7 +30,10 @@ export function abandonFocus(): void {
   changeFocus('held');
 }
 
+/** Asks again for the sound that somebody has taken to keep it. */
+export function regainFocus(): void {
+  if (focus === 'lost' && request) requestFocus(request.mayDuck);
+}
+
 phoneAudio?.addListener('focus', (event) => request && changeFocus(event.focus));
-subscribeAppActivity((activity) => {
-  if (activity === 'active' && focus === 'lost' && request) requestFocus(request.mayDuck);
-});
+subscribeAppActivity((activity) => activity === 'active' && regainFocus());

@@ -10,6 +10,13 @@ import type { AudioDevice } from './types';
 
 const turns = keyedQueue<AudioRecorder>();
 
+/**
+ * When another app has taken the sound, an iPhone need not give it back, and the library reports nothing.
+ * What stands still then is to go on once the app is in front.
+ */
+const subscribeReturn = (goOn: () => void) =>
+  subscribeAppActivity((activity) => os === 'ios' && activity === 'active' && goOn());
+
 async function start(recorder: AudioRecorder): Promise<void> {
   const started = await recorder.start();
   if (started.status === 'error') throw new Error(started.message);
@@ -49,8 +56,10 @@ export const audioDevice: AudioDevice = {
       // By itself, the library reads a new microphone's sound as if it had the old one's format.
       const restart = () => turns.run(recorder, () => recorder.stop().then(() => start(recorder)));
       const carrier = phoneAudio?.addListener('carrier', () => void restart().catch(events.failed));
+      const unfollow = subscribeReturn(() => recorder.resume());
       return () => {
         carrier?.remove();
+        unfollow();
         return turns.run(recorder, async () => {
           try {
             await recorder.stop();
@@ -72,10 +81,7 @@ export const audioDevice: AudioDevice = {
       silenced(isSilenced());
       const unsubscribe = endAll(
         subscribeSilence(silenced),
-        // When another app has taken the sound, iOS need not give it back, and the library reports
-        // nothing. Input and output share an engine, which this starts again unless it is running.
-        subscribeAppActivity((activity) => {
-          if (os !== 'ios' || activity !== 'active') return;
+        subscribeReturn(() => {
           context.resume().catch(() => failed({ message: 'audio_output_lost' }));
         }),
       );
