@@ -81,7 +81,7 @@ export function createPcmPlayer(device = audioDevice): PcmPlayer {
   }
 
   /** What has not been heard to its end comes again when the sound is back. */
-  function silence(next: boolean): void {
+  function setSilenced(next: boolean): void {
     isSilenced = next;
     if (playing && isSilenced) {
       const { output, sampleRate } = playing;
@@ -109,7 +109,7 @@ export function createPcmPlayer(device = audioDevice): PcmPlayer {
     start: (sampleRate) =>
       turns.run(device, async () => {
         if (playing) return;
-        const events = { failed: errors.publish, silenced: silence };
+        const events = { failed: errors.publish, silenced: setSilenced };
         playing = { output: await device.openOutput(sampleRate, events), sampleRate };
         proceed();
       }),
