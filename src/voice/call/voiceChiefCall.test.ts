@@ -241,6 +241,20 @@ describe('a lost socket', () => {
     expect([call.getState().state, wire.sockets.length]).toEqual(['listening', 2]);
   });
 
+  test('is one that has answered a ping and then leaves one without any frame for 5 s', async () => {
+    const { call, wire, says, audio } = await listening();
+    await pass(40_000);
+    says({ type: 'pong' });
+    await pass(6000);
+    wire.latest.saysBinary(A_SECOND);
+    await pass(18_999);
+    expect([call.getState().state, wire.sockets.length]).toEqual(['listening', 1]);
+    await pass(1);
+    audio.hears();
+    expect([call.getState().state, wire.latest.isClosed]).toEqual(['reconnecting', true]);
+    expect(wire.latest.sentBinary).toEqual([]);
+  });
+
   test('has the token checked once for an outage, counting only a check that arrives', async () => {
     const { wire, ports, answer } = await listening();
     ports.checkToken.mockRejectedValueOnce(new TypeError('Network request failed'));
