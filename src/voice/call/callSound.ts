@@ -30,7 +30,10 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
   /** No player will start for this socket, so nothing may pile up for one. */
   let cannotPlay = false;
 
-  /** From a start until `closeMicrophone`. Otherwise the level rests, and a broken loudspeaker ends nothing. */
+  /**
+   * From a start until `closeMicrophone`. At other times the level rests, and a loudspeaker that breaks does
+   * not end the call.
+   */
   let isInUse = false;
 
   const followActivity = () => meter.turn(isInUse && getAppActivity() === 'active');
