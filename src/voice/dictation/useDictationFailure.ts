@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
-import { i18n } from '@/i18n/setup';
 import { useLatest } from '@/ui/useLatest';
+import { describeDictationError } from './describeDictationError';
 import type { VoiceDraft } from './voiceDraftState';
 
 /** The microphone button only turns red; this says why, once for each failure. */
@@ -10,7 +10,7 @@ export function useDictationFailure(voice: VoiceDraft, tell: (message: string) =
     () =>
       voice.subscribe(() => {
         const state = voice.getState();
-        if (state.phase === 'error') latestTell()(i18n.t(state.error));
+        if (state.phase === 'error') latestTell()(describeDictationError(state.error));
       }),
     [voice, latestTell],
   );

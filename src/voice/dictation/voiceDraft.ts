@@ -14,7 +14,6 @@ import type {
   VoiceDraftResult,
   VoiceDraftState,
   VoiceDraftTarget,
-  VoiceFailure,
   VoiceMeter,
 } from './voiceDraftState';
 
@@ -78,7 +77,7 @@ export function createVoiceDraft(
     run?.settle?.(result);
   }
 
-  const fail = (error: VoiceFailure) => end({ phase: 'error', error });
+  const fail = (error: string) => end({ phase: 'error', error });
 
   function show(run: Run, transcript: string): void {
     if (run !== current) return;
@@ -89,13 +88,15 @@ export function createVoiceDraft(
   }
 
   /** Gives the reason where no microphone opens. */
-  async function openCapture(run: Run): Promise<Capture | VoiceFailure> {
+  async function openCapture(run: Run): Promise<Capture | string> {
     const owner = {
       isWanted: () => run === current,
       metered: (change: Partial<VoiceMeter>) => meter.setState(change),
       heard: (transcript: string) => show(run, transcript),
       troubled: (error: string) => store.setState({ error }),
-      failed: () => fail('voice_recording_failed'),
+      failed(error: string) {
+        if (run === current) fail(error);
+      },
     };
     const live = await startLiveCapture(sessionId, owner, ports);
     if (live || !sessionDraftEnabled || run !== current) return live ?? 'voice_recording_failed';
