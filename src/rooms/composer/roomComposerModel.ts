@@ -145,6 +145,8 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     // Its last words reach the text through `onDraftReady`.
     if (phase() === 'listening') await dictation.stopRecording({ skipRefine: true });
     else dictation.cancelRecording();
+    // Its last words are missing, and the person has been told.
+    if (phase() === 'error') return;
     await ports.whenWritten();
     if (!canSend()) return;
     write(getState().text, { menuOpen: false, pickerOpen: false, ...UNTROUBLED });

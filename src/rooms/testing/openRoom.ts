@@ -10,8 +10,9 @@ import { scriptedMicrophone } from '@/voice/dictation/testing/scriptedMicrophone
 import { createVoiceDraft } from '@/voice/dictation/voiceDraft';
 
 /** The composer of an account's conversation, with a person who agrees to everything. */
-export const composerOf = (accountId: string, roomId: string, conversation: RoomConversation) =>
-  createRoomComposer({
+export function composerOf(accountId: string, roomId: string, conversation: RoomConversation) {
+  const microphone = scriptedMicrophone();
+  const composer = createRoomComposer({
     ...carrierOf(
       () => conversation,
       () => accountId,
@@ -23,11 +24,13 @@ export const composerOf = (accountId: string, roomId: string, conversation: Room
     createDictation: (target) =>
       createVoiceDraft({ sessionId: roomId, sessionDraftEnabled: false }, target, {
         ...accountDictationPorts,
-        ...scriptedMicrophone().ports,
+        ...microphone.ports,
       }),
     whenWritten: async () => {},
     onSent() {},
   });
+  return { ...composer, microphone };
+}
 
 /** The room as its screen holds it, in front. */
 export function openRoom(accountId: string, roomId: string) {
