@@ -143,10 +143,14 @@ export function createRoomComposer(ports: RoomComposerPorts) {
 
   async function enter(): Promise<void> {
     // Its last words reach the text through `onDraftReady`.
-    if (phase() === 'listening') await dictation.stopRecording({ skipRefine: true });
-    else dictation.cancelRecording();
-    // Its last words are missing, and the person has been told.
-    if (phase() === 'error') return;
+    if (phase() === 'listening') {
+      await dictation.stopRecording({ skipRefine: true });
+      // The last words are missing, and the person has been told.
+      if (phase() === 'error') return;
+    } else {
+      dictation.cancelRecording();
+      dictation.clearError();
+    }
     await ports.whenWritten();
     if (!canSend()) return;
     write(getState().text, { menuOpen: false, pickerOpen: false, ...UNTROUBLED });

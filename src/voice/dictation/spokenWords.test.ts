@@ -135,9 +135,15 @@ test.each(surfaces)(
         await phone.pass(1000);
         void speaker.voice.stopRecording();
         await phone.pass(60_000);
+        void speaker.send();
+        await phone.pass(60_000);
 
-        const writings = [...received(world), speaker.text()].join(' ');
-        const words = [...writings.matchAll(/\bw(\d+)\b/g)].map(([, word]) => Number(word));
+        expect(speaker.text()).toBe('');
+        const words = [
+          ...received(world)
+            .join(' ')
+            .matchAll(/\bw(\d+)\b/g),
+        ].map(([, word]) => Number(word));
         expect(words).toEqual([...new Set(words)].sort((a, b) => a - b));
         for (const { said, isCutOff } of speaker.dictations) {
           const arrived = said.filter((word) => words.includes(word));
