@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next';
 import { accountChatPorts } from '@/chat/accountChatPorts';
-import { type ChatPorts, type ChatView, createChat } from '@/chat/chat';
+import type { ChatPorts, ChatView } from '@/chat/chat';
+import { chatOf } from '@/chat/chatOf';
 import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
@@ -60,7 +61,7 @@ export function openChat(
     ...given.view,
   };
   const address = { accountId: ports.signedInId() ?? '', sessionId, ...given.workspace };
-  const chat = createChat(address, ports, () => view);
+  const chat = chatOf(address, ports, () => view);
   chat.start();
   let cover = chat.history.present();
 

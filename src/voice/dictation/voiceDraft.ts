@@ -189,9 +189,10 @@ export function createVoiceDraft(
     return run.stopped;
   };
 
-  function leave(): void {
+  function leave(): Promise<unknown> | undefined {
     if (current?.capture) void stopRecording();
     else cancelRecording();
+    return current?.stopped;
   }
 
   return {
