@@ -83,12 +83,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
   const styles = useStyles();
   const { t } = useTranslation();
   const { typography } = useChatFontSize();
-  const { state, composer, input, dictated, voiceFailure } = useRoomComposer(
-    accountId,
-    roomId,
-    inputs,
-    ref,
-  );
+  const { state, composer, input, dictated } = useRoomComposer(accountId, roomId, inputs, ref);
   const { pickerOpen } = state;
 
   const needsNoKeyboard = pickerOpen || !isShown;
@@ -122,11 +117,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
         testID="room-send-error"
       />
       <RoomFileNotices state={state} style={styles.error} />
-      <ErrorLine
-        text={voiceFailure && t(voiceFailure)}
-        style={styles.error}
-        testID="room-voice-error"
-      />
+      <ErrorLine text={dictated.trouble} style={styles.error} testID="room-voice-error" />
       <ComposerInputCard
         inputRef={input}
         inputStyle={typography.body}

@@ -3,8 +3,7 @@ import type { TextInput } from 'react-native';
 import { useDictatedInput } from '@/chat/composer/useDictatedInput';
 import { useInputMethod } from '@/chat/composer/useInputMethod';
 import type { RoomMember } from '@/model/room/room';
-import { useModel, useModelState } from '@/ui/useModel';
-import type { VoiceDraftState } from '@/voice/dictation/voiceDraftState';
+import { useModel } from '@/ui/useModel';
 import { deviceRoomPorts } from './deviceRoomPorts';
 import { type RoomComposerInputs, roomComposerOf } from './roomComposerOf';
 
@@ -12,8 +11,6 @@ export interface RoomComposerHandle {
   /** Appends the member's token and puts the cursor behind it. */
   mention(member: RoomMember): void;
 }
-
-const failureOf = (voice: VoiceDraftState) => (voice.phase === 'error' ? voice.error : null);
 
 /** What an account writes in a room, typed or spoken, for a view that draws it. */
 export function useRoomComposer(
@@ -36,6 +33,5 @@ export function useRoomComposer(
     composer,
     input,
     dictated: useDictatedInput(composer.dictation, input),
-    voiceFailure: useModelState(composer.dictation, failureOf),
   };
 }

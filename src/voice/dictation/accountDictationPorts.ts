@@ -9,6 +9,7 @@ import type { VoiceDraftPorts } from './voiceDraft';
 
 /** The ports that need neither a microphone nor a person. */
 export const accountDictationPorts = {
+  accountId: () => useAuthStore.getState().user?.id,
   openSocket: openRelaySocket,
   getToken: () => useAuthStore.getState().token,
   checkSignIn: () => getProfile().catch(() => {}),
