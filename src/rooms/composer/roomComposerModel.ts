@@ -135,10 +135,19 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   }
   const mayLeave = async () => isAmongPeople() || ports.askConsent();
 
+  /** The last words reach the text through `onDraftReady`. Tells whether none are missing. */
+  async function endDictation(): Promise<boolean> {
+    if (phase() !== 'listening') {
+      dictation.cancelRecording();
+      return true;
+    }
+    const heard = await dictation.stopRecording({ skipRefine: true });
+    // A result is also lacking when nothing was said.
+    return !!heard || (phase() === 'idle' && !dictation.getState().transcript);
+  }
+
   async function enter(): Promise<void> {
-    // Its last words reach the text through `onDraftReady`.
-    if (phase() === 'listening') await dictation.stopRecording({ skipRefine: true });
-    else dictation.cancelRecording();
+    if (!(await endDictation())) return;
     await ports.whenWritten();
     if (!canSend()) return;
     write(getState().text, { menuOpen: false, pickerOpen: false, ...UNTROUBLED });
