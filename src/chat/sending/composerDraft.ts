@@ -297,15 +297,20 @@ export function createComposerDraft(
     lend(borrowed: ComposerContents): (keepsTyped?: boolean) => void {
       aside = contents();
       show(borrowed);
-      return (keepsTyped) => {
+      function giveBack(keepsTyped?: boolean): void {
+        const spoken = keepsTyped && dictation();
+        if (spoken) return void spoken.then(() => giveBack(true));
         if (keepsTyped && aside) aside = mergeFailedSend(contents(), aside);
+        // The chat may close before the field is free.
+        save();
         field.whenFree(() => {
           const draft = aside;
           aside = null;
           if (draft) replace(draft);
           save();
         });
-      };
+      }
+      return giveBack;
     },
 
     start(): void {

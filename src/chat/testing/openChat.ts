@@ -5,7 +5,7 @@ import { chatOf } from '@/chat/chatOf';
 import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
-import { scriptedMicrophone } from '@/voice/dictation/testing/scriptedMicrophone';
+import { appMicrophone as microphone } from '@/voice/dictation/testing/scriptedMicrophone';
 
 const nothing = () => {};
 const unused = () => Promise.reject(new Error('Nobody chooses a file here'));
@@ -27,7 +27,6 @@ export function openChat(
   /** The keys of the alerts and toasts so far. */
   const told: string[] = [];
   const tell = (key: string) => void told.push(key);
-  const microphone = scriptedMicrophone();
   const ports: ChatPorts = {
     ...accountChatPorts,
     t,

@@ -3,11 +3,10 @@ import { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 import { createRoomConversation } from '@/rooms/conversation/roomConversation';
 import type { RoomConversation } from '@/rooms/conversation/roomConversationState';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
-import { scriptedMicrophone } from '@/voice/dictation/testing/scriptedMicrophone';
+import { appMicrophone as microphone } from '@/voice/dictation/testing/scriptedMicrophone';
 
 /** The composer of an account's conversation, with a person who agrees to everything. */
 export function composerOf(accountId: string, roomId: string, conversation: RoomConversation) {
-  const microphone = scriptedMicrophone();
   const ports = {
     askConsent: async () => true,
     dictation: { ...accountDictationPorts, ...microphone.ports },
