@@ -17,13 +17,14 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
-import { pickRoomFiles, pickRoomMedia, type RoomComposerInputs } from './accountRoomComposer';
+import { pickRoomFiles, pickRoomMedia } from './deviceRoomPorts';
 import { EnteredRoomMessages } from './EnteredRoomMessages';
 import { RoomAttachmentStrip } from './RoomAttachmentStrip';
 import { RoomFileNotices } from './RoomFileNotices';
 import { RoomMentionPicker } from './RoomMentionPicker';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
 import type { RoomComposerModel } from './roomComposerModel';
+import type { RoomComposerInputs } from './roomComposerOf';
 import {
   canAddRoomAttachments,
   roomReadOnlyKey,

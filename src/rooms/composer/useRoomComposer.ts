@@ -4,7 +4,8 @@ import { useDictatedInput } from '@/chat/composer/useDictatedInput';
 import { useInputMethod } from '@/chat/composer/useInputMethod';
 import type { RoomMember } from '@/model/room/room';
 import { useModel } from '@/ui/useModel';
-import { createAccountRoomComposer, type RoomComposerInputs } from './accountRoomComposer';
+import { deviceRoomPorts } from './deviceRoomPorts';
+import { type RoomComposerInputs, roomComposerOf } from './roomComposerOf';
 
 export interface RoomComposerHandle {
   /** Appends the member's token and puts the cursor behind it. */
@@ -20,11 +21,11 @@ export function useRoomComposer(
 ) {
   const input = useRef<TextInput>(null);
   const whenWritten = useInputMethod(input);
+  const field = { ...inputs, whenWritten };
   const [state, composer] = useModel(
-    (latest: () => RoomComposerInputs) =>
-      createAccountRoomComposer(accountId, roomId, latest, whenWritten),
-    [accountId, roomId, whenWritten],
-    { inputs },
+    (latest: () => typeof field) => roomComposerOf(accountId, roomId, deviceRoomPorts, latest),
+    [accountId, roomId],
+    { inputs: field },
   );
   useImperativeHandle(ref, () => ({ mention: (member) => composer.mention(member) }), [composer]);
   return {

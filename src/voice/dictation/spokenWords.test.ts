@@ -20,6 +20,7 @@ interface Conversation {
   microphone: ReturnType<typeof scriptedMicrophone>;
   text(): string;
   send(): Promise<unknown>;
+  close(): void;
 }
 
 interface Surface {
@@ -33,16 +34,17 @@ const surfaces: Surface[] = [
   {
     where: 'a chat',
     open(app) {
-      const { voice, microphone, text, actions } = app.openChat('a');
-      return { voice, microphone, text, send: actions.handleComposerSend };
+      const { voice, microphone, text, actions, close } = app.openChat('a');
+      return { voice, microphone, text, send: actions.handleComposerSend, close };
     },
     received: ({ control }) => control.received('a').map(({ text }) => text),
   },
   {
     where: 'a room',
     open(app) {
-      const { dictation, microphone, getState, submit } = app.openRoom(HOME.userId, ROOM).composer;
-      return { voice: dictation, microphone, text: () => getState().text, send: submit };
+      const { composer, close } = app.openRoom(HOME.userId, ROOM);
+      const { dictation: voice, microphone, getState, submit: send } = composer;
+      return { voice, microphone, text: () => getState().text, send, close };
     },
     received: ({ control }) => control.roomMessages(ROOM).map(({ text }) => text),
   },
@@ -59,21 +61,40 @@ interface Speaker extends Conversation {
   world: World;
   dictations: Dictation[];
   lastWord: number;
+  isAway: boolean;
+  comeBack(): void;
 }
 
-function speakTo(world: World, conversation: Conversation): Speaker {
+function speakTo(world: World, openConversation: () => Conversation): Speaker {
   const dictations: Dictation[] = [];
-  conversation.voice.subscribe(() => {
-    const current = dictations.at(-1);
-    const { phase } = conversation.voice.getState();
-    if (current && phase === 'error') current.isCutOff = true;
-  });
-  return { ...conversation, world, dictations, lastWord: 0 };
+  function open(): Conversation {
+    const conversation = openConversation();
+    const { voice } = conversation;
+    function look(): void {
+      const current = dictations.at(-1);
+      if (current && voice.getState().phase === 'error') current.isCutOff = true;
+    }
+    look();
+    voice.subscribe(look);
+    return conversation;
+  }
+  const speaker: Speaker = {
+    ...open(),
+    world,
+    dictations,
+    lastWord: 0,
+    isAway: false,
+    comeBack() {
+      if (speaker.isAway) Object.assign(speaker, open(), { isAway: false });
+    },
+  };
+  return speaker;
 }
 
 /** What may come next; nothing waits for it. `pick` is any whole number. */
 const STEPS: Record<string, (speaker: Speaker, pick: number) => unknown> = {
   async speak(speaker, pick) {
+    speaker.comeBack();
     const { voice, microphone, dictations } = speaker;
     if (!microphone.isOpen() && (await voice.startRecording())) {
       dictations.push({ said: [], isCutOff: false });
@@ -96,7 +117,11 @@ const STEPS: Record<string, (speaker: Speaker, pick: number) => unknown> = {
     control.sendVoiceFrame(ASR, { type: 'error', message: 'Speech quota used up' }),
   renewSignIn: ({ world: { control } }) => control.expireAccessTokens(),
   stop: ({ voice }) => voice.stopRecording(),
-  send: ({ send }) => send(),
+  send: ({ isAway, send }) => isAway || send(),
+  leave(speaker) {
+    if (!speaker.isAway) speaker.close();
+    speaker.isAway = true;
+  },
 };
 
 const steps = fc.array(
@@ -125,7 +150,8 @@ test.each(surfaces)(
         control.addRoom(HOME.userId, { id: ROOM, name: 'Plans' });
         await phone.signIn();
         await phone.idle();
-        const speaker = speakTo(world, open(phone.app));
+        const speaker = speakTo(world, () => open(phone.app));
+        phone.app.sendWaitingMessages();
         await phone.idle();
         for (const [name, pick, pause] of planned) {
           void STEPS[name]?.(speaker, pick);
@@ -135,15 +161,14 @@ test.each(surfaces)(
         await phone.pass(1000);
         void speaker.voice.stopRecording();
         await phone.pass(60_000);
+        speaker.comeBack();
+        await phone.idle();
         void speaker.send();
         await phone.pass(60_000);
 
         expect(speaker.text()).toBe('');
-        const words = [
-          ...received(world)
-            .join(' ')
-            .matchAll(/\bw(\d+)\b/g),
-        ].map(([, word]) => Number(word));
+        const messages = received(world).join(' ');
+        const words = [...messages.matchAll(/\bw(\d+)\b/g)].map(([, word]) => Number(word));
         expect(words).toEqual([...new Set(words)].sort((a, b) => a - b));
         for (const { said, isCutOff } of speaker.dictations) {
           const arrived = said.filter((word) => words.includes(word));

@@ -25,6 +25,7 @@ interface VoiceDraftOptions {
 }
 
 export interface VoiceDraftPorts extends LiveCapturePorts {
+  accountId(): string | undefined;
   askConsent(): Promise<boolean>;
   subscribeInterruption(listener: () => void): () => void;
   clipRecorder: ClipRecorder;
@@ -47,6 +48,9 @@ interface Run {
 const IDLE: VoiceDraftState = { phase: 'idle', error: '', transcript: '' };
 const SILENCE: VoiceMeter = { meterLevel: 0, durationMillis: 0 };
 
+/** Why dictations failed that nobody saw any more, by account and conversation. */
+const unseenFailures = new Map<string, string>();
+
 /**
  *   idle, error ──start: consent, microphone──▶ listening ──stop──▶ refining ──answer──▶ idle
  *        │                                       │    │               │
@@ -66,6 +70,9 @@ export function createVoiceDraft(
   const phase = () => store.getState().phase;
   let current: Run | undefined;
   let stopWatching: (() => void) | undefined;
+  /** A failure that comes now is one that nobody sees. */
+  let isLeft = false;
+  const failureKey = () => `${ports.accountId()} ${sessionId}`;
 
   function end(state: Partial<VoiceDraftState>, result: VoiceDraftResult | null = null): void {
     const run = current;
@@ -190,9 +197,11 @@ export function createVoiceDraft(
     return run.stopped;
   };
 
-  function leave(): void {
+  function leave(): Promise<unknown> | undefined {
+    isLeft ||= phase() !== 'error';
     if (current?.capture) void stopRecording();
     else cancelRecording();
+    return current?.stopped;
   }
 
   return {
@@ -205,6 +214,7 @@ export function createVoiceDraft(
     async startRecording() {
       if (!sessionId || !stopWatching || phase() === 'listening') return false;
       if (phase() === 'refining') cancelRecording();
+      isLeft = false;
       current ??= { baseDraft: '', skipRefine: false };
       const run = current;
       run.started ??= begin(run);
@@ -229,10 +239,14 @@ export function createVoiceDraft(
           ([isUnseen]) => isUnseen && leave(),
         ),
       );
+      const error = unseenFailures.get(failureKey());
+      unseenFailures.delete(failureKey());
+      if (error) store.setState({ phase: 'error', error });
     },
     stop(): void {
       stopWatching?.();
       stopWatching = undefined;
+      if (isLeft && phase() === 'error') unseenFailures.set(failureKey(), store.getState().error);
       end(IDLE);
     },
   };

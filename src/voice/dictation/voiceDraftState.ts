@@ -54,7 +54,10 @@ export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
   stopRecording(options?: { skipRefine?: boolean }): Promise<VoiceDraftResult | null>;
   /** Ends a start, a capture or a refinement at once. The composer keeps what it shows. */
   cancelRecording(): void;
-  /** The composer is out of sight: the microphone closes now, and what was said still arrives. */
-  leave(): void;
+  /**
+   * The composer is out of sight: the microphone closes now, and what was said still arrives. Settles
+   * then; undefined when nothing is on its way.
+   */
+  leave(): Promise<unknown> | undefined;
   clearError(): void;
 }

@@ -11,7 +11,6 @@ import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 import type { Room } from '@/model/room/room';
 import type { RoomMembership } from '@/model/room/roomMembership';
 import { droppedRoomFile, refuseRoomFolders } from '@/rooms/attachments/roomAttachmentSource';
-import type { RoomComposerInputs } from '@/rooms/composer/accountRoomComposer';
 import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
 import { RoomAttachmentStrip } from '@/rooms/composer/RoomAttachmentStrip';
 import { RoomFileNotices } from '@/rooms/composer/RoomFileNotices';
@@ -19,6 +18,7 @@ import {
   ROOM_MESSAGE_MAX_ATTACHMENTS,
   ROOM_MESSAGE_MAX_LENGTH,
 } from '@/rooms/composer/roomComposerContents';
+import type { RoomComposerInputs } from '@/rooms/composer/roomComposerOf';
 import {
   canAddRoomAttachments,
   roomReadOnlyKey,
