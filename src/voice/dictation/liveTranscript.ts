@@ -14,7 +14,8 @@ function continued(earlier: string, text: string): string {
 
 /**
  * The words of one dictation. Each text of the service is the whole of what its connection has
- * heard, and a connection knows nothing of those before it. All methods but `repeat` give the text to show.
+ * heard, and a connection knows nothing of those before it. All methods but `repeat` give the text to
+ * show.
  */
 export function createLiveTranscript() {
   /** What the ended connections have heard. */
