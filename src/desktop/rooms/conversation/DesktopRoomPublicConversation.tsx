@@ -22,7 +22,7 @@ interface Props {
   roomId: string;
   /** Whether the host has this conversation on show. */
   readActive: boolean;
-  /** Which time it is that the person turns to it; null while they mean an agent's chat beside it. */
+  /** Which time it is that the person turns to it; null while they write to an agent beside it. */
   turn: number | null;
 }
 

@@ -147,7 +147,7 @@ export function Preview({ state, entry, start }: StartingStage) {
           label: t(applies ? 'room_invite_apply' : 'room_invite_join'),
           onPress: entry.join,
           disabled: !canJoin(state),
-          actionRef: applies ? undefined : start,
+          actionRef: invited.joinPolicy === 'open' ? start : undefined,
         }}
       />
     </>

@@ -59,12 +59,13 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
     !embedded && getDesktopRoomWorkspaceMode(availableWidth, agents.length > 0) === 'split';
   const shownAgent = activeAgent ?? (isSplit ? (agents[0] ?? null) : null);
 
-  // The room's own conversation is meant until the person chooses an agent.
-  const [choices, setChoices] = useState(0);
-  const turn = isChosen || choices > 0 ? choices : null;
+  // Of the two conversations side by side, the cursor goes to the one that was chosen last.
+  const [choice, setChoice] = useState({ sessionId: initialAgentSessionId ?? null, turn: 0 });
+  const turnTo = (sessionId: string | null) =>
+    (isChosen || choice.turn > 0) && choice.sessionId === sessionId ? choice.turn : null;
   function choose(sessionId: string | null): void {
     workspace.select(sessionId);
-    setChoices(choices + 1);
+    setChoice({ sessionId, turn: choice.turn + 1 });
   }
 
   const header = useRef<View>(null);
@@ -98,12 +99,12 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
             <DesktopRoomPublicConversation
               roomId={roomId}
               readActive={presented && (isSplit || !shownAgent)}
-              turn={activeAgent ? null : turn}
+              turn={turnTo(null)}
             />
           }
           agentPane={
             shownAgent && (
-              <TurnToChatContext value={activeAgent && turn}>
+              <TurnToChatContext value={turnTo(shownAgent.sessionId)}>
                 <RoomAgentPage
                   key={shownAgent.sessionId}
                   Chat={DesktopChatScreen}
