@@ -110,7 +110,9 @@ const drop = (page: Page, testId: string, count: number) =>
 
 const copyPicture = (page: Page) =>
   page.evaluate(async () => {
-    const picture = await new OffscreenCanvas(8, 8).convertToBlob();
+    const canvas = new OffscreenCanvas(8, 8);
+    canvas.getContext('2d');
+    const picture = await canvas.convertToBlob();
     await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })]);
   });
 

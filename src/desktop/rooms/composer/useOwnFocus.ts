@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from 'react';
+import { isBlankArea } from '@/chat/composer/desktop/composerFocus';
 import { useLatest } from '@/ui/useLatest';
 
 /**
@@ -18,8 +19,9 @@ export function useOwnFocus(field: RefObject<object | null>, onOwnFocus: () => v
         isOwn = true;
         latest()();
       });
+    // A press on a button may lead the cursor here too.
     function press({ target }: MouseEvent): void {
-      if (target === element || !isFocused()) lookAfterwards();
+      if (target === element || isBlankArea(target)) lookAfterwards();
     }
     function pressKey({ key }: KeyboardEvent): void {
       if (key === 'Tab' && !isFocused()) lookAfterwards();
@@ -27,11 +29,12 @@ export function useOwnFocus(field: RefObject<object | null>, onOwnFocus: () => v
     const leave = () => {
       isOwn = false;
     };
-    document.addEventListener('mousedown', press, true);
+    const card = element?.parentElement;
+    card?.addEventListener('mousedown', press);
     document.addEventListener('keydown', pressKey, true);
     element?.addEventListener('blur', leave);
     return () => {
-      document.removeEventListener('mousedown', press, true);
+      card?.removeEventListener('mousedown', press);
       document.removeEventListener('keydown', pressKey, true);
       element?.removeEventListener('blur', leave);
     };
