@@ -93,7 +93,7 @@ test('a room with approval takes one application, and lets in whom its owner app
   await followInvitation(page, service);
   await provePhone(page, '13700002222');
   await at(page, 'nickname-skip').click();
-  await at(page, 'room-application').focus();
+  await expect.poll(() => focused(page), PATIENTLY).toBe('room-application');
   await page.keyboard.insertText('x'.repeat(600));
   await reads(page, '500/500');
   await at(page, 'room-apply').click();
