@@ -68,8 +68,10 @@ export const makeWebViewOld = (context: BrowserContext) =>
   context.addInitScript((lacking) => {
     type Holder = Record<string, unknown>;
     for (const [path, names] of Object.entries(lacking)) {
-      const holder = path.split('.').reduce((at, name) => at[name] as Holder, window as never);
-      for (const name of names) delete (holder as Holder)[name];
+      const holder = path
+        .split('.')
+        .reduce<Holder>((at, name) => at[name] as Holder, window as never);
+      for (const name of names) delete holder[name];
     }
     const { addEventListener } = EventTarget.prototype;
     EventTarget.prototype.addEventListener = function (type, listener, options) {
