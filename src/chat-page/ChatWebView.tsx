@@ -82,7 +82,7 @@ export function ChatWebView({
             state="failed"
             text={t('chat_page_failed')}
             onRetry={() => {
-              host.pageLost();
+              host.awaitNewPage();
               setTries(tries + 1);
             }}
             style={[StyleSheet.absoluteFill, background]}

@@ -103,7 +103,10 @@ it('says when a page does not start, but not while nobody looks or once it has c
   expect(after(60_000)).toBe(false);
   update({ visible: true });
   expect(after(9000)).toBe(false);
+  host.pageLost();
   expect(after(1000)).toBe(true);
+  host.awaitNewPage();
+  expect(after(0)).toBe(false);
   says({ type: 'ready' });
   expect(after(60_000)).toBe(false);
   host.pageFailed();

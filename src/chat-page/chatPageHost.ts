@@ -67,28 +67,36 @@ export class ChatPageHost implements ChatWebViewHandle {
     const before = this.inputs;
     this.inputs = inputs;
     if (this.ready) this.catchUp((name) => inputs[name] !== before[name]);
-    else if (inputs.visible && !before.visible) this.awaitPage();
+    // In the background the page has rested.
+    else if (inputs.visible && !before.visible) this.awaitNewPage();
   }
 
   /** Nothing is sent until the next page is ready; that one gets the same messages and place. */
   pageLost = (): void => {
     this.forgetPage();
-    this.awaitPage();
+    // One that is lost again and again while it starts gets no more time.
+    this.startTimer ??= setTimeout(
+      () => this.inputs.visible && this.pageFailed(),
+      LONGEST_START_MS,
+    );
+  };
+
+  awaitNewPage = (): void => {
+    this.endWaiting();
+    this.pageLost();
   };
 
   pageFailed = (): void => {
     if (!this.ready) this.isOverdue.setState(true);
   };
 
-  private awaitPage(): void {
+  private endWaiting(): void {
     clearTimeout(this.startTimer);
+    this.startTimer = undefined;
     this.isOverdue.setState(false);
-    // In the background the page rests, and its time begins anew afterwards.
-    this.startTimer = setTimeout(() => this.inputs.visible && this.pageFailed(), LONGEST_START_MS);
   }
 
   private forgetPage(): void {
-    clearTimeout(this.startTimer);
     this.ready = false;
     this.shown = null;
     this.resumeAt = this.reported;
@@ -99,6 +107,7 @@ export class ChatPageHost implements ChatWebViewHandle {
 
   close(): void {
     this.forgetPage();
+    this.endWaiting();
     this.screenshots.failAll('unmounted');
   }
 
@@ -185,7 +194,7 @@ export class ChatPageHost implements ChatWebViewHandle {
     switch (event.type) {
       case 'ready':
         this.forgetPage();
-        this.isOverdue.setState(false);
+        this.endWaiting();
         this.ready = true;
         return this.catchUp(() => true);
       case 'messagesPresented':
