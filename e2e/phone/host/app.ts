@@ -14,6 +14,7 @@ import { createRequests } from './expo/requests';
 import { sqlite } from './expo/sqlite';
 import { createFaults } from './faults';
 import { createImages } from './images';
+import { showKeyboard } from './keyboard';
 import { isKnownView } from './knownViews';
 import { createLayout } from './layout';
 import type { Line } from './line';
@@ -149,6 +150,7 @@ export function startApp(
     pushes,
     sound: audio.sound,
     setActivity,
+    showKeyboard: () => showKeyboard(platform, engine, tree, layout, views),
     /** As when the system kills it: nothing of the app hears of it. */
     async end() {
       engine.end();

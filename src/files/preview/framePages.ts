@@ -30,6 +30,10 @@ video { width: 100%; max-height: 100%; border-radius: 12px; background: #000 }`,
     body: `<${kind} controls controlslist="nodownload" playsinline preload="metadata" src="${escapeHtml(dataUrl)}"></${kind}>`,
   });
 
+/** A web view that is too old for the viewer stops at its script. The page then says that it has failed. */
+const SAY_FAILURE = `onerror = () => document.querySelector('section, p') ||
+  (document.body.appendChild(document.createElement('p')).textContent = document.body.dataset.failure)`;
+
 /** `viewer` is the script of pdf/viewer.ts. */
 export const pdfPage = (
   dataUrl: string,
@@ -48,5 +52,6 @@ section > canvas { display: block; width: 100% }
 p { margin: 40vh 24px 0; color: #888; font: 15px sans-serif; text-align: center }`,
     body: `<body data-failure="${escapeHtml(failure)}">
 <template>${escapeHtml(dataUrl.slice(dataUrl.indexOf(',') + 1))}</template>
+<script>${SAY_FAILURE}</script>
 <script>${viewer}</script>`,
   });
