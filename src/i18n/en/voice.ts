@@ -6,6 +6,9 @@ export const voice = {
   voice_optimizing_continue: 'Optimizing. Activate to continue voice input',
   voice_permission_denied: 'Microphone permission was denied',
   voice_recording_failed: 'Unable to start recording',
+  voice_microphone_lost: 'The microphone is no longer available',
+  voice_words_missed: 'The last words were not recognised',
+  voice_asr_failed: 'Speech recognition failed',
   voice_processing_failed: 'Unable to refine voice draft. Please try again.',
   microphone_permission_denied: 'Microphone permission is required for a call.',
 
@@ -19,6 +22,8 @@ export const voice = {
   voice_chief_status_speaking: 'Speaking',
   voice_chief_status_ended: 'Call ended',
   voice_chief_status_error: 'Call interrupted',
+  voice_chief_microphone_lost: 'The microphone is no longer available. The call has ended.',
+  voice_chief_playback_lost: 'Sound can no longer be played. The call has ended.',
   voice_chief_subtitle_waiting: 'Live captions will appear here',
   voice_chief_role_chief: 'Vantorel: ',
   voice_chief_role_you: 'Me: ',

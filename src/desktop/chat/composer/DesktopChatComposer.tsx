@@ -17,6 +17,7 @@ import { isFocusFree } from '@/platform/modal/focusLayers';
 import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
 import { desktopComposerArea } from '@/ui/desktop/workspaceMetrics';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import { useLatest } from '@/ui/useLatest';
 import { useModelState } from '@/ui/useModel';
 import { voiceDisabledReason } from './composerReasons';
@@ -61,6 +62,7 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
         onCancelUpload={uploads.cancelUpload}
         onPreviewUpload={onPreviewUpload}
       />
+      {dictated.isReadOnly && <ErrorLine text={dictated.trouble} testID="chat-voice-error" />}
       <ComposerInputCard
         desktop
         inputRef={textInputRef}

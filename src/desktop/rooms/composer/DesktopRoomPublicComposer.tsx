@@ -11,7 +11,6 @@ import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 import type { Room } from '@/model/room/room';
 import type { RoomMembership } from '@/model/room/roomMembership';
 import { droppedRoomFile, refuseRoomFolders } from '@/rooms/attachments/roomAttachmentSource';
-import type { RoomComposerInputs } from '@/rooms/composer/accountRoomComposer';
 import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
 import { RoomAttachmentStrip } from '@/rooms/composer/RoomAttachmentStrip';
 import { RoomFileNotices } from '@/rooms/composer/RoomFileNotices';
@@ -19,6 +18,7 @@ import {
   ROOM_MESSAGE_MAX_ATTACHMENTS,
   ROOM_MESSAGE_MAX_LENGTH,
 } from '@/rooms/composer/roomComposerContents';
+import type { RoomComposerInputs } from '@/rooms/composer/roomComposerOf';
 import {
   canAddRoomAttachments,
   roomReadOnlyKey,
@@ -82,12 +82,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
   const { ref, accountId, room, isShown, dropTarget, ...inputs } = props;
   const { members, offline } = inputs;
   const { t } = useTranslation();
-  const { state, composer, input, dictated, voiceFailure } = useRoomComposer(
-    accountId,
-    room.id,
-    inputs,
-    ref,
-  );
+  const { state, composer, input, dictated } = useRoomComposer(accountId, room.id, inputs, ref);
   const { selection, attachments } = state;
   const { typography } = useChatFontSize();
   usePlacedCursor(input, selection, composer);
@@ -128,7 +123,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
       />
       <ErrorLine text={state.notice && t(SEND_NOTICES[state.notice])} />
       <RoomFileNotices state={state} failure="desktop_room_attachment_failed" />
-      <ErrorLine text={voiceFailure && t(voiceFailure)} />
+      <ErrorLine text={dictated.trouble} />
       <View>
         {state.pickerOpen && <DesktopRoomMentionPopover {...mentions} />}
         <ComposerInputCard
