@@ -149,25 +149,30 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
       <DesktopChatWorkspace
         conversationRef={conversation}
         contextOpen={files.isOpen}
+        closeContext={files.close}
         renderContext={(narrow, width) => (
-          <DesktopChatFiles
-            chat={chat}
-            narrow={narrow}
-            width={width}
-            previewRequest={files.previewRequest}
-            onClose={() => {
-              files.close();
-              // In a narrow window the composer has yet to come back.
-              setTimeout(() => textInputRef.current?.focus());
-            }}
-          />
+          <>
+            <DesktopChatFiles
+              chat={chat}
+              narrow={narrow}
+              width={width}
+              previewRequest={files.previewRequest}
+              onClose={() => {
+                files.close();
+                // In a narrow window the composer has yet to come back.
+                setTimeout(() => textInputRef.current?.focus());
+              }}
+            />
+            {/* The conversation shows its own, unless the files have taken its place. */}
+            {narrow && toast && <Toast visible {...toast} onHide={hideToast} />}
+          </>
         )}
         conversation={
           <ChatScreenColumn
             desktop
             chat={chat}
             composer={composer}
-            toast={files.isOpen ? null : toast}
+            toast={toast}
             onToastHide={hideToast}
             {...links}
             chatWebViewRef={page}
@@ -187,8 +192,6 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
         }
       />
       {!hideHeader && <DesktopChatMenu chat={chat} menu={menu} showToast={showToast} />}
-      {/* The files may have taken the conversation's place. */}
-      {files.isOpen && toast && <Toast visible {...toast} onHide={hideToast} />}
     </Screen>
   );
 }
