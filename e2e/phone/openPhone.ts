@@ -122,6 +122,8 @@ export async function openPhone(
     shareSheet: () => waitFor(() => app.system.shareSheets.shift(), 'a sheet to share'),
     saved: { downloads: disk.downloads, photos: disk.photos },
 
+    sound: () => app.sound,
+
     async webPage() {
       const webViews = () => app.look.where(({ view }) => view === 'RNCWebView');
       const view = await waitFor(() => webViews().at(-1), 'a web view');

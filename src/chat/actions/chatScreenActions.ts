@@ -113,6 +113,7 @@ export function createChatScreenActions(
       }
       // This ends a start too that has not opened the microphone yet.
       voice.cancelRecording();
+      voice.clearError();
       return sender.handleSend();
     },
 

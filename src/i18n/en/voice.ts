@@ -22,6 +22,8 @@ export const voice = {
   voice_chief_status_speaking: 'Speaking',
   voice_chief_status_ended: 'Call ended',
   voice_chief_status_error: 'Call interrupted',
+  voice_chief_microphone_lost: 'The microphone is no longer available. The call has ended.',
+  voice_chief_playback_lost: 'Sound can no longer be played. The call has ended.',
   voice_chief_subtitle_waiting: 'Live captions will appear here',
   voice_chief_role_chief: 'Vantorel: ',
   voice_chief_role_you: 'Me: ',

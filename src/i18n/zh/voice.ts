@@ -29,6 +29,8 @@ export const voice = {
   voice_chief_status_speaking: '正在说话',
   voice_chief_status_ended: '通话已结束',
   voice_chief_status_error: '通话中断',
+  voice_chief_microphone_lost: '麦克风已不可用，通话已结束。',
+  voice_chief_playback_lost: '声音无法继续播放，通话已结束。',
   voice_chief_subtitle_waiting: '实时字幕会显示在这里',
   voice_chief_role_chief: 'Vantorel：',
   voice_chief_role_you: '我：',

@@ -15,6 +15,7 @@ import {
 
 interface Frames {
   ready: { outputSampleRate: number };
+  pong: object;
   status: { state: string };
   audio_start: { responseId: string };
   audio_done: { responseId: string };
@@ -44,6 +45,7 @@ const words = record<Words>({
 
 const readers: { [Type in keyof Frames]: Reader<Frames[Type]> } = {
   ready: record({ outputSampleRate: orElse(count, USUAL_SAMPLE_RATE) }),
+  pong: record({}),
   status: record({ state: id }),
   audio_start: record({ responseId: id }),
   audio_done: record({ responseId: id }),

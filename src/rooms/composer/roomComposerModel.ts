@@ -139,6 +139,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   async function endDictation(): Promise<boolean> {
     if (phase() !== 'listening') {
       dictation.cancelRecording();
+      dictation.clearError();
       return true;
     }
     const heard = await dictation.stopRecording({ skipRefine: true });

@@ -22,6 +22,15 @@ export interface CallLinePorts {
   checkToken(): Promise<unknown>;
 }
 
+interface Connection {
+  socket?: RelaySocket;
+  isOpen: boolean;
+  /** The service takes the call, and sound may leave. */
+  isReady: boolean;
+  /** Only a service that does can be missed when it falls silent. */
+  answersPings: boolean;
+}
+
 interface CallLineEvents {
   frame(frame: CallFrame): void;
   audio(bytes: Uint8Array): void;
@@ -32,6 +41,7 @@ interface CallLineEvents {
 const PING_MS = 15_000;
 /** A network that swallows everything reports no failure, or only after minutes. */
 const READY_WITHIN_MS = 15_000;
+const FRAME_AFTER_PING_WITHIN_MS = 5_000;
 
 export const reconnectDelayMs = (attempt: number): number =>
   backoff(Math.max(attempt - 1, 0), { baseMs: 1000, maxMs: 8000 });
@@ -52,12 +62,13 @@ export const logCallFailure = (event: string, ...details: object[]): void =>
  *             └──────────── 1, 2, 4, 8, 8 … s ──── waiting ◀──────┘            ▼
  *                                                                             none
  *
- * A socket that is not ready in time is given up like a lost one. "hang_up", the status "ended" and
- * any other "error" bar the line: its socket stays, and is its last.
+ * A socket that is not ready in time is given up like a lost one, and so is one that falls silent: it has
+ * answered a ping before, and no frame follows a later ping. "hang_up", the status "ended" and any other
+ * "error" bar the line: its socket stays, and is its last.
  */
 export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
   let dialled = { params: {} as VoiceChiefStartParams, token: '' };
-  let current: { socket?: RelaySocket; isOpen: boolean; isReady: boolean } | undefined;
+  let current: Connection | undefined;
   let attempts = 0;
   let isBarred = false;
   let isTokenChecked = false;
@@ -74,6 +85,21 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
   }
 
   const say = (frame: { type: string } & Record<string, unknown>) => send(JSON.stringify(frame));
+
+  function loseUnlessHeardWithin(ms: number) {
+    clearTimeout(overdue);
+    overdue = setTimeout(lose, ms);
+  }
+
+  function ping() {
+    say({ type: 'ping' });
+    if (current?.answersPings && !isBarred) loseUnlessHeardWithin(FRAME_AFTER_PING_WITHIN_MS);
+  }
+
+  /** Before "ready" a frame proves nothing: the service may still not take the call. */
+  function noteFrame() {
+    if (current?.isReady || isBarred) clearTimeout(overdue);
+  }
 
   function close(code?: number, reason?: string) {
     clearInterval(pings);
@@ -109,32 +135,41 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
       if (recoverable) return lose(4000, 'recoverable voice chief error');
       current.isReady = false;
       isBarred = true;
+    } else if (frame.type === 'pong') {
+      current.answersPings = true;
     } else if (frame.type === 'ready') {
+      // After a refusal or a "hang_up", no conversation begins any more.
+      if (isBarred) return;
       current.isReady = true;
       attempts = 0;
       isTokenChecked = false;
     } else if (frame.type === 'hang_up' || (frame.type === 'status' && frame.state === 'ended')) {
       isBarred = true;
     }
-    if (current.isReady || isBarred) clearTimeout(overdue);
     events.frame(frame);
   }
 
   function connect() {
     close();
-    const connection: typeof current = { isOpen: false, isReady: false };
+    const connection: Connection = { isOpen: false, isReady: false, answersPings: false };
     current = connection;
-    overdue = setTimeout(lose, READY_WITHIN_MS);
+    loseUnlessHeardWithin(READY_WITHIN_MS);
     try {
       connection.socket = ports.openSocket(buildVoiceChiefUrl(dialled.token), {
         opened() {
           connection.isOpen = true;
           const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
           say({ type: 'start', ...dialled.params, reconnectAttempt: attempts, timeZone });
-          pings = setInterval(() => say({ type: 'ping' }), PING_MS);
+          pings = setInterval(ping, PING_MS);
         },
-        message: (json) => receive(readCallFrame(json)),
-        binary: events.audio,
+        message(json) {
+          receive(readCallFrame(json));
+          noteFrame();
+        },
+        binary(bytes) {
+          noteFrame();
+          events.audio(bytes);
+        },
         failed: () => logCallFailure('socket_error'),
         closed: () => lose(),
       });
@@ -159,10 +194,10 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
       if (current?.isReady) send(frame);
     },
 
-    /** Gives the test whether the present socket is still the line's. */
+    /** Gives the test whether the present socket is still the line's, and takes sound. */
     watchSocket() {
       const watched = current;
-      return () => current === watched;
+      return () => current === watched && !!watched?.isReady;
     },
 
     close: () => close(),

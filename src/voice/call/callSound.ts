@@ -30,7 +30,13 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
   /** No player will start for this socket, so nothing may pile up for one. */
   let cannotPlay = false;
 
-  const followActivity = () => meter.turn(getAppActivity() === 'active');
+  /**
+   * From a start until `closeMicrophone`. At other times the level rests, and a loudspeaker that breaks does
+   * not end the call.
+   */
+  let isInUse = false;
+
+  const followActivity = () => meter.turn(isInUse && getAppActivity() === 'active');
   const subscriptions = [
     subscribeAppActivity(followActivity),
     recorder.onFrame((frame) => {
@@ -39,23 +45,30 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
       if (!isMuted) events.heard(frame);
     }),
     recorder.onError((failure) => events.brokeOff('recorder_error', failure)),
-    player.onError((failure) => events.brokeOff('player_error', failure)),
+    player.onError((failure) => isInUse && events.brokeOff('player_error', failure)),
     player.onComplete((responseId) => {
       if (response?.id === responseId) response = undefined;
       events.played(responseId);
     }),
   ];
-  followActivity();
 
   function dropResponse(): void {
     response = undefined;
     player.flush();
   }
 
+  /** What the assistant says is still played. */
+  async function closeMicrophone(): Promise<void> {
+    isInUse = false;
+    followActivity();
+    await recorder.stop();
+  }
+
   return {
     level: meter.level,
     isResponding: () => !!response,
     dropResponse,
+    closeMicrophone,
     finishResponse: player.finish,
     setOutputRoute: player.setOutputRoute,
 
@@ -66,6 +79,8 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
     async start(sampleRate: number, isCurrent: () => boolean): Promise<void> {
       let plays = false;
       cannotPlay = false;
+      isInUse = true;
+      followActivity();
       try {
         const isAllowed = await recorder.requestPermission();
         if (!isCurrent()) return;
@@ -105,8 +120,7 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
 
     async stop(): Promise<void> {
       for (const unsubscribe of subscriptions) unsubscribe();
-      meter.turn(false);
-      await Promise.allSettled([recorder.stop(), player.stop()]);
+      await Promise.allSettled([closeMicrophone(), player.stop()]);
     },
   };
 }

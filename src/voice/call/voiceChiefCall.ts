@@ -3,6 +3,8 @@ import { errorMessage } from '@/model/failure/errorMessage';
 import type { CallFrame } from '@/model/read/readCallFrame';
 import { readable } from '@/model/screen/screenModel';
 import type { OutputRoute } from '@/platform/audio/types';
+import { whenNobodyTypes } from '@/ui/input/typing';
+import { tell } from '@/ui/status/tell';
 import { notifyVoiceInputInterruption } from '@/voice/voiceInputInterruption';
 import {
   type CallLinePorts,
@@ -44,6 +46,12 @@ export type VoiceChiefCall = ReturnType<typeof createVoiceChiefCall>;
 
 const HANG_UP_FEEDBACK = [0, 35, 45, 35];
 
+/** What the person reads when the phone's sound has ended the call. */
+const LOSSES = {
+  recorder_error: 'voice_chief_microphone_lost',
+  player_error: 'voice_chief_playback_lost',
+} as const;
+
 /** One call, from `connect` to `end` or `dispose`: what the service says of it, and its captions. */
 export function createVoiceChiefCall(ports: CallPorts) {
   const store = createStore<VoiceChiefCallState>(() => ({
@@ -60,9 +68,13 @@ export function createVoiceChiefCall(ports: CallPorts) {
     played: (responseId) => line.say({ type: 'playback_complete', responseId }),
     skipped: (error, responseId) =>
       fail('playback_enqueue_error', errorMessage(error), { responseId }),
-    brokeOff(event, { message }) {
-      fail(event, message);
-      void end();
+    async brokeOff(event, { message }) {
+      logCallFailure(event, { message });
+      setState({ state: 'error', error: LOSSES[event] });
+      await end();
+      // The person may be writing elsewhere, with the call in its bubble.
+      await whenNobodyTypes();
+      tell(LOSSES[event]);
     },
   });
   const line = createCallLine(ports, {
@@ -127,7 +139,8 @@ export function createVoiceChiefCall(ports: CallPorts) {
         hangUp = setTimeout(() => end({ feedback: true }), Math.max(frame.delayMs, 0));
         return;
       case 'error':
-        return setState({ state: 'error', error: frame.message || undefined });
+        void sound.closeMicrophone();
+        return setState({ state: 'error', error: frame.message || 'voice_chief_status_error' });
     }
   }
 

@@ -14,7 +14,8 @@ function continued(earlier: string, text: string): string {
 
 /**
  * The words of one dictation. Each text of the service is the whole of what its connection has
- * heard, and a connection knows nothing of those before it. Every method gives the text to show.
+ * heard, and a connection knows nothing of those before it. All methods but `repeat` give the text to
+ * show.
  */
 export function createLiveTranscript() {
   /** What the ended connections have heard. */
@@ -34,6 +35,12 @@ export function createLiveTranscript() {
         interim = '';
       }
       return continued(earlier, interim.trim() || committed);
+    },
+
+    /** The next connection hears the same sound, and its words take the place of these. */
+    repeat(): void {
+      interim = continued(committed, interim);
+      committed = '';
     },
 
     /** The connection has ended, with its last word on what it heard or without. */

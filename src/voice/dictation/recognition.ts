@@ -136,7 +136,7 @@ export function createRecognition(
     const wasReady = isReady;
     disconnect();
     if (finished && unheard.length > 0) {
-      // The words of this connection stand until those of the next, which gets the same sound.
+      transcript.repeat();
       connectLater();
       return;
     }
@@ -147,7 +147,7 @@ export function createRecognition(
       finished(resolved);
     } else {
       // A service that ends on a long silence would end on the same silence for ever.
-      if (wasReady && ++hearings === MOST_HEARINGS) unheard = [];
+      if (wasReady && ++hearings >= MOST_HEARINGS) unheard = [];
       if (!wasReady || !connect()) connectLater();
     }
     // Last, because whoever is told may close everything.
@@ -185,7 +185,7 @@ export function createRecognition(
       if (unheard.length > MOST_UNHEARD_FRAMES) unheard.shift();
     },
 
-    /** Gives all the words, once the service has said its last. Never, if it fails or is closed before. */
+    /** Gives all the words, once the service has said its last. Never settles after `failed` or `close`. */
     finish: () =>
       new Promise<string>((resolve) => {
         finished = resolve;

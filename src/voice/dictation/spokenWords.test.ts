@@ -163,9 +163,12 @@ test.each(surfaces)(
         await phone.pass(60_000);
         speaker.comeBack();
         await phone.idle();
+        void speaker.send();
+        await phone.pass(60_000);
 
-        const writings = [...received(world), speaker.text()].join(' ');
-        const words = [...writings.matchAll(/\bw(\d+)\b/g)].map(([, word]) => Number(word));
+        expect(speaker.text()).toBe('');
+        const messages = received(world).join(' ');
+        const words = [...messages.matchAll(/\bw(\d+)\b/g)].map(([, word]) => Number(word));
         expect(words).toEqual([...new Set(words)].sort((a, b) => a - b));
         for (const { said, isCutOff } of speaker.dictations) {
           const arrived = said.filter((word) => words.includes(word));

@@ -271,6 +271,19 @@ describe('the connection', () => {
     await expectNothingLeft();
   });
 
+  it('does not give a service for ever the silence on which it closes', async () => {
+    const { listen, microphone, service, becomeReady } = composer();
+    await listen();
+    const heard: number[] = [];
+    for (let connection = 0; connection < 5; connection++) {
+      microphone.hears(40, 0);
+      heard.push(service.latest.sentBinary.length);
+      service.latest.closes(1000);
+      becomeReady();
+    }
+    expect(heard).toEqual([1, 2, 3, 1, 1]);
+  });
+
   it('passes over frames that cannot be read', async () => {
     const { listen, service, text, stop } = composer({ inRoom: true });
     await listen('你好');
@@ -325,12 +338,13 @@ describe('a stop', () => {
     expect([service.latest.sentBinary.length, service.latest.sent.length]).toEqual([2, 1]);
     await pass();
     expect(service.latest.sent.at(-1)).toEqual({ type: 'stop' });
-    service.latest.says({ type: 'partial', text: '二' });
+    service.latest.says({ type: 'final', text: '二。' });
     service.latest.fails();
     await pass(500);
     becomeReady();
     expect(service.latest.sentBinary).toHaveLength(2);
-    service.latest.says({ type: 'end', transcript: '二三' });
+    service.latest.says({ type: 'partial', text: '二三' });
+    service.latest.says({ type: 'end', transcript: '' });
     expect(await outcome).toMatchObject({ transcript: '一二三' });
   });
 

@@ -7,11 +7,13 @@ import type { ScreenModel } from '@/model/screen/screenModel';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Screen } from '@/ui/frame/Screen';
 import { Text } from '@/ui/Text';
+import { useSettled } from '@/ui/time/useSettled';
 import { useModel, useModelState } from '@/ui/useModel';
 import type { VoiceChiefStartParams } from '@/voice/call/callLine';
 import { shownState } from '@/voice/call/callLook';
 import { useVoiceChiefController } from '@/voice/call/useVoiceChiefController';
 import type { VoiceChiefCallState } from '@/voice/call/voiceChiefCall';
+import { isMinimized } from '@/voice/call/voiceChiefController';
 import { CallCaptions } from './CallCaptions';
 import { CallControl } from './CallControl';
 import { CallOffer } from './CallOffer';
@@ -50,6 +52,10 @@ export function VoiceChiefScreen(props: VoiceChiefStartParams) {
   // The bubble can be tapped in the middle of typing.
   useEffect(() => Keyboard.dismiss(), []);
 
+  // A control may lie where the call button or the bubble was, which the person may have tapped twice.
+  const isSettled = useSettled(useModelState(controller, isMinimized));
+  const touch = !isSettled && styles.untouchable;
+
   const reduceMotionEnabled = useReduceMotionEnabled();
   const shown = useModelState(call ?? NO_CALL);
   const { state, error, transcripts, muted, subtitles } = shown;
@@ -62,7 +68,7 @@ export function VoiceChiefScreen(props: VoiceChiefStartParams) {
   }
 
   const header = (
-    <View style={styles.bar}>
+    <View style={[styles.bar, touch]}>
       <HeaderIconButton
         icon="contract-outline"
         label={t('voice_chief_minimize')}
@@ -76,7 +82,7 @@ export function VoiceChiefScreen(props: VoiceChiefStartParams) {
   );
 
   const controls = (
-    <View style={styles.controls}>
+    <View style={[styles.controls, touch]}>
       <CallControl
         icon={muted ? 'mic-off' : 'mic'}
         label={t(muted ? 'voice_chief_unmute' : 'voice_chief_mute')}
@@ -127,5 +133,6 @@ export function VoiceChiefScreen(props: VoiceChiefStartParams) {
 const styles = StyleSheet.create({
   bar: { height: 52, flexDirection: 'row', alignItems: 'center', paddingHorizontal: 8 },
   title: { flex: 1, marginRight: 44 },
+  untouchable: { pointerEvents: 'none' },
   controls: { flexDirection: 'row', paddingHorizontal: 16, paddingTop: 12, paddingBottom: 24 },
 });
