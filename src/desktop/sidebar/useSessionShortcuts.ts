@@ -1,21 +1,32 @@
-import { noteWalkByKey } from '@/desktop/window/navigation/keyWalk';
+import { isWalkingByKey, noteWalkByKey } from '@/desktop/window/navigation/keyWalk';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
+import { isConversationPath } from '@/desktop/window/place/recoveryHref';
 import type { Session } from '@/model/session/session';
 import { sessionHref } from '@/projects/session-row/sessionHref';
+import { elementWithTestId } from '@/ui/desktop/focusTestId';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { shouldEnableProjectSessionShortcuts, stepToSession } from './projects/projectNavigation';
 
 const plain = (key: string) => ({ key, ignoreWidgets: true });
 
-/** J and K, and the arrows, go from one project session to the next. */
+const isInSidebar = (): boolean =>
+  !!elementWithTestId('desktop-workspace-sidebar')?.contains(document.activeElement);
+
+/**
+ * J and K, and the arrows, go from one project session to the next. In an open conversation they write
+ * and scroll, unless somebody came there by them or has the focus in the sidebar.
+ */
 export function useSessionShortcuts(pathname: string, sessions: readonly Session[]): void {
   const router = useDesktopNavigationRouter();
   const isEnabled = shouldEnableProjectSessionShortcuts(pathname, sessions);
+  const isReading = isConversationPath(pathname);
   const step = (by: 1 | -1) => () => {
+    if (isReading && !isWalkingByKey() && !isInSidebar()) return false;
     const next = stepToSession(sessions, pathname, by);
-    if (!next) return;
+    if (!next) return true;
     noteWalkByKey();
     router.navigate(sessionHref(next.id));
+    return true;
   };
   useKeyboardShortcut(plain('j'), isEnabled, step(1));
   useKeyboardShortcut(plain('arrowdown'), isEnabled, step(1));

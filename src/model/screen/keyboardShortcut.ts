@@ -33,6 +33,10 @@ export function matchesShortcut(press: KeyPress, shortcut: KeyboardShortcut): bo
   );
 }
 
+/** Where there is no text yet, a blank scrolls or presses something. */
+export const isTyped = ({ key, metaKey, ctrlKey, altKey }: KeyPress): boolean =>
+  key.length === 1 && key !== ' ' && !metaKey && !ctrlKey && !altKey;
+
 /** Safari ends the composition before it reports the key that confirmed it, and marks that key so. */
 const PROCESSED_BY_INPUT_METHOD = 229;
 

@@ -4,6 +4,7 @@ import {
   type KeyboardShortcut,
   matchesShortcut,
 } from '@/model/screen/keyboardShortcut';
+import { isModalOpen } from '@/platform/modal/focusLayers';
 import { useLatest } from '@/ui/useLatest';
 import { hasKeyboard, isEditable } from './keyboard';
 
@@ -13,18 +14,23 @@ const ARROW_WIDGETS = '[role=radiogroup], [role=tablist], [role=feed], [data-rea
 /** See `ui/desktop/rowList`. */
 const ROWS = '[data-row-of], [data-rows]';
 
-function isInWidget(target: EventTarget | null, { key, metaOrCtrl }: KeyboardShortcut): boolean {
+function isForWidget(target: EventTarget | null, { key, metaOrCtrl }: KeyboardShortcut): boolean {
+  // After a press on a dialog's title, the focus is on what surrounds the dialog.
+  if (isModalOpen()) return true;
   const widgets = [WIDGETS];
   if (key.startsWith('arrow')) widgets.push(ARROW_WIDGETS);
   if (!metaOrCtrl) widgets.push(ROWS);
   return target instanceof Element && !!target.closest(widgets.join());
 }
 
-/** Calls the latest handler when the keys are pressed. The phone has no shortcuts. */
+/**
+ * Calls the latest handler when the keys are pressed. One that gives false leaves them to others. The
+ * phone has no shortcuts.
+ */
 export function useKeyboardShortcut(
   shortcut: KeyboardShortcut,
   enabled: boolean,
-  handler: () => void,
+  handler: () => unknown,
 ): void {
   const latest = useLatest({ shortcut, handler });
 
@@ -35,9 +41,8 @@ export function useKeyboardShortcut(
       const isForApp = !event.defaultPrevented && !isForInputMethod(event);
       if (!isForApp || !matchesShortcut(event, shortcut)) return;
       if (!shortcut.allowEditable && isEditable(event.target)) return;
-      if (shortcut.ignoreWidgets && isInWidget(event.target, shortcut)) return;
-      event.preventDefault();
-      handler();
+      if (shortcut.ignoreWidgets && isForWidget(event.target, shortcut)) return;
+      if (handler() !== false) event.preventDefault();
     }
     // On the way down, because text fields keep their key presses to themselves.
     document.addEventListener('keydown', answer, true);

@@ -1,5 +1,6 @@
 import { post } from '@/chat-page/page/bridge';
-import { APP_SHORTCUTS, matchesShortcut } from '@/model/screen/keyboardShortcut';
+import { closest } from '@/chat-page/page/dom';
+import { APP_SHORTCUTS, isTyped, matchesShortcut } from '@/model/screen/keyboardShortcut';
 
 /** The app sees neither the keys that are pressed in here nor what is selected. */
 export function watchKeys(drawMarked: () => void): void {
@@ -9,13 +10,25 @@ export function watchKeys(drawMarked: () => void): void {
   }
   addEventListener('blur', tellSelection);
 
+  /** The first letter moves the focus to the composer. Until it is there, blanks are text as well. */
+  let isWriting = false;
+  addEventListener('blur', () => {
+    isWriting = false;
+  });
+
+  document.addEventListener('click', ({ target, detail }) => {
+    // A press by key counts no clicks.
+    if (detail > 0 && closest(target, 'button')) post({ type: 'buttonPress' });
+  });
+
   document.addEventListener('keydown', (event) => {
     const { key, metaKey, ctrlKey, shiftKey, altKey } = event;
+    isWriting ||= isTyped(event);
+    const isText = isTyped(event) || (isWriting && key === ' ');
     // The rest scrolls the conversation or moves the focus in it.
-    if (key !== 'Escape' && (key.length > 1 || !(metaKey || ctrlKey))) return;
-    if (Object.values(APP_SHORTCUTS).some((shortcut) => matchesShortcut(event, shortcut))) {
-      event.preventDefault();
-    }
+    if (key !== 'Escape' && !isText && (key.length > 1 || !(metaKey || ctrlKey))) return;
+    const isForApp = Object.values(APP_SHORTCUTS).some((one) => matchesShortcut(event, one));
+    if (isText || isForApp) event.preventDefault();
     if (matchesShortcut(event, APP_SHORTCUTS.copy)) tellSelection();
     post({ type: 'keyPress', press: { key, metaKey, ctrlKey, shiftKey, altKey } });
   });

@@ -8,6 +8,7 @@ import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/co
 import { QueuedEditBanner } from '@/chat/composer/QueuedEditBanner';
 import { useChatComposerState } from '@/chat/composer/useChatComposerState';
 import { useComposerField } from '@/chat/composer/useComposerField';
+import { useConversationKeys } from '@/chat/composer/useConversationKeys';
 import { useDictatedInput } from '@/chat/composer/useDictatedInput';
 import { UploadStrip } from '@/chat/uploads/UploadStrip';
 import type { ChatUploadSource, ChatUploadTask } from '@/chat/uploads/uploadTask';
@@ -47,6 +48,7 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
   const isEditingQueued = useModelState(queue, (state) => state.editingQueueMessageId !== null);
   const voiceReason = useVoiceReason(chat, isEditingQueued);
   useComposerField(chat, textInputRef);
+  useConversationKeys(textInputRef, voice);
   usePaste(textInputRef, (files) => {
     if (!chat.actions.refusesInput()) void uploads.addFiles(files);
   });
@@ -93,8 +95,8 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
             />
             <DesktopComposerPrimaryButton
               {...composer}
-              onSend={dictated.thenReturn(send)}
-              onAbort={dictated.thenReturn(agentStop.handleAbort)}
+              onSend={send}
+              onAbort={agentStop.handleAbort}
             />
           </>
         }

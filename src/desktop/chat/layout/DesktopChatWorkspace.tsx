@@ -1,5 +1,6 @@
 import { type ReactNode, type Ref, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { conversationView } from '@/chat/composer/useConversationKeys';
 import { resolveDesktopChatLayout } from './chatLayout';
 
 interface Props {
@@ -19,6 +20,7 @@ export function DesktopChatWorkspace(props: Props) {
   const narrow = mode === 'narrow';
   return (
     <View
+      {...conversationView}
       style={styles.workspace}
       onLayout={({ nativeEvent }) => setWidth(Math.round(nativeEvent.layout.width))}
       testID="desktop-chat-workspace"
@@ -27,7 +29,6 @@ export function DesktopChatWorkspace(props: Props) {
         ref={conversationRef}
         aria-hidden={!showConversation}
         style={[styles.fill, !showConversation && styles.hidden]}
-        {...{ onMouseDown: keepCursor }}
       >
         {conversation}
       </View>
@@ -38,13 +39,6 @@ export function DesktopChatWorkspace(props: Props) {
       )}
     </View>
   );
-}
-
-/** Whoever writes goes on writing after a press on a button, which may be gone with that press. */
-function keepCursor(press: Pick<MouseEvent, 'target' | 'preventDefault'>): void {
-  const isWriting = document.activeElement instanceof HTMLTextAreaElement;
-  const isOnButton = press.target instanceof Element && press.target.closest('[role=button]');
-  if (isWriting && isOnButton) press.preventDefault();
 }
 
 const styles = StyleSheet.create({

@@ -4,6 +4,8 @@ import { StyleSheet, View } from 'react-native';
 import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
 import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
+import { isReturningToInput } from '@/chat/composer/returnToInput';
+import { useConversationKeys } from '@/chat/composer/useConversationKeys';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { DesktopComposerMenuButton } from '@/desktop/chat/composer/DesktopComposerMenuButton';
 import { DesktopComposerVoiceControl } from '@/desktop/chat/composer/DesktopComposerVoiceControl';
@@ -91,6 +93,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
   const { selection, attachments } = state;
   const { typography } = useChatFontSize();
   usePlacedCursor(input, selection, composer);
+  useConversationKeys(input, composer.dictation);
   useDictationInSight(composer.dictation, isShown);
 
   const mentions = useMentionList(composer, members, accountId);
@@ -152,7 +155,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
             }
           }}
           onFocus={() => {
-            inputs.onShowLatest({ animated: true });
+            if (!isReturningToInput()) inputs.onShowLatest({ animated: true });
             dictated.onFocus();
           }}
           onBlur={composer.closePicker}
@@ -191,7 +194,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
                 variant={blocked ? 'neutral' : 'primary'}
                 disabled={blocked !== null}
                 accessibilityLabel={t(blocked ? SEND_LABELS[blocked] : 'send')}
-                onPress={dictated.thenReturn(composer.submit)}
+                onPress={() => void composer.submit()}
                 testID="desktop-room-message-send"
               />
             </>
