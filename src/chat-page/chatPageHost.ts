@@ -24,7 +24,7 @@ import { copyText } from '@/platform/clipboard';
 import { openUrl } from '@/platform/openUrl';
 import type { WebFrameHandle } from '@/platform/webFrame/types';
 import { getServerUrl } from '@/service/http/serverAddress';
-import { repeatButtonPress, repeatKeyPress } from '@/ui/input/keyboard';
+import { repeatButtonPress, repeatKeyPress } from '@/ui/input/framePresses';
 
 export interface ChatPageInputs extends ChatWebViewProps {
   fontCss: string;

@@ -37,9 +37,9 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
     const isBusy = () => voice?.getState().phase === 'listening' || isModalOpen();
 
     function press(event: MouseEvent): void {
+      if (event.defaultPrevented || event.button !== 0 || isBusy()) return;
       const button = closest(event.target, BUTTONS);
-      if (event.button !== 0 || !button || !view.contains(button)) return;
-      if (closest(button, OTHERS) || isBusy()) return;
+      if (!button || !view.contains(button) || closest(button, OTHERS)) return;
       returnToInput(field);
       // Otherwise the button would take the focus now.
       if (document.activeElement === input) event.preventDefault();

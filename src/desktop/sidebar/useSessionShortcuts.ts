@@ -7,8 +7,6 @@ import { elementWithTestId } from '@/ui/desktop/focusTestId';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { shouldEnableProjectSessionShortcuts, stepToSession } from './projects/projectNavigation';
 
-const plain = (key: string) => ({ key, ignoreWidgets: true });
-
 const isInSidebar = (): boolean =>
   !!elementWithTestId('desktop-workspace-sidebar')?.contains(document.activeElement);
 
@@ -19,14 +17,13 @@ const isInSidebar = (): boolean =>
 export function useSessionShortcuts(pathname: string, sessions: readonly Session[]): void {
   const router = useDesktopNavigationRouter();
   const isEnabled = shouldEnableProjectSessionShortcuts(pathname, sessions);
-  const isReading = isConversationPath(pathname);
+  const isMeant = () => !isConversationPath(pathname) || isWalkingByKey() || isInSidebar();
+  const plain = (key: string) => ({ key, ignoreWidgets: true, isMeant });
   const step = (by: 1 | -1) => () => {
-    if (isReading && !isWalkingByKey() && !isInSidebar()) return false;
     const next = stepToSession(sessions, pathname, by);
-    if (!next) return true;
+    if (!next) return;
     noteWalkByKey();
     router.navigate(sessionHref(next.id));
-    return true;
   };
   useKeyboardShortcut(plain('j'), isEnabled, step(1));
   useKeyboardShortcut(plain('arrowdown'), isEnabled, step(1));

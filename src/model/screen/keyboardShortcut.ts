@@ -7,6 +7,8 @@ export interface KeyboardShortcut {
   allowEditable?: boolean;
   /** Not inside a menu or a dialog, and no arrows where they lead from one item to the next. */
   ignoreWidgets?: boolean;
+  /** Asked at each press. With false, the key keeps the meaning that it has without the shortcut. */
+  isMeant?(): boolean;
 }
 
 const inTheMainWindow = { metaOrCtrl: true, allowEditable: true, ignoreWidgets: true };

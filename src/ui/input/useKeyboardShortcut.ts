@@ -23,14 +23,11 @@ function isForWidget(target: EventTarget | null, { key, metaOrCtrl }: KeyboardSh
   return target instanceof Element && !!target.closest(widgets.join());
 }
 
-/**
- * Calls the latest handler when the keys are pressed. One that gives false leaves them to others. The
- * phone has no shortcuts.
- */
+/** Calls the latest handler when the keys are pressed. The phone has no shortcuts. */
 export function useKeyboardShortcut(
   shortcut: KeyboardShortcut,
   enabled: boolean,
-  handler: () => unknown,
+  handler: () => void,
 ): void {
   const latest = useLatest({ shortcut, handler });
 
@@ -42,7 +39,9 @@ export function useKeyboardShortcut(
       if (!isForApp || !matchesShortcut(event, shortcut)) return;
       if (!shortcut.allowEditable && isEditable(event.target)) return;
       if (shortcut.ignoreWidgets && isForWidget(event.target, shortcut)) return;
-      if (handler() !== false) event.preventDefault();
+      if (shortcut.isMeant?.() === false) return;
+      event.preventDefault();
+      handler();
     }
     // On the way down, because text fields keep their key presses to themselves.
     document.addEventListener('keydown', answer, true);

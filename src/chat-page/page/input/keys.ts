@@ -2,6 +2,9 @@ import { post } from '@/chat-page/page/bridge';
 import { closest } from '@/chat-page/page/dom';
 import { APP_SHORTCUTS, isTyped, matchesShortcut } from '@/model/screen/keyboardShortcut';
 
+/** So long the focus may take to leave the page. */
+const LEAVING_MS = 300;
+
 /** The app sees neither the keys that are pressed in here nor what is selected. */
 export function watchKeys(drawMarked: () => void): void {
   function tellSelection(): void {
@@ -10,21 +13,17 @@ export function watchKeys(drawMarked: () => void): void {
   }
   addEventListener('blur', tellSelection);
 
-  /** The first letter moves the focus to the composer. Until it is there, blanks are text as well. */
-  let isWriting = false;
-  addEventListener('blur', () => {
-    isWriting = false;
-  });
-
   document.addEventListener('click', ({ target, detail }) => {
     // A press by key counts no clicks.
     if (detail > 0 && closest(target, 'button')) post({ type: 'buttonPress' });
   });
 
+  let typedAt = Number.NEGATIVE_INFINITY;
   document.addEventListener('keydown', (event) => {
-    const { key, metaKey, ctrlKey, shiftKey, altKey } = event;
-    isWriting ||= isTyped(event);
-    const isText = isTyped(event) || (isWriting && key === ' ');
+    const { key, metaKey, ctrlKey, shiftKey, altKey, timeStamp } = event;
+    if (isTyped(event)) typedAt = timeStamp;
+    // A letter moves the focus to the composer. A blank right behind it belongs to the same text.
+    const isText = isTyped(event) || (key === ' ' && timeStamp - typedAt < LEAVING_MS);
     // The rest scrolls the conversation or moves the focus in it.
     if (key !== 'Escape' && !isText && (key.length > 1 || !(metaKey || ctrlKey))) return;
     const isForApp = Object.values(APP_SHORTCUTS).some((one) => matchesShortcut(event, one));
