@@ -69,7 +69,7 @@ export function startApp(
     committed: (root) => views.committed(root),
     command: (node, name, args) => views.command(node, name, args),
   });
-  const pictures = createPictures(browser, disk);
+  const pictures = createPictures(platform, browser, disk);
   const images = createImages(engine, tree, pictures);
   const webViews = createWebViews(platform, browser, engine, tree, faults);
   const views = createViews(platform, engine, tree, webViews, images, faults);
@@ -106,7 +106,7 @@ export function startApp(
     faults,
     {
       ...expoDevice(platform, system),
-      ...handovers(system, disk, pictures.sizeOf),
+      ...handovers(platform, system, disk, pictures.sizeOf),
       ...pushes.parts,
       ExpoFetchModule: requests.parts,
       ExpoImageManipulator: pictures.parts,
