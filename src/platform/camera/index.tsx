@@ -27,6 +27,12 @@ async function requestAccess(): Promise<CameraAccess> {
   }
 }
 
+const readAccess = (): Promise<CameraAccess> =>
+  navigator.permissions.query({ name: 'camera' }).then(
+    ({ state }) => (state === 'granted' ? 'granted' : 'denied'),
+    () => 'denied',
+  );
+
 function Viewfinder(props: ViewfinderProps) {
   const video = useRef<HTMLVideoElement>(null);
   const latest = useRef(props);
@@ -97,4 +103,4 @@ function pixelsOf(
   return context.getImageData(0, 0, canvas.width, canvas.height);
 }
 
-export const camera: Camera | null = { requestAccess, Viewfinder, readQrCodes };
+export const camera: Camera | null = { requestAccess, readAccess, Viewfinder, readQrCodes };
