@@ -34,6 +34,7 @@ export function useScanner() {
   /** Null while the person is being asked. */
   const [access, setAccess] = useState<CameraAccess | null>(camera ? null : 'unavailable');
   useEffect(() => void camera?.requestAccess().then(setAccess), []);
+  // On Android the app runs on while the person allows the camera in the system's settings.
   useEffect(() => {
     if (access !== 'denied') return;
     return subscribeAppActivity((activity) => {

@@ -27,11 +27,14 @@ async function requestAccess(): Promise<CameraAccess> {
   }
 }
 
-const readAccess = (): Promise<CameraAccess> =>
-  navigator.permissions.query({ name: 'camera' }).then(
-    ({ state }) => (state === 'granted' ? 'granted' : 'denied'),
-    () => 'denied',
-  );
+async function readAccess(): Promise<CameraAccess> {
+  try {
+    const { state } = await navigator.permissions.query({ name: 'camera' });
+    return state === 'granted' ? 'granted' : 'denied';
+  } catch {
+    return 'denied';
+  }
+}
 
 function Viewfinder(props: ViewfinderProps) {
   const video = useRef<HTMLVideoElement>(null);
