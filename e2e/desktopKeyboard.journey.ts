@@ -287,9 +287,7 @@ test('a machine, the settings and an agent', async () => {
   await compose(page);
   await walk(page, [
     ['Escape', 'profile-nickname'],
-    ['Shift+Tab', 'profile-avatar'],
-    ['Shift+Tab', 'desktop-settings-back'],
-    ['Enter', 'sidebar-open-settings'],
+    ['Escape', 'sidebar-open-settings'],
   ]);
   expect(control.requests().filter(({ name }) => /^(DELETE|PATCH)/.test(name))).toEqual([]);
 });

@@ -18,6 +18,7 @@ import type { SignedIn } from './state/accounts';
 import type { NewSchedule } from './state/schedules';
 import type { NewSession, UserStateChange } from './state/sessions';
 import type { MachineSeed, ServiceState } from './state/state';
+import type { SpeechRecognition } from './voice/speechRecognition';
 import type { VoiceLines } from './voice/voiceLines';
 
 export const DEMO_PHONE = '+8613800138000';
@@ -35,9 +36,10 @@ interface Parts {
   faults: Faults;
   log: RequestLog;
   voice: VoiceLines;
+  speech: SpeechRecognition;
 }
 
-export function createControl({ state, relay, browsers, faults, log, voice }: Parts) {
+export function createControl({ state, relay, browsers, faults, log, voice, speech }: Parts) {
   const { accounts, machines, sessions } = state;
   const daemonOf = (sessionId: string) => {
     const session = sessions.get(sessionId);
@@ -215,6 +217,7 @@ export function createControl({ state, relay, browsers, faults, log, voice }: Pa
     },
 
     ...voice.controls,
+    ...speech.controls,
 
     ...agentControls(state),
     ...roomControls(state),

@@ -15,7 +15,7 @@ import { Relay } from './relay';
 import { RequestLog } from './requestLog';
 import { routeSockets } from './sockets';
 import { ServiceState } from './state/state';
-import { recogniseSpeech } from './voice/speechRecognition';
+import { createSpeechRecognition } from './voice/speechRecognition';
 import { answerCall } from './voice/voiceChief';
 import { createVoiceLines } from './voice/voiceLines';
 
@@ -79,14 +79,15 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
   }
 
   const voice = createVoiceLines(state);
-  const control = createControl({ state, relay, browsers, faults, log, voice });
+  const speech = createSpeechRecognition();
+  const control = createControl({ state, relay, browsers, faults, log, voice, speech });
   const app = createApp(state, log, faults);
   if (options.control) controlRoutes(app, control);
   const closeSockets = routeSockets(app.server, log, [
     relay.route(state),
     browsers.route(state.guests),
     voice.route('/voice-chief/ws', answerCall),
-    voice.route('/voice/asr', recogniseSpeech),
+    voice.route('/voice/asr', speech.answer),
   ]);
   await app.listen({ port, host });
 

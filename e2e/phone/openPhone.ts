@@ -78,6 +78,13 @@ export async function openPhone(
     drag: async (target, by) => app.views.drag((await nodeFor(target)).tag, by),
     type: async (target, text) => app.views.type(await nodeFor(target), text),
     until: waitFor,
+    endsAboveKeyboard(target) {
+      const top = app.showKeyboard();
+      return waitFor(() => {
+        const frame = app.look.named(target).map(app.look.element).at(-1)?.frame;
+        return frame && frame.height > 0 && frame.y + frame.height <= top;
+      }, `${target} above the keyboard`);
+    },
 
     openUrl(url) {
       const event = { url: addressOf(url) };
@@ -124,6 +131,8 @@ export async function openPhone(
       waitFor(() => app.system.documentPickers.shift(), 'a picker of documents'),
     shareSheet: () => waitFor(() => app.system.shareSheets.shift(), 'a sheet to share'),
     saved: { downloads: disk.downloads, photos: disk.photos },
+
+    sound: () => app.sound,
 
     async webPage() {
       const webViews = () => app.look.where(({ view }) => view === 'RNCWebView');

@@ -60,6 +60,27 @@ export interface ShareSheet {
   close(): void;
 }
 
+/** A microphone into which somebody hums, a loudspeaker, and other apps that want the sound. */
+export interface PhoneSound {
+  /** What the microphone has given to the app: frames, of which every third or so is a hum. */
+  heardFrames: number;
+  playedMs: number;
+  /** False: only a clip can be recorded. */
+  canStream: boolean;
+  isRecordingClip: boolean;
+  /** What the app has made other apps do on Android, until it gives the sound back. */
+  focus?: 'ducks others' | 'silences others';
+  /** Where the sound of a conversation goes on Android; null without one. */
+  carrier(): string | null;
+  /** The category of an iPhone's audio session, and whether other apps have to do without. */
+  category(): string;
+  isActive(): boolean;
+  /** A phone call gives the sound back at its end, music keeps it. */
+  takeAway(by: 'call' | 'music'): void;
+  giveBack(): void;
+  connectHeadset(): void;
+}
+
 /** How an element is named: by its test id, or by a pattern for its words. */
 export type Target = string | RegExp;
 
@@ -80,6 +101,8 @@ export interface Phone {
   drag(target: Target, by: number): Promise<void>;
   /** Into a text field, in place of what is there. */
   type(target: Target, text: string): Promise<void>;
+  /** Brings the keyboard up, and waits until the element lies wholly above it. */
+  endsAboveKeyboard(target: Target): Promise<true>;
   /** Waits until the condition holds, and gives its value. */
   until<T>(condition: () => T | Promise<T>, what?: string): Promise<Truthy<T>>;
 
@@ -110,6 +133,8 @@ export interface Phone {
   shareSheet(): Promise<ShareSheet>;
   /** Folders on this computer with what was saved for the person. */
   saved: { downloads: string; photos: string };
+
+  sound(): PhoneSound;
 
   /** The page in the front-most web view. */
   webPage(): Promise<Page>;

@@ -1,4 +1,4 @@
-import { hasSound } from './sound';
+import { hasSound, samplesOf } from './sound';
 import type { VoiceLine, VoicePartner } from './voiceLines';
 
 /** What anybody who makes a sound is understood to say. */
@@ -7,9 +7,44 @@ export const DICTATED = '嗯，请帮我看看登录页面为什么打不开，�
 /** 200 ms at 16000 Hz. */
 const BYTES_PER_CHARACTER = 6400;
 
-/** The longer the sound, the more of that one sentence it has heard. */
-export function recogniseSpeech({ send }: VoiceLine): VoicePartner {
-  let bytesOfSound = 0;
+/** What one connection after another hears. */
+export function createSpeechRecognition() {
+  let hearsNumbers = false;
+
+  /** The longer the sound, the more of that one sentence it has heard. */
+  function hearSentence() {
+    let bytesOfSound = 0;
+    return (pcm: Buffer) => {
+      if (hasSound(pcm)) bytesOfSound += pcm.length;
+      return DICTATED.slice(0, Math.ceil(bytesOfSound / BYTES_PER_CHARACTER));
+    };
+  }
+
+  function hearNumbers() {
+    const words: string[] = [];
+    return (pcm: Buffer) => {
+      const [level = 0] = samplesOf(pcm);
+      words.push(`w${Math.round(level * 1000)}`);
+      return words.join(' ');
+    };
+  }
+
+  return {
+    answer: (line: VoiceLine) =>
+      recogniseSpeech(line, hearsNumbers ? hearNumbers() : hearSentence()),
+    controls: {
+      /** From now on each frame is a word that names its loudness, as "w7" does 0.007. */
+      hearNumbers(): void {
+        hearsNumbers = true;
+      },
+    },
+  };
+}
+
+export type SpeechRecognition = ReturnType<typeof createSpeechRecognition>;
+
+/** `hear` gives all that its connection has understood so far. */
+function recogniseSpeech({ send }: VoiceLine, hear: (pcm: Buffer) => string): VoicePartner {
   let text = '';
 
   return {
@@ -21,9 +56,8 @@ export function recogniseSpeech({ send }: VoiceLine): VoicePartner {
       send({ type: 'end', transcript: text });
     },
     sound(pcm) {
-      if (hasSound(pcm)) bytesOfSound += pcm.length;
       const before = text;
-      text = DICTATED.slice(0, Math.ceil(bytesOfSound / BYTES_PER_CHARACTER));
+      text = hear(pcm);
       if (text !== before) send({ type: 'partial', text });
     },
   };

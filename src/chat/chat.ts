@@ -1,5 +1,6 @@
 import { endAll, whenever } from '@/model/screen/whenever';
 import type { ChatScrollPosition } from '@/storage/documents/scrollPositions';
+import { dictationAtWork } from '@/voice/dictation/dictationAtWork';
 import { isDictating } from '@/voice/dictation/transcriptRules';
 import { createVoiceDraft, type VoiceDraftPorts } from '@/voice/dictation/voiceDraft';
 import { type ActionsView, createChatScreenActions } from './actions/chatScreenActions';
@@ -51,7 +52,9 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const { sessionId } = address;
   const session = createChatSession(address, ports);
   const uploads = uploadsOfChat(address, ports.uploads, session.isSignedIn);
-  const draft = createComposerDraft(address, uploads, ports.newMessageId, session);
+  const draft = createComposerDraft(address, uploads, ports.newMessageId, session, () =>
+    dictationAtWork(voice),
+  );
   const history = createChatHistory(session, ports, {
     giveBack(message) {
       void draft.restore([{ id: message.id, typed: contentsOfMessage(message) }]);
@@ -73,7 +76,10 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   );
   const sender = createChatSender(session, draft, ports, {
     isDictating: () => isDictating(voice.getState().phase),
-    onDraftTaken: () => view().clearInput(),
+    onDraftTaken() {
+      // Somebody may be typing on another screen by now.
+      if (session.isShown()) view().clearInput();
+    },
     onSubmitted(waits) {
       if (!waits) view().scrollToBottom();
     },
@@ -151,6 +157,8 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
       );
       endOthers = endAll(endSituating, endAiming);
     },
+    /** A message whose last words are on their way is entered before this settles. */
+    leave: voice.leave,
     stop(): void {
       for (const model of [...running].reverse()) model.stop();
       endOthers();

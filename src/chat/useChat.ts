@@ -2,7 +2,8 @@ import { useFocusEffect } from 'expo-router';
 import { useCallback, useContext } from 'react';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useModel } from '@/ui/useModel';
-import { type Chat, type ChatPorts, type ChatView, createChat } from './chat';
+import type { Chat, ChatPorts, ChatView } from './chat';
+import { chatOf } from './chatOf';
 import { phoneChatPorts } from './phoneChatPorts';
 import { RoomWorkspaceActivityContext } from './RoomWorkspaceActivityContext';
 import type { ChatWorkspace } from './session/chatSessionContext';
@@ -24,7 +25,7 @@ export function useChat(
   const [, chat] = useModel(
     (latestView: () => ChatView) => {
       const address = { accountId, sessionId, workspaceRoomId, workspaceAgentIdentityId };
-      return createChat(address, ports, latestView);
+      return chatOf(address, ports, latestView);
     },
     [accountId, sessionId, workspaceRoomId, workspaceAgentIdentityId, ports],
     { inputs: view, select: nothing },

@@ -14,6 +14,7 @@ import { createRequests } from './expo/requests';
 import { sqlite } from './expo/sqlite';
 import { createFaults } from './faults';
 import { createImages } from './images';
+import { showKeyboard } from './keyboard';
 import { isKnownView } from './knownViews';
 import { createLayout } from './layout';
 import type { Line } from './line';
@@ -29,6 +30,7 @@ import { scheduling } from './react/scheduling';
 import { createSockets } from './react/sockets';
 import { collectRejections } from './rejections';
 import { createShadowTree } from './shadowTree';
+import { createSound } from './sound';
 import { createSystem, type System } from './system';
 import { createViews } from './views';
 import { createWebViews } from './webViews';
@@ -77,6 +79,9 @@ export function startApp(
   const sockets = createSockets(platform, engine, line);
   const requests = createRequests(platform, engine, line);
   const databases = sqlite(platform, disk);
+  const audio = createSound(platform, engine, disk, (event, data) =>
+    modules.emit('PhoneAudio', event, data),
+  );
   const pushes = notifications(platform, system, launch.notification);
 
   const { strict } = installReactModules(
@@ -87,6 +92,7 @@ export function startApp(
       ...device(platform, system, 'zh-CN'),
       ...dialogs(platform, system, engine.enter),
       ...libraries(platform, engine, webViews.answer, disk),
+      ...audio.reactParts,
       ...blobs(),
       ...imageLoader(platform, pictures.sizeOf),
       ...featureFlags(),
@@ -108,6 +114,7 @@ export function startApp(
       ...expoDevice(platform, system),
       ...handovers(platform, system, disk, pictures.sizeOf),
       ...pushes.parts,
+      ...audio.expoParts,
       ExpoFetchModule: requests.parts,
       ExpoImageManipulator: pictures.parts,
       ExpoSecureStore: keychain(platform, disk.keychain),
@@ -141,7 +148,9 @@ export function startApp(
     databases,
     modules,
     pushes,
+    sound: audio.sound,
     setActivity,
+    showKeyboard: () => showKeyboard(platform, engine, tree, layout, views),
     /** As when the system kills it: nothing of the app hears of it. */
     async end() {
       engine.end();
@@ -149,6 +158,7 @@ export function startApp(
       requests.end();
       databases.end();
       layout.end();
+      audio.end();
       await Promise.all([webViews.end(), pictures.end()]);
       stopCollecting();
     },

@@ -1,8 +1,9 @@
 import type { ReactNode, RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
-import { type TextInput, View } from 'react-native';
+import { StyleSheet, type TextInput, View } from 'react-native';
 import { UploadStrip, type UploadStripProps } from '@/chat/uploads/UploadStrip';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
+import { ErrorLine } from '@/ui/status/ErrorLine';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { ComposerInputCard } from './ComposerInputCard';
 import { ComposerPrimaryButton, type ComposerPrimaryButtonProps } from './ComposerPrimaryButton';
@@ -45,6 +46,9 @@ export function ChatComposer(props: ChatComposerProps) {
         onCancelUpload={onCancelUpload}
         onPreviewUpload={onPreviewUpload}
       />
+      {dictated.isReadOnly && (
+        <ErrorLine text={dictated.trouble} style={styles.trouble} testID="chat-voice-error" />
+      )}
       <ComposerInputCard
         inputRef={textInputRef}
         inputStyle={typography.body}
@@ -70,3 +74,5 @@ export function ChatComposer(props: ChatComposerProps) {
     </View>
   );
 }
+
+const styles = StyleSheet.create({ trouble: { paddingHorizontal: 16 } });

@@ -109,7 +109,10 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
       />
       {!!input.maxLength && input.value.length >= input.maxLength && (
         <Text role="status" step="metadata" tone="secondary" style={styles.limit}>
-          {t('composer_full', { max: input.maxLength })}
+          {/* Only what is typed or pasted is cut, not what was dictated or has come back. */}
+          {input.value.length > input.maxLength
+            ? t('composer_over_full')
+            : t('composer_full', { max: input.maxLength })}
         </Text>
       )}
       <View>

@@ -1,6 +1,7 @@
 import { type RefObject, useCallback, useEffect } from 'react';
 import { Keyboard, type TextInput } from 'react-native';
 import { useModelState } from '@/ui/useModel';
+import { describeDictationError } from '@/voice/dictation/describeDictationError';
 import { isVoiceComposerInputReadOnly } from '@/voice/dictation/transcriptRules';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { returnToInput } from './returnToInput';
@@ -8,7 +9,7 @@ import { showEndOfText } from './showEndOfText';
 
 /** While a dictation listens, the input has no keyboard, and a touch on it ends the dictation. */
 export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput | null>) {
-  const { phase, transcript } = useModelState(voice);
+  const { phase, transcript, error } = useModelState(voice);
   const isReadOnly = isVoiceComposerInputReadOnly(phase);
   const leaveInput = useCallback(() => {
     input.current?.blur();
@@ -23,6 +24,8 @@ export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput |
 
   return {
     isReadOnly,
+    /** Why no words come; empty while nothing is wrong. */
+    trouble: describeDictationError(error),
     onFocus: () => void voice.stopRecording({ skipRefine: true }),
     /** An action of a button beside the input. The cursor returns to the text, unless a dictation fills it. */
     thenReturn: (action: () => unknown) => () => {

@@ -57,7 +57,7 @@ export function createChatSender(
     const attachments = finished.map(toAttachment);
     const awaitsFiles = finished.length < typed.attachments.length;
     const content = composeAttachmentMessageContent(typed.text, attachments);
-    if ((!content && !awaitsFiles) || !chat.isShown()) return undefined;
+    if (!content && !awaitsFiles) return undefined;
     if (hooks.isDictating() && !bypassVoicePhaseGuard) return undefined;
     if (typed.attachments.some(isStuck) || !areAllUploaded(attachments)) {
       if (!besideDraft) return undefined;
@@ -71,8 +71,10 @@ export function createChatSender(
     const ts = Math.max(Date.now(), (outbound().at(-1)?.ts ?? 0) + 1);
     const { currentRunId, isTyping, queue } = useChatStore.getState();
     const isAgentBusy = !!currentRunId || isTyping || !!queue?.busy;
-    // A row at once; whatever has to wait for its turn is a card.
-    const isDirect = !isAgentBusy && !awaitsFiles && canReach() && !outbound().some(isOwed);
+    // A row at once; whatever has to wait for its turn is a card. Of a chat that was left during a
+    // dictation nobody knows whether its agent is busy.
+    const isDirect =
+      chat.isShown() && !isAgentBusy && !awaitsFiles && canReach() && !outbound().some(isOwed);
     const message = { id, ts, content, attachments };
     if (isDirect) outbox.setDirect(message, true);
     typedAs.set(id, typed);

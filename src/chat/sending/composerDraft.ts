@@ -45,6 +45,8 @@ export function createComposerDraft(
   uploads: Pick<ChatUploads, 'getState' | 'subscribe' | 'replacePendingAttachments' | 'bringFiles'>,
   newMessageId: () => string,
   session?: Pick<ChatSession, 'getState' | 'place'>,
+  /** Settles when the dictation into the field is over; undefined when there is none. */
+  dictation: () => Promise<void> | undefined = () => undefined,
 ) {
   const { accountId, sessionId } = address;
   const field = createComposerField({
@@ -141,8 +143,11 @@ export function createComposerDraft(
     replace(draft);
   }
 
+  /** Neither under an input method nor during a dictation, which another's change would end. */
   function bringBackSoon(): void {
-    if (aside) bringBack();
+    const spoken = !aside && dictation();
+    if (spoken) void spoken.then(bringBackSoon);
+    else if (aside) bringBack();
     else field.whenFree(bringBack);
   }
 
@@ -152,11 +157,12 @@ export function createComposerDraft(
     if (deepEqual(textOf(draft), textOf(known)) || (draft === EMPTY && isAlone())) return;
     known = draft;
     const { text, attachments } = readStoredContents(address);
-    const shown = aside ?? contents();
-    if (shown.text && text.endsWith(`\n\n${shown.text}`)) {
+    const own = whole().text;
+    const below = own && `\n\n${own}`;
+    if (text.endsWith(below) && (below || dictation())) {
       // Something has come in front of it, and the person may be in the middle of a word.
-      const added = { text: text.slice(0, -shown.text.length - 2), attachments };
-      returning = joinContents([returning ?? NO_CONTENTS, added]);
+      const added = { text: text.slice(0, text.length - below.length), attachments };
+      returning = joinContents([added, returning ?? NO_CONTENTS]);
       bringBackSoon();
       return;
     }
@@ -291,15 +297,20 @@ export function createComposerDraft(
     lend(borrowed: ComposerContents): (keepsTyped?: boolean) => void {
       aside = contents();
       show(borrowed);
-      return (keepsTyped) => {
+      function giveBack(keepsTyped?: boolean): void {
+        const spoken = keepsTyped && dictation();
+        if (spoken) return void spoken.then(() => giveBack(true));
         if (keepsTyped && aside) aside = mergeFailedSend(contents(), aside);
+        // The chat may close before the field is free.
+        save();
         field.whenFree(() => {
           const draft = aside;
           aside = null;
           if (draft) replace(draft);
           save();
         });
-      };
+      }
+      return giveBack;
     },
 
     start(): void {

@@ -1,10 +1,11 @@
 import type { TFunction } from 'i18next';
 import { accountChatPorts } from '@/chat/accountChatPorts';
-import { type ChatPorts, type ChatView, createChat } from '@/chat/chat';
+import type { ChatPorts, ChatView } from '@/chat/chat';
+import { chatOf } from '@/chat/chatOf';
 import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
-import { scriptedMicrophone } from '@/voice/dictation/testing/scriptedMicrophone';
+import { appMicrophone as microphone } from '@/voice/dictation/testing/scriptedMicrophone';
 
 const nothing = () => {};
 const unused = () => Promise.reject(new Error('Nobody chooses a file here'));
@@ -26,7 +27,6 @@ export function openChat(
   /** The keys of the alerts and toasts so far. */
   const told: string[] = [];
   const tell = (key: string) => void told.push(key);
-  const microphone = scriptedMicrophone();
   const ports: ChatPorts = {
     ...accountChatPorts,
     t,
@@ -60,7 +60,7 @@ export function openChat(
     ...given.view,
   };
   const address = { accountId: ports.signedInId() ?? '', sessionId, ...given.workspace };
-  const chat = createChat(address, ports, () => view);
+  const chat = chatOf(address, ports, () => view);
   chat.start();
   let cover = chat.history.present();
 

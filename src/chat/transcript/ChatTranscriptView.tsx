@@ -1,4 +1,4 @@
-import type { Ref } from 'react';
+import { type Ref, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
@@ -40,7 +40,8 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
   const userName = useModelState(chat.session, (facts) => facts.userName);
   const agentName = useModelState(chat.session, (facts) => facts.agentName);
   const toolCalls = useModelState(chat.session, ({ session }) => session?.activity?.toolCallCount);
-  const { initialScrollPosition = chat.scroll.storedPosition } = page;
+  const storedPosition = useMemo(() => chat.scroll.storedPosition(), [chat]);
+  const { initialScrollPosition = storedPosition } = page;
   const { isLoading, messages, runPhase, loadFailed } = shown;
 
   const offerImageOptions = (path: string) =>

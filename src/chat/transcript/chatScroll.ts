@@ -29,7 +29,7 @@ export function createChatScroll(
   const store = createStore(() => ({ showScrollBtn: false }));
   return {
     ...readable(store),
-    storedPosition: reading.recall(chat),
+    storedPosition: () => reading.recall(chat),
 
     report(
       distanceFromBottom: number,

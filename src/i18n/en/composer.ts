@@ -3,6 +3,7 @@ export const composer = {
   // Input and attachments
   input_placeholder: 'Type a message…',
   composer_full: '{{max}} characters at most. Anything beyond is left out.',
+  composer_over_full: 'No more can be typed.',
   composer_files_full: '{{max}} files at most. The others were left out.',
   composer_unsent_words: 'Your unsent text',
   composer_more_actions: 'More context actions',

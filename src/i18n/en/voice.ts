@@ -6,6 +6,9 @@ export const voice = {
   voice_optimizing_continue: 'Optimizing. Activate to continue voice input',
   voice_permission_denied: 'Microphone permission was denied',
   voice_recording_failed: 'Unable to start recording',
+  voice_microphone_lost: 'The microphone is no longer available',
+  voice_words_missed: 'The last words were not recognised',
+  voice_asr_failed: 'Speech recognition failed',
   voice_processing_failed: 'Unable to refine voice draft. Please try again.',
   microphone_permission_denied: 'Microphone permission is required for a call.',
 

@@ -3,6 +3,7 @@ export const composer = {
   // Input and attachments
   input_placeholder: '输入消息…',
   composer_full: '最多 {{max}} 个字符，多出的部分不会保留。',
+  composer_over_full: '不能再输入更多文字。',
   composer_files_full: '最多 {{max}} 个文件，多出的没有添加。',
   composer_unsent_words: '你还没发出的内容',
   composer_more_actions: '更多操作',

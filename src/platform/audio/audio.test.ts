@@ -107,7 +107,7 @@ describe('the player', () => {
     player.onComplete((id) => completed.push(id));
     await player.start(24000);
     const starts = () => [...script.sounding].map(({ at }) => Math.round(at * 24000) / 24);
-    return { player, completed, starts };
+    return { player, completed, starts, script };
   }
 
   test('joins chunks without a gap, also late ones, and begins anew after a silence', async () => {
@@ -146,5 +146,22 @@ describe('the player', () => {
     expect(starts()).toEqual([60]);
     vi.runAllTimers();
     expect(completed).toEqual([]);
+  });
+
+  test('what another app interrupts goes on where it stopped, and what comes meanwhile waits', async () => {
+    const { player, completed, starts, script } = await started();
+    player.enqueue('a', FORTY_MS);
+    player.enqueue('a', FORTY_MS);
+    player.finish('a');
+    vi.advanceTimersByTime(110);
+    script.silenced(true);
+    player.enqueue('b', FORTY_MS);
+    vi.advanceTimersByTime(890);
+    expect([...starts(), ...completed]).toEqual([]);
+
+    script.silenced(false);
+    expect(starts()).toEqual([1060, 1090]);
+    vi.advanceTimersByTime(90);
+    expect(completed).toEqual(['a']);
   });
 });

@@ -1,64 +1,25 @@
-import { setAudioModeAsync } from 'expo-audio';
 import { AudioContext, AudioManager, AudioRecorder } from 'react-native-audio-api';
 import { keyedQueue } from '@/model/async/keyedQueue';
+import { endAll } from '@/model/screen/whenever';
 import { subscribeAppActivity } from '@/platform/appState';
 import { os } from '@/platform/os';
-import type { AudioDevice, OutputRoute } from './types';
+import { isSilenced, subscribeSilence } from './audioFocus';
+import { phoneAudio } from './phoneAudio';
+import { openFor, setOutputRoute } from './phoneSession';
+import type { AudioDevice } from './types';
 
-/** What the phone's sound is set up for: the most demanding of its present uses. */
-type Use = 'conversation' | 'capture';
+const turns = keyedQueue<AudioRecorder>();
 
-const uses = new Set<{ use: Use }>();
-let route: OutputRoute = 'system';
-const changes = keyedQueue();
+/**
+ * When another app has taken the sound, an iPhone need not give it back, and the library reports nothing.
+ * What stands still then is to go on once the app is in front.
+ */
+const subscribeReturn = (goOn: () => void) =>
+  subscribeAppActivity((activity) => os === 'ios' && activity === 'active' && goOn());
 
-const inConversation = () => [...uses].some(({ use }) => use === 'conversation');
-
-async function setUpIos() {
-  if (uses.size === 0) {
-    // Other apps get their sound back, and a video plays through the loudspeaker again.
-    await AudioManager.setAudioSessionActivity(false).catch(() => {});
-    AudioManager.setAudioSessionOptions({ iosCategory: 'playback', iosMode: 'default' });
-    return;
-  }
-  const atEar = inConversation() && route === 'system';
-  AudioManager.setAudioSessionOptions({
-    iosCategory: 'playAndRecord',
-    iosMode: inConversation() ? 'voiceChat' : 'default',
-    iosOptions: atEar ? ['allowBluetoothHFP'] : ['allowBluetoothHFP', 'defaultToSpeaker'],
-    iosAllowHaptics: true,
-  });
-  await AudioManager.setAudioSessionActivity(true);
-}
-
-let atEarOnAndroid = false;
-
-async function setUpAndroid() {
-  const atEar = inConversation() && route === 'system';
-  // The mode is the whole phone's: it is left alone unless a call needs it or has changed it.
-  if (atEar === atEarOnAndroid) return;
-  await setAudioModeAsync({ shouldRouteThroughEarpiece: atEar });
-  atEarOnAndroid = atEar;
-}
-
-const setUp = () => changes.run('session', os === 'ios' ? setUpIos : setUpAndroid);
-
-/** Sets the phone up and opens something, which is given the function that ends its use. */
-async function openFor<T>(use: Use, open: (leave: () => Promise<void>) => Promise<T>): Promise<T> {
-  const entry = { use };
-  async function leave() {
-    uses.delete(entry);
-    if (!inConversation()) route = 'system';
-    await setUp().catch(() => {});
-  }
-  uses.add(entry);
-  try {
-    await setUp();
-    return await open(leave);
-  } catch (error) {
-    await leave();
-    throw error;
-  }
+async function start(recorder: AudioRecorder): Promise<void> {
+  const started = await recorder.start();
+  if (started.status === 'error') throw new Error(started.message);
 }
 
 export const audioDevice: AudioDevice = {
@@ -70,7 +31,7 @@ export const audioDevice: AudioDevice = {
     (await AudioManager.requestRecordingPermissions()) === 'Granted',
 
   openMicrophone: ({ sampleRate, frameDurationMs, voiceChat }, events) =>
-    openFor(voiceChat ? 'conversation' : 'capture', async (leave) => {
+    openFor(voiceChat ? 'conversation' : 'dictation', async (leave) => {
       const recorder = new AudioRecorder();
       function unsubscribe() {
         recorder.clearOnAudioReady();
@@ -81,38 +42,49 @@ export const audioDevice: AudioDevice = {
         const bufferLength = Math.round((sampleRate * frameDurationMs) / 1000);
         const subscribed = recorder.onAudioReady(
           { sampleRate, bufferLength, channelCount: 1 },
-          ({ buffer, numFrames }) =>
-            events.samples(buffer.getChannelData(0).subarray(0, numFrames), buffer.sampleRate),
+          ({ buffer, numFrames }) => {
+            if (isSilenced()) return;
+            events.samples(buffer.getChannelData(0).subarray(0, numFrames), buffer.sampleRate);
+          },
         );
-        const started = subscribed.status === 'error' ? subscribed : await recorder.start();
-        if (started.status === 'error') throw new Error(started.message);
+        if (subscribed.status === 'error') throw new Error(subscribed.message);
+        await start(recorder);
       } catch (error) {
         unsubscribe();
         throw error;
       }
-      return async () => {
-        try {
-          await recorder.stop();
-        } finally {
-          unsubscribe();
-          await leave();
-        }
+      // By itself, the library reads a new microphone's sound as if it had the old one's format.
+      const restart = () => turns.run(recorder, () => recorder.stop().then(() => start(recorder)));
+      const carrier = phoneAudio?.addListener('carrier', () => void restart().catch(events.failed));
+      const unfollow = subscribeReturn(() => recorder.resume());
+      return () => {
+        carrier?.remove();
+        unfollow();
+        return turns.run(recorder, async () => {
+          try {
+            await recorder.stop();
+          } finally {
+            unsubscribe();
+            await leave();
+          }
+        });
       };
     }),
 
-  openOutput: (sampleRate, failed) =>
+  openOutput: (sampleRate, { failed, silenced }) =>
     openFor('conversation', async (leave) => {
       const context = new AudioContext({ sampleRate });
       await context.resume().catch(async (error) => {
         await context.close();
         throw error;
       });
-      // When another app has taken the sound, iOS need not give it back, and the library reports
-      // nothing. Input and output share an engine, which this starts again unless it is running.
-      const unsubscribe = subscribeAppActivity((activity) => {
-        if (os !== 'ios' || activity !== 'active') return;
-        context.resume().catch(() => failed({ message: 'audio_output_lost' }));
-      });
+      silenced(isSilenced());
+      const unsubscribe = endAll(
+        subscribeSilence(silenced),
+        subscribeReturn(() => {
+          context.resume().catch(() => failed({ message: 'audio_output_lost' }));
+        }),
+      );
       return {
         now: () => context.currentTime,
         play(samples, at, ended) {
@@ -140,12 +112,5 @@ export const audioDevice: AudioDevice = {
       };
     }),
 
-  async setOutputRoute(next) {
-    const before = route;
-    route = next;
-    await setUp().catch((error) => {
-      route = before;
-      throw error;
-    });
-  },
+  setOutputRoute,
 };

@@ -65,7 +65,7 @@ export const audioDevice: AudioDevice = {
     return close;
   },
 
-  async openOutput(sampleRate, failed) {
+  async openOutput(sampleRate, { failed }) {
     const context = openContext(sampleRate);
     context.addEventListener('error', () => failed({ message: 'audio_output_lost' }));
     return {

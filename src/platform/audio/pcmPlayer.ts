@@ -9,16 +9,28 @@ const LEAD = 0.06;
 /** What is scheduled closer than this may begin late, and would then overlap its successor. */
 const TOO_CLOSE = 0.005;
 
+/** Pieces scheduled at a time. A phone whose output stands still takes some hundreds, then the app hangs. */
+const MOST_SCHEDULED = 100;
+
 /** A player that is closing must have put the device back before the next one takes it. */
 const turns = keyedQueue<AudioDevice>();
+
+interface Chunk {
+  responseId: string;
+  samples: Float32Array<ArrayBuffer>;
+  /** In seconds of the output's clock. */
+  at: number;
+  silence(): void;
+}
 
 export function createPcmPlayer(device = audioDevice): PcmPlayer {
   const completions = createEventBus<string>('pcm-player');
   const errors = createEventBus<AudioFailure>('pcm-player');
   let playing: { output: AudioOutput; sampleRate: number } | undefined;
-  /** What was asked before the output was open, in order. */
+  let isSilenced = false;
+  /** What was asked while the output had no room for it, in order. */
   let waiting: (() => void)[] = [];
-  const sounding = new Set<{ responseId: string; silence(): void }>();
+  const sounding = new Set<Chunk>();
   const finished = new Set<string>();
   let lastCompleted: string | undefined;
   /** Where the scheduled sound ends. In samples: seconds would gather rounding errors. */
@@ -32,30 +44,57 @@ export function createPcmPlayer(device = audioDevice): PcmPlayer {
     completions.publish(responseId);
   }
 
-  function enqueue(responseId: string, bytes: Uint8Array): void {
-    if (!playing) return void waiting.push(() => enqueue(responseId, bytes));
-    const samples = pcmToSamples(bytes);
-    if (samples.length === 0) return;
+  function inTurn(step: () => void): void {
+    waiting.push(step);
+    proceed();
+  }
+
+  function proceed(): void {
+    while (playing && !isSilenced && sounding.size < MOST_SCHEDULED) {
+      const step = waiting.shift();
+      if (!step) return;
+      step();
+    }
+  }
+
+  function play(responseId: string, samples: Float32Array<ArrayBuffer>): void {
+    if (!playing || samples.length === 0) return;
     const { output, sampleRate } = playing;
     const now = output.now();
     if (end < (now + TOO_CLOSE) * sampleRate) end = Math.ceil((now + LEAD) * sampleRate);
-    const chunk = {
-      responseId,
-      silence: output.play(samples, end / sampleRate, () => {
-        sounding.delete(chunk);
-        completeIfPlayed(responseId);
-      }),
-    };
+    const at = end / sampleRate;
+    const silence = output.play(samples, at, () => {
+      sounding.delete(chunk);
+      completeIfPlayed(responseId);
+      proceed();
+    });
+    const chunk = { responseId, samples, at, silence };
     sounding.add(chunk);
     end += samples.length;
     if (responseId === lastCompleted) lastCompleted = undefined;
   }
 
   function finish(responseId: string): void {
-    if (!playing) return void waiting.push(() => finish(responseId));
     if (responseId === lastCompleted) return;
     finished.add(responseId);
     completeIfPlayed(responseId);
+  }
+
+  /** What has not been heard to its end comes again when the sound is back. */
+  function setSilenced(next: boolean): void {
+    isSilenced = next;
+    if (playing && isSilenced) {
+      const { output, sampleRate } = playing;
+      const rest = [...sounding].map(({ responseId, samples, at, silence }) => {
+        silence();
+        const heard = Math.max(0, Math.round((output.now() - at) * sampleRate));
+        return () => play(responseId, samples.subarray(Math.min(heard, samples.length - 1)));
+      });
+      sounding.clear();
+      waiting.unshift(...rest);
+      end = 0;
+    }
+    proceed();
   }
 
   function flush() {
@@ -70,8 +109,9 @@ export function createPcmPlayer(device = audioDevice): PcmPlayer {
     start: (sampleRate) =>
       turns.run(device, async () => {
         if (playing) return;
-        playing = { output: await device.openOutput(sampleRate, errors.publish), sampleRate };
-        for (const step of waiting.splice(0)) step();
+        const events = { failed: errors.publish, silenced: setSilenced };
+        playing = { output: await device.openOutput(sampleRate, events), sampleRate };
+        proceed();
       }),
     stop() {
       flush();
@@ -83,8 +123,8 @@ export function createPcmPlayer(device = audioDevice): PcmPlayer {
         await output.close();
       });
     },
-    enqueue,
-    finish,
+    enqueue: (responseId, bytes) => inTurn(() => play(responseId, pcmToSamples(bytes))),
+    finish: (responseId) => inTurn(() => finish(responseId)),
     flush,
     setOutputRoute: (route) => turns.run(device, () => device.setOutputRoute(route)),
     onComplete: completions.subscribe,

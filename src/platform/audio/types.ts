@@ -42,7 +42,10 @@ export interface PcmPlayer {
 }
 
 export interface MicrophoneEvents {
-  /** They come in any length, and not always at the rate that was asked for. */
+  /**
+   * They come in any length, and not always at the rate that was asked for. While another app has the
+   * sound, none come.
+   */
   samples(samples: Float32Array, sampleRate: number): void;
   failed(failure: AudioFailure): void;
 }
@@ -55,12 +58,18 @@ export interface AudioOutput {
   close(): Promise<void>;
 }
 
+export interface OutputEvents {
+  failed(failure: AudioFailure): void;
+  /** Another app has taken the sound, or given it back. May come before the output is open. */
+  silenced(isSilenced: boolean): void;
+}
+
 /** The little that phone and browser do differently. Recorder and player are built on it. */
 export interface AudioDevice {
   canCapture(): boolean;
   requestPermission(): Promise<boolean>;
   /** Gives the function that closes it. A failure leaves nothing open. */
   openMicrophone(options: CaptureOptions, events: MicrophoneEvents): Promise<() => Promise<void>>;
-  openOutput(sampleRate: number, failed: (failure: AudioFailure) => void): Promise<AudioOutput>;
+  openOutput(sampleRate: number, events: OutputEvents): Promise<AudioOutput>;
   setOutputRoute(route: OutputRoute): Promise<void>;
 }

@@ -2,6 +2,7 @@ import { File, Paths } from 'expo-file-system';
 import { useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet } from 'react-native';
 import { WebView, type WebViewProps } from 'react-native-webview';
+import { regainFocus } from '@/platform/audio/audioFocus';
 import { randomUUID } from '@/platform/crypto';
 import { cacheFolder } from '@/platform/files';
 import { messageScript } from './messageScript';
@@ -48,9 +49,11 @@ export function WebFrame(props: WebFrameProps) {
 }
 
 function Frame(props: WebFrameProps) {
-  const { ref, appView, title, onMessage, onError, onGone, style, testID } = props;
+  const { ref, appView, title, playsMedia, onMessage, onError, onGone, style, testID } = props;
   const view = useRef<WebView>(null);
   const source = useSource(props);
+  // On Android a page that plays takes the sound from a call, and never gives it back by itself.
+  useEffect(() => (playsMedia ? regainFocus : undefined), [playsMedia]);
 
   useImperativeHandle(ref, () => ({
     post: (text) => view.current?.injectJavaScript(messageScript(text)),
@@ -79,7 +82,7 @@ function Frame(props: WebFrameProps) {
       style={[styles.frame, style]}
       testID={testID}
       {...(appView && appViewSettings())}
-      {...(props.playsMedia && mediaSettings)}
+      {...(playsMedia && mediaSettings)}
     />
   );
 }

@@ -17,13 +17,14 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
-import { pickRoomFiles, pickRoomMedia, type RoomComposerInputs } from './accountRoomComposer';
+import { pickRoomFiles, pickRoomMedia } from './deviceRoomPorts';
 import { EnteredRoomMessages } from './EnteredRoomMessages';
 import { RoomAttachmentStrip } from './RoomAttachmentStrip';
 import { RoomFileNotices } from './RoomFileNotices';
 import { RoomMentionPicker } from './RoomMentionPicker';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
 import type { RoomComposerModel } from './roomComposerModel';
+import type { RoomComposerInputs } from './roomComposerOf';
 import {
   canAddRoomAttachments,
   roomReadOnlyKey,
@@ -82,12 +83,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
   const styles = useStyles();
   const { t } = useTranslation();
   const { typography } = useChatFontSize();
-  const { state, composer, input, dictated, voiceFailure } = useRoomComposer(
-    accountId,
-    roomId,
-    inputs,
-    ref,
-  );
+  const { state, composer, input, dictated } = useRoomComposer(accountId, roomId, inputs, ref);
   const { pickerOpen } = state;
 
   const needsNoKeyboard = pickerOpen || !isShown;
@@ -121,11 +117,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
         testID="room-send-error"
       />
       <RoomFileNotices state={state} style={styles.error} />
-      <ErrorLine
-        text={voiceFailure && t(voiceFailure)}
-        style={styles.error}
-        testID="room-voice-error"
-      />
+      <ErrorLine text={dictated.trouble} style={styles.error} testID="room-voice-error" />
       <ComposerInputCard
         inputRef={input}
         inputStyle={typography.body}

@@ -1,12 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import { setApart } from '@/chat/composer/exchangedText';
-import { singleFlight } from '@/model/async/singleFlight';
 import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { cutText } from '@/model/text/cutText';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
-import { isDictating } from '@/voice/dictation/transcriptRules';
+import { dictationAtWork } from '@/voice/dictation/dictationAtWork';
 import type { VoiceDraft, VoiceDraftTarget } from '@/voice/dictation/voiceDraftState';
 import {
   createMentionInsertion,
@@ -84,10 +83,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   /** The field was there before the composer had opened. */
   let typedEarly = '';
   let end = () => {};
+  /** The press on "send" whose message has not left the field yet. */
+  let submission: Promise<void> | undefined;
 
   const phase = () => dictation.getState().phase;
-  const canAttach = () =>
-    writing !== undefined && canAddRoomAttachments(getState(), ports.situation().offline);
   const canSend = () =>
     writing !== undefined && roomSendBlockReason(getState(), ports.situation().offline) === null;
 
@@ -124,14 +123,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
 
   async function whenFree(): Promise<void> {
     await ports.whenWritten();
-    if (!isDictating(phase())) return;
-    await new Promise<void>((goOn) => {
-      const unsubscribe = dictation.subscribe(() => {
-        if (isDictating(phase())) return;
-        unsubscribe();
-        goOn();
-      });
-    });
+    await dictationAtWork(dictation);
   }
 
   /** Everybody in the room is known, and none is an agent. An empty list has yet to come. */
@@ -141,10 +133,20 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   }
   const mayLeave = async () => isAmongPeople() || ports.askConsent();
 
+  /** The last words reach the text through `onDraftReady`. Tells whether none are missing. */
+  async function endDictation(): Promise<boolean> {
+    if (phase() !== 'listening') {
+      dictation.cancelRecording();
+      dictation.clearError();
+      return true;
+    }
+    const heard = await dictation.stopRecording({ skipRefine: true });
+    // A result is also lacking when nothing was said.
+    return !!heard || (phase() === 'idle' && !dictation.getState().transcript);
+  }
+
   async function enter(): Promise<void> {
-    // Its last words reach the text through `onDraftReady`.
-    if (phase() === 'listening') await dictation.stopRecording({ skipRefine: true });
-    else dictation.cancelRecording();
+    if (!(await endDictation())) return;
     await ports.whenWritten();
     if (!canSend()) return;
     write(getState().text, { menuOpen: false, pickerOpen: false, ...UNTROUBLED });
@@ -189,8 +191,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     toggleMenu: () => setState(({ menuOpen }) => ({ menuOpen: !menuOpen, pickerOpen: false })),
 
     async attach(pick: () => Promise<readonly RoomAttachmentSource[]>): Promise<void> {
-      if (!writing || !canAttach()) return;
-      setState({ menuOpen: false, ...UNTROUBLED });
+      if (!writing || ports.situation().offline) return;
+      const isFull = !canAddRoomAttachments(getState(), false);
+      setState({ menuOpen: false, ...UNTROUBLED, pickedTooMany: isFull });
+      if (isFull) return;
       // The picker covers the composer.
       dictation.leave();
       await writing.addFiles(pick).then(
@@ -207,7 +211,12 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     },
 
     /** What stands in the field is a message from now on, and the field is free for the next. */
-    submit: singleFlight(enter),
+    submit(): Promise<void> {
+      submission ??= enter().finally(() => {
+        submission = undefined;
+      });
+      return submission;
+    },
     recall: () => writing?.recall(),
 
     start(): void {
@@ -224,6 +233,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       typedEarly = '';
       if (early) write([getState().text, early].filter(Boolean).join('\n'));
       dictation.start();
+    },
+    leave(): Promise<unknown> | undefined {
+      const heard = dictation.leave();
+      return heard || submission ? Promise.all([heard, submission]) : undefined;
     },
     stop(): void {
       dictation.stop();

@@ -6,6 +6,7 @@ import { seed } from '@/sync/testing/seed';
 import { openWorld, type World } from '@/sync/testing/startWorld';
 import { interruptOnPhone, lines, type TypedField, typeLines } from '@/sync/testing/typist';
 import { HOME } from '../../../local-service/server';
+import type { RoomComposerModel } from './roomComposerModel';
 
 const { userId } = HOME;
 const ROOM = 'room';
@@ -15,7 +16,10 @@ const numRuns = Number(process.env.RUNS ?? 5);
 /** Only ends a run that hangs. */
 const timeout = numRuns * 10_000 + 60_000;
 
-type Composing = Pick<ReturnType<Client['openRoom']>, 'composer' | 'close'>;
+interface Composing {
+  composer: RoomComposerModel;
+  close(): void;
+}
 
 interface Surface {
   on: string;

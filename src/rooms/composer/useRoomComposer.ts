@@ -3,16 +3,14 @@ import type { TextInput } from 'react-native';
 import { useDictatedInput } from '@/chat/composer/useDictatedInput';
 import { useInputMethod } from '@/chat/composer/useInputMethod';
 import type { RoomMember } from '@/model/room/room';
-import { useModel, useModelState } from '@/ui/useModel';
-import type { VoiceDraftState } from '@/voice/dictation/voiceDraftState';
-import { createAccountRoomComposer, type RoomComposerInputs } from './accountRoomComposer';
+import { useModel } from '@/ui/useModel';
+import { deviceRoomPorts } from './deviceRoomPorts';
+import { type RoomComposerInputs, roomComposerOf } from './roomComposerOf';
 
 export interface RoomComposerHandle {
   /** Appends the member's token and puts the cursor behind it. */
   mention(member: RoomMember): void;
 }
-
-const failureOf = (voice: VoiceDraftState) => (voice.phase === 'error' ? voice.error : null);
 
 /** What an account writes in a room, typed or spoken, for a view that draws it. */
 export function useRoomComposer(
@@ -23,11 +21,11 @@ export function useRoomComposer(
 ) {
   const input = useRef<TextInput>(null);
   const whenWritten = useInputMethod(input);
+  const field = { ...inputs, whenWritten };
   const [state, composer] = useModel(
-    (latest: () => RoomComposerInputs) =>
-      createAccountRoomComposer(accountId, roomId, latest, whenWritten),
-    [accountId, roomId, whenWritten],
-    { inputs },
+    (latest: () => typeof field) => roomComposerOf(accountId, roomId, deviceRoomPorts, latest),
+    [accountId, roomId],
+    { inputs: field },
   );
   useImperativeHandle(ref, () => ({ mention: (member) => composer.mention(member) }), [composer]);
   return {
@@ -35,6 +33,5 @@ export function useRoomComposer(
     composer,
     input,
     dictated: useDictatedInput(composer.dictation, input),
-    voiceFailure: useModelState(composer.dictation, failureOf),
   };
 }

@@ -1,33 +1,25 @@
-import { carrierOf } from '@/rooms/composer/carrierOf';
-import { openRoomWriting } from '@/rooms/composer/openRoomWriting';
-import { ROOM_MESSAGE_MAX_LENGTH } from '@/rooms/composer/roomComposerContents';
-import { createRoomComposer } from '@/rooms/composer/roomComposerModel';
+import { roomComposerOf } from '@/rooms/composer/roomComposerOf';
 import { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 import { createRoomConversation } from '@/rooms/conversation/roomConversation';
 import type { RoomConversation } from '@/rooms/conversation/roomConversationState';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
-import { scriptedMicrophone } from '@/voice/dictation/testing/scriptedMicrophone';
-import { createVoiceDraft } from '@/voice/dictation/voiceDraft';
+import { appMicrophone as microphone } from '@/voice/dictation/testing/scriptedMicrophone';
 
 /** The composer of an account's conversation, with a person who agrees to everything. */
-export const composerOf = (accountId: string, roomId: string, conversation: RoomConversation) =>
-  createRoomComposer({
-    ...carrierOf(
-      () => conversation,
-      () => accountId,
-    ),
-    openWriting: () => openRoomWriting(accountId, roomId),
-    situation: () => ({ members: conversation.getState().members, offline: false }),
+export function composerOf(accountId: string, roomId: string, conversation: RoomConversation) {
+  const ports = {
     askConsent: async () => true,
-    maxLength: ROOM_MESSAGE_MAX_LENGTH,
-    createDictation: (target) =>
-      createVoiceDraft({ sessionId: roomId, sessionDraftEnabled: false }, target, {
-        ...accountDictationPorts,
-        ...scriptedMicrophone().ports,
-      }),
+    dictation: { ...accountDictationPorts, ...microphone.ports },
+  };
+  const composer = roomComposerOf(accountId, roomId, ports, () => ({
+    members: conversation.getState().members,
+    offline: false,
+    conversation,
+    onShowLatest() {},
     whenWritten: async () => {},
-    onSent() {},
-  });
+  }));
+  return { ...composer, microphone };
+}
 
 /** The room as its screen holds it, in front. */
 export function openRoom(accountId: string, roomId: string) {

@@ -317,10 +317,12 @@ describe('a lost socket', () => {
   });
 });
 
-test('a call interrupts dictation; its end is said once and leaves nothing behind', async () => {
+test('a call interrupts dictation once, whatever its tokens; its end is said once and leaves nothing behind', async () => {
   const interrupted = vi.fn();
   const unsubscribe = subscribeVoiceInputInterruption(interrupted);
-  const { call, speaks, says, sent, held, ports } = await listening();
+  const { call, answer, speaks, says, sent, held, ports } = await listening();
+  call.renewToken('renewed');
+  await answer();
   unsubscribe();
   expect(interrupted.mock.calls).toEqual([['voice-chief-call-starting']]);
 

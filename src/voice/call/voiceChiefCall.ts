@@ -144,13 +144,18 @@ export function createVoiceChiefCall(ports: CallPorts) {
     }
   }
 
+  function dial(token: string) {
+    if (isOver) return;
+    clearTimeout(hangUp);
+    sound.dropResponse();
+    line.dial(params, token);
+  }
+
   function connect(startParams: VoiceChiefStartParams, token: string) {
     if (isOver) return;
     params = startParams;
     notifyVoiceInputInterruption('voice-chief-call-starting');
-    clearTimeout(hangUp);
-    sound.dropResponse();
-    line.dial(params, token);
+    dial(token);
   }
 
   /** Lets go of everything without a word to the service. */
@@ -177,9 +182,12 @@ export function createVoiceChiefCall(ports: CallPorts) {
     end,
     dispose,
 
-    /** A call that is ending keeps its last socket, and its time to hang up. */
+    /**
+     * A call that is ending keeps its last socket, and its time to hang up. Whoever dictates beside a
+     * minimised call goes on.
+     */
     renewToken(token: string) {
-      if (!line.isBarred()) connect(params, token);
+      if (!line.isBarred()) dial(token);
     },
 
     toggleMute: () => setState({ muted: !getState().muted }),

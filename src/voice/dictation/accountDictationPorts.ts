@@ -1,3 +1,4 @@
+import { endAll } from '@/model/screen/whenever';
 import { reportLog } from '@/service/logReporter';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { getProfile } from '@/service/sign-in/profile';
@@ -8,10 +9,18 @@ import type { VoiceDraftPorts } from './voiceDraft';
 
 /** The ports that need neither a microphone nor a person. */
 export const accountDictationPorts = {
+  accountId: () => useAuthStore.getState().user?.id,
   openSocket: openRelaySocket,
   getToken: () => useAuthStore.getState().token,
   checkSignIn: () => getProfile().catch(() => {}),
   log: (entry) => reportLog({ ...entry, userId: useAuthStore.getState().user?.id }),
-  subscribeInterruption: subscribeVoiceInputInterruption,
+  subscribeInterruption: (interrupt) =>
+    endAll(
+      subscribeVoiceInputInterruption(interrupt),
+      // A dictation may go on when its screen has closed, but never for another account.
+      useAuthStore.subscribe(({ user }, before) => {
+        if (user?.id !== before.user?.id) interrupt();
+      }),
+    ),
   client: voiceAccountClient,
 } satisfies Partial<VoiceDraftPorts>;

@@ -5,6 +5,9 @@ import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
 
 const PING_MS = 5000;
 
+/** The message of an error that is the network's, not the service's. */
+export const LOST_CONNECTION = 'ws connection error';
+
 interface AsrOptions {
   token: string;
   /** The chat's session or, in a room, the room's id. */
@@ -57,7 +60,7 @@ export function createAsrClient(
       pings = setInterval(() => say({ type: 'ping' }), PING_MS);
     },
     message: receive,
-    failed: () => handlers.onError('connection_error', 'ws connection error'),
+    failed: () => handlers.onError('connection_error', LOST_CONNECTION),
     closed: closeAndTell,
   });
 

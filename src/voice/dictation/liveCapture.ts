@@ -10,10 +10,7 @@ export interface LiveCapturePorts extends RecognitionPorts {
   createRecorder(): PcmRecorder;
 }
 
-interface Owner extends CaptureOwner, RecognitionEvents {
-  /** The microphone has failed. */
-  failed(): void;
-}
+type Owner = CaptureOwner & RecognitionEvents;
 
 /** Streams the microphone to the speech recognition. Gives nothing where that cannot begin. */
 export async function startLiveCapture(
@@ -33,7 +30,7 @@ export async function startLiveCapture(
   const closeMicrophone = endAll(
     () => void recorder.stop(),
     () => clearInterval(clock),
-    recorder.onError(owner.failed),
+    recorder.onError(() => owner.failed('voice_microphone_lost')),
     recorder.onFrame((frame) => {
       recognition.hear(frame);
       owner.metered({ meterLevel: computePcmLevel(frame) });

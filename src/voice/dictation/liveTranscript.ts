@@ -1,12 +1,21 @@
 import { appendVoiceTranscript } from './transcriptRules';
 
+/** Chinese has no blanks; Latin words and numbers run together without one. */
+const needsBlank = (earlier: string, text: string) =>
+  /[\w\u00C0-\u024F.,;:!?)%'"]$/.test(earlier) && /^[\w\u00C0-\u024F]/.test(text);
+
 /** A text that already begins with the earlier one has taken it up; any other goes on from it. */
-const continued = (earlier: string, text: string) =>
-  text.trim().startsWith(earlier) ? text.trim() : appendVoiceTranscript(earlier, text);
+function continued(earlier: string, text: string): string {
+  const words = text.trim();
+  const added = words.slice(earlier.length);
+  if (words.startsWith(earlier) && !needsBlank(earlier, added)) return words;
+  return needsBlank(earlier, words) ? `${earlier} ${words}` : appendVoiceTranscript(earlier, words);
+}
 
 /**
  * The words of one dictation. Each text of the service is the whole of what its connection has
- * heard, and a connection knows nothing of those before it. Every method gives the text to show.
+ * heard, and a connection knows nothing of those before it. All methods but `repeat` give the text to
+ * show.
  */
 export function createLiveTranscript() {
   /** What the ended connections have heard. */
@@ -26,6 +35,12 @@ export function createLiveTranscript() {
         interim = '';
       }
       return continued(earlier, interim.trim() || committed);
+    },
+
+    /** The next connection hears the same sound, and its words take the place of these. */
+    repeat(): void {
+      interim = continued(committed, interim);
+      committed = '';
     },
 
     /** The connection has ended, with its last word on what it heard or without. */

@@ -1,17 +1,18 @@
 import { useEffect } from 'react';
-import { i18n } from '@/i18n/setup';
 import { useLatest } from '@/ui/useLatest';
+import { describeDictationError } from './describeDictationError';
 import type { VoiceDraft } from './voiceDraftState';
 
 /** The microphone button only turns red; this says why, once for each failure. */
 export function useDictationFailure(voice: VoiceDraft, tell: (message: string) => void): void {
   const latestTell = useLatest(tell);
-  useEffect(
-    () =>
-      voice.subscribe(() => {
-        const state = voice.getState();
-        if (state.phase === 'error') latestTell()(i18n.t(state.error));
-      }),
-    [voice, latestTell],
-  );
+  useEffect(() => {
+    function tellFailure(): void {
+      const { phase, error } = voice.getState();
+      if (phase === 'error') latestTell()(describeDictationError(error));
+    }
+    // It may have failed after the conversation was left the last time.
+    tellFailure();
+    return voice.subscribe(tellFailure);
+  }, [voice, latestTell]);
 }

@@ -106,6 +106,8 @@ describe('the words', () => {
     ['partial 你好, drop, partial 世, final 世界, end 世界。', '你好世界。'],
     ['partial 你好, drop, partial 你好世界', '你好世界'],
     ['partial 一, error, partial 二, drop, drop, partial 三', '一二三'],
+    ['partial page, drop, partial and, drop, partial 然后, drop, partial 3', 'page and然后3'],
+    ['final Done., drop, partial I, drop, partial Is', 'Done. I Is'],
   ])('%s: %s', async (frames, words) => {
     const { listen, service, becomeReady, text, stop } = composer({ inRoom: true });
     await listen();
@@ -249,19 +251,37 @@ describe('the connection', () => {
     expect(voice.getState()).toMatchObject({ phase: 'listening', error: 'ws connection error' });
     expect(checkSignIn).toHaveBeenCalledOnce();
     becomeReady();
-    expect([voice.getState().error, service.latest.sentBinary.length]).toEqual(['', 12]);
+    expect([voice.getState().error, service.latest.sentBinary.length]).toEqual(['', 22]);
   });
 
-  it('still gets what was said when "ready" comes after the stop', async () => {
-    const { voice, microphone, service } = composer({ inRoom: true });
-    await voice.startRecording();
-    service.latest.opens();
-    microphone.hears(80);
-    const outcome = voice.stopRecording();
-    service.latest.says({ type: 'ready' });
-    expect(service.latest.sentBinary).toHaveLength(2);
-    service.latest.says({ type: 'end', transcript: '好' });
-    expect(await outcome).toMatchObject({ transcript: '好' });
+  it('shows why it was refused, and ends the dictation when the next one is refused too', async () => {
+    const { voice, listen, service, becomeReady, text, expectNothingLeft } = composer();
+    const refuses = () => service.latest.says({ type: 'error', message: 'Speech quota used up' });
+    await listen('一');
+    refuses();
+    expect(voice.getState()).toMatchObject({ phase: 'listening', error: 'Speech quota used up' });
+    becomeReady();
+    service.latest.says({ type: 'partial', text: '二' });
+    refuses();
+    becomeReady();
+    expect(voice.getState()).toMatchObject({ phase: 'listening', error: '' });
+    refuses();
+    expect(voice.getState()).toMatchObject({ phase: 'error', error: 'Speech quota used up' });
+    expect(text()).toBe('abc\n一二');
+    await expectNothingLeft();
+  });
+
+  it('does not give a service for ever the silence on which it closes', async () => {
+    const { listen, microphone, service, becomeReady } = composer();
+    await listen();
+    const heard: number[] = [];
+    for (let connection = 0; connection < 5; connection++) {
+      microphone.hears(40, 0);
+      heard.push(service.latest.sentBinary.length);
+      service.latest.closes(1000);
+      becomeReady();
+    }
+    expect(heard).toEqual([1, 2, 3, 1, 1]);
   });
 
   it('passes over frames that cannot be read', async () => {
@@ -292,21 +312,56 @@ describe('the connection', () => {
 
 describe('a stop', () => {
   it.each([
-    ['is still opening', 1, 0],
-    ['is waited for', 2, 0],
-    ['is dead', 0, 15_000],
-  ])('settles from the words so far when the connection %s', async (_, drops, ms) => {
+    ['is still opening', 1],
+    ['is waited for', 2],
+  ])('settles at once when the connection %s and nothing was said since', async (_, drops) => {
     const { voice, listen, service, phase, expectNothingLeft } = composer({ inRoom: true });
     await listen('你好');
     for (let drop = 0; drop < drops; drop++) service.latest.fails();
     const outcome = voice.stopRecording();
-    if (ms) {
-      await pass(ms - 1);
-      expect(phase()).toBe('listening');
-    }
-    await pass(ms && 1);
+    await pass();
     expect(phase()).toBe('idle');
     expect(await outcome).toMatchObject({ draft: 'abc\n你好' });
+    await expectNothingLeft();
+  });
+
+  it('waits until a connection has heard what was said without one', async () => {
+    const { voice, listen, microphone, service, becomeReady } = composer({ inRoom: true });
+    await listen('一');
+    service.latest.fails();
+    service.latest.fails();
+    microphone.hears(80);
+    const outcome = voice.stopRecording();
+    expect(service.sockets).toHaveLength(3);
+    becomeReady();
+    // The stop comes behind the sound.
+    expect([service.latest.sentBinary.length, service.latest.sent.length]).toEqual([2, 1]);
+    await pass();
+    expect(service.latest.sent.at(-1)).toEqual({ type: 'stop' });
+    service.latest.says({ type: 'final', text: '二。' });
+    service.latest.fails();
+    await pass(500);
+    becomeReady();
+    expect(service.latest.sentBinary).toHaveLength(2);
+    service.latest.says({ type: 'partial', text: '二三' });
+    service.latest.says({ type: 'end', transcript: '' });
+    expect(await outcome).toMatchObject({ transcript: '一二三' });
+  });
+
+  it.each([
+    ['that is dead', true],
+    ['that never opens', false],
+  ])('tells after 15 s on a connection %s that words are missing', async (_, opens) => {
+    const { voice, microphone, listen, text, phase, expectNothingLeft } = composer();
+    if (opens) await listen('你好');
+    else await voice.startRecording();
+    microphone.hears(80);
+    const outcome = voice.stopRecording();
+    await pass(14_999);
+    expect(phase()).toBe('listening');
+    await pass(1);
+    expect(voice.getState()).toMatchObject({ phase: 'error', error: 'voice_words_missed' });
+    expect([await outcome, text()]).toEqual([null, opens ? 'abc\n你好' : 'abc']);
     await expectNothingLeft();
   });
 

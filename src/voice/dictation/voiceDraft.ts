@@ -14,7 +14,6 @@ import type {
   VoiceDraftResult,
   VoiceDraftState,
   VoiceDraftTarget,
-  VoiceFailure,
   VoiceMeter,
 } from './voiceDraftState';
 
@@ -26,6 +25,7 @@ interface VoiceDraftOptions {
 }
 
 export interface VoiceDraftPorts extends LiveCapturePorts {
+  accountId(): string | undefined;
   askConsent(): Promise<boolean>;
   subscribeInterruption(listener: () => void): () => void;
   clipRecorder: ClipRecorder;
@@ -48,6 +48,9 @@ interface Run {
 const IDLE: VoiceDraftState = { phase: 'idle', error: '', transcript: '' };
 const SILENCE: VoiceMeter = { meterLevel: 0, durationMillis: 0 };
 
+/** Why dictations failed that nobody saw any more, by account and conversation. */
+const unseenFailures = new Map<string, string>();
+
 /**
  *   idle, error ──start: consent, microphone──▶ listening ──stop──▶ refining ──answer──▶ idle
  *        │                                       │    │               │
@@ -67,6 +70,9 @@ export function createVoiceDraft(
   const phase = () => store.getState().phase;
   let current: Run | undefined;
   let stopWatching: (() => void) | undefined;
+  /** A failure that comes now is one that nobody sees. */
+  let isLeft = false;
+  const failureKey = () => `${ports.accountId()} ${sessionId}`;
 
   function end(state: Partial<VoiceDraftState>, result: VoiceDraftResult | null = null): void {
     const run = current;
@@ -78,7 +84,7 @@ export function createVoiceDraft(
     run?.settle?.(result);
   }
 
-  const fail = (error: VoiceFailure) => end({ phase: 'error', error });
+  const fail = (error: string) => end({ phase: 'error', error });
 
   function show(run: Run, transcript: string): void {
     if (run !== current) return;
@@ -89,13 +95,15 @@ export function createVoiceDraft(
   }
 
   /** Gives the reason where no microphone opens. */
-  async function openCapture(run: Run): Promise<Capture | VoiceFailure> {
+  async function openCapture(run: Run): Promise<Capture | string> {
     const owner = {
       isWanted: () => run === current,
       metered: (change: Partial<VoiceMeter>) => meter.setState(change),
       heard: (transcript: string) => show(run, transcript),
       troubled: (error: string) => store.setState({ error }),
-      failed: () => fail('voice_recording_failed'),
+      failed(error: string) {
+        if (run === current) fail(error);
+      },
     };
     const live = await startLiveCapture(sessionId, owner, ports);
     if (live || !sessionDraftEnabled || run !== current) return live ?? 'voice_recording_failed';
@@ -189,9 +197,11 @@ export function createVoiceDraft(
     return run.stopped;
   };
 
-  function leave(): void {
+  function leave(): Promise<unknown> | undefined {
+    isLeft ||= phase() !== 'error';
     if (current?.capture) void stopRecording();
     else cancelRecording();
+    return current?.stopped;
   }
 
   return {
@@ -204,6 +214,7 @@ export function createVoiceDraft(
     async startRecording() {
       if (!sessionId || !stopWatching || phase() === 'listening') return false;
       if (phase() === 'refining') cancelRecording();
+      isLeft = false;
       current ??= { baseDraft: '', skipRefine: false };
       const run = current;
       run.started ??= begin(run);
@@ -228,10 +239,14 @@ export function createVoiceDraft(
           ([isUnseen]) => isUnseen && leave(),
         ),
       );
+      const error = unseenFailures.get(failureKey());
+      unseenFailures.delete(failureKey());
+      if (error) store.setState({ phase: 'error', error });
     },
     stop(): void {
       stopWatching?.();
       stopWatching = undefined;
+      if (isLeft && phase() === 'error') unseenFailures.set(failureKey(), store.getState().error);
       end(IDLE);
     },
   };

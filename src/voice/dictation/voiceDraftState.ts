@@ -12,17 +12,16 @@ export interface VoiceDraftResult {
   model: string;
 }
 
-export type VoiceFailure =
-  'voice_permission_denied' | 'voice_recording_failed' | 'voice_processing_failed';
-
-export type VoiceDraftState = {
+export interface VoiceDraftState {
+  phase: VoicePhase;
+  /**
+   * Why the dictation has failed or, while it listens, why the last connection dropped; empty once the
+   * next one is ready. `describeDictationError` gives the text for a person.
+   */
+  error: string;
   /** The dictated text without the draft around it. */
   transcript: string;
-} & (
-  | { phase: 'error'; error: VoiceFailure }
-  /** `error` says why the last connection dropped, until the next one is ready; else it is empty. */
-  | { phase: Exclude<VoicePhase, 'error'>; error: string }
-);
+}
 
 export interface VoiceMeter {
   /** From 0, silence, to 1. */
@@ -48,11 +47,17 @@ export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
   meter: ScreenModel<VoiceMeter>;
   /** True when capture has begun. */
   startRecording(): Promise<boolean>;
-  /** Null when nothing was dictated, and when the answer failed or is no longer wanted. */
+  /**
+   * Null when nothing was dictated, when the last words were not recognised, and when the answer failed
+   * or is no longer wanted.
+   */
   stopRecording(options?: { skipRefine?: boolean }): Promise<VoiceDraftResult | null>;
   /** Ends a start, a capture or a refinement at once. The composer keeps what it shows. */
   cancelRecording(): void;
-  /** The composer is out of sight: the microphone closes now, and what was said still arrives. */
-  leave(): void;
+  /**
+   * The composer is out of sight: the microphone closes now, and what was said still arrives. Settles
+   * then; undefined when nothing is on its way.
+   */
+  leave(): Promise<unknown> | undefined;
   clearError(): void;
 }

@@ -24,6 +24,8 @@ export interface Declared {
 }
 
 const nodeModules = fileURLToPath(new URL('../../../../node_modules/', import.meta.url));
+/** The app's own. */
+const ownModules = fileURLToPath(new URL('../../../../modules/', import.meta.url));
 const known = new Map<PhonePlatform, Map<string, Declared>>();
 
 /** Every Expo module that has a native half for this platform. */
@@ -59,7 +61,10 @@ function expoPackages(): string[] {
           .map((name) => join(folder, name))
       : [];
   const packages = [...inside(nodeModules, 'expo'), ...inside(`${nodeModules}@expo`)];
-  return packages.flatMap((folder) => [folder, ...inside(join(folder, 'node_modules/@expo'))]);
+  return [
+    ...packages.flatMap((folder) => [folder, ...inside(join(folder, 'node_modules/@expo'))]),
+    ...inside(ownModules),
+  ];
 }
 
 const none = (): Declared => ({

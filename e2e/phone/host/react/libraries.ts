@@ -71,7 +71,6 @@ export function libraries(
   answerWebView: (mayLoad: boolean, question: number) => void,
   disk: Disk,
 ): Parts {
-  const { global, give } = engine;
   const frame = { x: 0, y: 0, width: SCREEN.width, height: SCREEN.height };
   return {
     [platform === 'android' ? 'NativeAnimatedModule' : 'NativeAnimatedTurboModule']:
@@ -110,24 +109,6 @@ export function libraries(
         return `content://media/external/downloads/${encodeURIComponent(name)}`;
       },
     },
-    AudioAPIModule: {
-      install() {
-        // Sound is no part of this phone: whoever makes some gets to know it.
-        const silent = () => {
-          throw new Misuse('This phone makes no sound yet.');
-        };
-        for (const name of ['Context', 'Recorder', 'Buffer', 'Decoder', 'FileUtils'])
-          global[`createAudio${name}`] = give(silent);
-        global.createOfflineAudioContext = give(silent);
-        global.AudioEventEmitter = give({
-          addAudioEventListener: () => '1',
-          removeAudioEventListener: quiet,
-        });
-        return true;
-      },
-      isFfmpegEnabled: () => false,
-      getDevicePreferredSampleRate: () => 48_000,
-    },
   };
 }
 
@@ -138,6 +119,7 @@ export const ABSENT = new Set([
   'LinkingManager',
   'ModalManager',
   'ExpoRouterToolbarModule',
+  'PhoneAudio',
   'AccessibilityInfo',
   'AccessibilityManager',
   'RNEdgeToEdge',

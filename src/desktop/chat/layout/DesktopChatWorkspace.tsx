@@ -1,24 +1,29 @@
-import { type ReactNode, type Ref, useState } from 'react';
+import { type ReactNode, type Ref, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { resolveDesktopChatLayout } from './chatLayout';
+import { useRoomForConversation } from './useRoomForConversation';
 
 interface Props {
   conversation: ReactNode;
   /** Gets the view that holds the conversation. */
   conversationRef: Ref<View>;
   contextOpen: boolean;
+  closeContext(): void;
   /** `width` is that of the whole workspace. */
   renderContext(narrow: boolean, width: number): ReactNode;
 }
 
 /** A conversation, with its files beside it or in its place. A hidden one keeps all its state. */
 export function DesktopChatWorkspace(props: Props) {
-  const { conversation, conversationRef, contextOpen, renderContext } = props;
+  const { conversation, conversationRef, contextOpen, closeContext, renderContext } = props;
+  const workspace = useRef<View>(null);
   const [width, setWidth] = useState(0);
   const { mode, showConversation, showContext } = resolveDesktopChatLayout({ width, contextOpen });
   const narrow = mode === 'narrow';
+  useRoomForConversation(workspace, contextOpen, closeContext);
   return (
     <View
+      ref={workspace}
       style={styles.workspace}
       onLayout={({ nativeEvent }) => setWidth(Math.round(nativeEvent.layout.width))}
       testID="desktop-chat-workspace"

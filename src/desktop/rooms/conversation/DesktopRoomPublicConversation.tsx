@@ -1,5 +1,6 @@
 import { useCallback, useMemo, useRef, useState } from 'react';
 import { View } from 'react-native';
+import { useOpening } from '@/chat/composer/useFocusOnOpening';
 import { DesktopRoomPublicComposer } from '@/desktop/rooms/composer/DesktopRoomPublicComposer';
 import {
   type OpenedAttachment,
@@ -21,6 +22,8 @@ interface Props {
   roomId: string;
   /** Whether the host has this conversation on show. */
   readActive: boolean;
+  /** Which time it is that the person turns to it; null while they write to an agent beside it. */
+  turn: number | null;
 }
 
 /** What everybody in a room says to each other. */
@@ -30,7 +33,9 @@ export function DesktopRoomPublicConversation(props: Props) {
   return <Conversation key={`${accountId}:${props.roomId}`} {...props} accountId={accountId} />;
 }
 
-function Conversation({ roomId, readActive, accountId }: Props & { accountId: string }) {
+function Conversation(props: Props & { accountId: string }) {
+  const { roomId, readActive, turn, accountId } = props;
+  const opening = useOpening(readActive ? turn : null);
   const presented = useAppIsActive() && readActive;
   useRoomOnShow(accountId, roomId, presented);
   const offline = useNetworkStatus() === 'offline';
@@ -94,6 +99,7 @@ function Conversation({ roomId, readActive, accountId }: Props & { accountId: st
         offline={offline}
         membership={held.membership}
         isShown={readActive && !opened}
+        opening={opening}
         dropTarget={area}
         conversation={conversation}
         onShowLatest={showLatest}

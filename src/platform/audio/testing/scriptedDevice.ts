@@ -2,6 +2,7 @@ import type {
   AudioDevice,
   CaptureOptions,
   MicrophoneEvents,
+  OutputEvents,
   OutputRoute,
 } from '@/platform/audio/types';
 
@@ -10,6 +11,7 @@ type Step = 'permission' | 'microphone' | 'output' | 'route';
 /** For tests: a device that hears what the test says, and plays by the (fake) clock. */
 export function scriptedDevice() {
   const microphones = new Set<{ options: CaptureOptions; events: MicrophoneEvents }>();
+  const outputs = new Set<OutputEvents>();
   const held = new Map<Step, Promise<void>>();
 
   const script = {
@@ -18,7 +20,9 @@ export function scriptedDevice() {
     fails: undefined as Step | undefined,
     /** The open ones. */
     microphones,
-    outputs: 0,
+    get outputs() {
+      return outputs.size;
+    },
     route: 'system' as OutputRoute,
     /** What is scheduled and has neither ended nor been silenced. */
     sounding: new Set<{ samples: Float32Array; at: number; sampleRate: number }>(),
@@ -30,6 +34,10 @@ export function scriptedDevice() {
     },
     hears(samples: Float32Array = new Float32Array(640).fill(0.25), rate = 16000) {
       for (const { events } of microphones) events.samples(samples, rate);
+    },
+    /** Another app takes the sound, or gives it back. */
+    silenced(isSilenced: boolean) {
+      for (const { silenced } of outputs) silenced(isSilenced);
     },
     losesMicrophone() {
       for (const { events } of microphones) events.failed({ message: 'unplugged' });
@@ -50,9 +58,9 @@ export function scriptedDevice() {
       microphones.add(microphone);
       return async () => void microphones.delete(microphone);
     },
-    async openOutput(sampleRate) {
+    async openOutput(sampleRate, events) {
       await pass('output');
-      script.outputs++;
+      outputs.add(events);
       const openedAt = Date.now();
       const now = () => (Date.now() - openedAt) / 1000;
       return {
@@ -67,7 +75,7 @@ export function scriptedDevice() {
             script.sounding.delete(chunk);
           };
         },
-        close: async () => void script.outputs--,
+        close: async () => void outputs.delete(events),
       };
     },
     async setOutputRoute(route) {

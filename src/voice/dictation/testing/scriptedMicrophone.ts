@@ -74,3 +74,6 @@ export function scriptedMicrophone() {
     breaks: () => capture?.failed({ message: 'microphone_lost' }),
   };
 }
+
+/** The one that all conversations of an app share. */
+export const appMicrophone = scriptedMicrophone();

@@ -33,7 +33,7 @@ const noDictation: VoiceDraft = {
   startRecording: async () => false,
   stopRecording: async () => null,
   cancelRecording() {},
-  leave() {},
+  leave: () => undefined,
   clearError() {},
 };
 

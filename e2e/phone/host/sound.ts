@@ -1,0 +1,311 @@
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { PhonePlatform, PhoneSound } from '../phone';
+import type { Disk } from './disk';
+import type { Engine } from './engine';
+import { uriOf } from './expo/fileSystem';
+import { GRANTED } from './expo/permissions';
+import { type Foreign, Misuse, Opaque } from './realm';
+
+const TICK_MS = 10;
+const HUM_HZ = 440;
+/** Of each 30 frames the person hums through the first ones, and then waits for an answer. */
+const HUMMED_FRAMES = 10;
+/** What a context of react-native-audio-api takes while its output stands still. Then it waits for room. */
+const MOST_MESSAGES = 1024;
+
+const quiet = () => {};
+const success = async () => ({ status: 'success' });
+
+/** A microphone into which somebody hums, a loudspeaker, and other apps that want it too. */
+export function createSound(
+  platform: PhonePlatform,
+  { global, give, enter }: Engine,
+  disk: Disk,
+  tell: (event: string, data?: unknown) => void,
+) {
+  const timers = new Set<NodeJS.Timeout>();
+  const listeners = new Map<string, Foreign>();
+  let takenBy: 'call' | 'music' | undefined;
+  let hasHeadset = false;
+  let route: string | null = null;
+  /** The iPhone's audio session, and what react-native-audio-api thinks of it. */
+  const session = { category: 'soloAmbient', isActive: false, isHeld: false, wanted: 'playback' };
+  let mayRecordClips = false;
+
+  const sound: PhoneSound = {
+    heardFrames: 0,
+    playedMs: 0,
+    focus: undefined,
+    canStream: true,
+    isRecordingClip: false,
+    category: () => session.category,
+    isActive: () => session.isActive,
+    carrier: () => route && (hasHeadset ? `headset, ${route}` : route),
+    takeAway(by) {
+      takenBy = by;
+      session.isHeld = false;
+      if (platform === 'android') tell('focus', { focus: by === 'call' ? 'lent' : 'lost' });
+    },
+    giveBack() {
+      takenBy = undefined;
+      session.isHeld = session.isActive;
+      if (platform === 'android') tell('focus', { focus: 'held' });
+    },
+    connectHeadset() {
+      hasHeadset = true;
+      if (route) tell('carrier');
+    },
+  };
+
+  const publish = (id: string, event: unknown = {}) =>
+    enter(() => listeners.get(id)?.(give(event)));
+  function repeat(step: () => void, ms: number) {
+    const timer = setInterval(step, ms);
+    timers.add(timer);
+    return () => {
+      clearInterval(timer);
+      timers.delete(timer);
+    };
+  }
+
+  const audioNode = () => ({
+    numberOfInputs: 1,
+    numberOfOutputs: 1,
+    channelCount: 1,
+    channelCountMode: 'max',
+    channelInterpretation: 'speakers',
+  });
+  const parameter = () => ({
+    value: 0,
+    defaultValue: 0,
+    minValue: 0,
+    maxValue: 0,
+    setValueAtTime: quiet,
+    checkCurveExclusion: () => ({ status: 'success' }),
+  });
+
+  function audioBuffer(_channels: number, length: number, sampleRate: number) {
+    const samples = new global.Float32Array(length);
+    return {
+      length,
+      sampleRate,
+      duration: length / sampleRate,
+      numberOfChannels: 1,
+      getChannelData: () => samples,
+      copyToChannel: (source: Foreign) => samples.set(source),
+    };
+  }
+
+  /** An iPhone takes the sound from the app. On Android nothing stops it. */
+  const standsStill = () => platform === 'ios' && !!takenBy;
+  function goOn() {
+    if (takenBy === 'music') takenBy = undefined;
+  }
+
+  function audioContext(sampleRate: number) {
+    const sources = new Set<{ node: Foreign; at: number; end: number }>();
+    let now = 0;
+    let messages = 0;
+    let stop = quiet;
+    function send() {
+      messages += 1;
+      if (standsStill() && messages > MOST_MESSAGES)
+        throw new Misuse('A phone would hang here for ever.');
+    }
+    function tick() {
+      if (standsStill()) return;
+      messages = 0;
+      const before = now;
+      now += TICK_MS / 1000;
+      for (const source of sources) {
+        sound.playedMs +=
+          1000 * Math.max(0, Math.min(now, source.end) - Math.max(before, source.at));
+        if (source.end > now) continue;
+        sources.delete(source);
+        publish(source.node.onEnded);
+      }
+    }
+    function createBufferSource() {
+      send();
+      let length = 0;
+      let source: { node: Foreign; at: number; end: number };
+      const node = give({
+        ...audioNode(),
+        detune: parameter(),
+        playbackRate: parameter(),
+        connect: send,
+        setBuffer(buffer: Foreign) {
+          length = buffer.duration;
+        },
+        start(at: number) {
+          source = { node, at, end: Math.max(at, now) + length };
+          sources.add(source);
+        },
+        stop: () => sources.delete(source),
+      });
+      return node;
+    }
+    const context = give({
+      sampleRate,
+      destination: audioNode(),
+      createBufferSource,
+      async resume() {
+        goOn();
+        stop();
+        stop = repeat(tick, TICK_MS);
+      },
+      close: async () => stop(),
+    });
+    Object.defineProperty(context, 'currentTime', { get: give(() => now) });
+    return context;
+  }
+
+  function audioRecorder() {
+    let wanted: Foreign;
+    let stop = quiet;
+    /** The library asks only at the start what the microphone's samples are like. */
+    let knewHeadset = false;
+    function hear() {
+      const { sampleRate, bufferLength, callbackId } = wanted;
+      const buffer = audioBuffer(1, bufferLength, sampleRate);
+      const hertz = knewHeadset === hasHeadset ? HUM_HZ : 3 * HUM_HZ;
+      const isHumming = sound.heardFrames++ % 30 < HUMMED_FRAMES;
+      if (standsStill()) return;
+      buffer.getChannelData().forEach((_: number, at: number, samples: Foreign) => {
+        samples[at] = isHumming ? Math.cos((2 * Math.PI * hertz * at) / sampleRate) / 2 : 0;
+      });
+      publish(callbackId, { buffer, numFrames: bufferLength, when: 0 });
+    }
+    return {
+      setOnAudioReady(options: Foreign) {
+        wanted = options;
+        return { status: 'success' };
+      },
+      clearOnAudioReady: quiet,
+      resume: goOn,
+      setOnError: quiet,
+      clearOnError: quiet,
+      async start() {
+        if (!sound.canStream) return { status: 'error', message: 'Failed to open audio stream' };
+        knewHeadset = hasHeadset;
+        stop = repeat(hear, (1000 * wanted.bufferLength) / wanted.sampleRate);
+        return success();
+      },
+      async stop() {
+        stop();
+        return success();
+      },
+    };
+  }
+
+  /** Records a few bytes. */
+  class AudioRecorder extends Opaque {
+    readonly #path = join(disk.cache, `recording-${randomUUID()}.m4a`);
+    get uri() {
+      return uriOf(this.#path);
+    }
+    prepareToRecordAsync() {
+      if (platform === 'ios') Object.assign(session, { category: 'playAndRecord', isActive: true });
+    }
+    record() {
+      if (platform === 'ios' && !mayRecordClips) throw new Error('Recording not allowed on iOS.');
+      sound.isRecordingClip = true;
+    }
+    pause() {
+      sound.isRecordingClip = false;
+    }
+    stop() {
+      sound.isRecordingClip = false;
+      mkdirSync(disk.cache, { recursive: true });
+      writeFileSync(this.#path, '....ftypM4A ....mdat');
+    }
+    getStatus() {
+      return {
+        canRecord: true,
+        isRecording: sound.isRecordingClip,
+        durationMillis: 0,
+        url: this.uri,
+      };
+    }
+  }
+
+  const audioApi = {
+    install() {
+      const missing = () => {
+        throw new Misuse('This phone does that with no sound yet.');
+      };
+      global.createAudioContext = give(audioContext);
+      global.createAudioRecorder = give(audioRecorder);
+      global.createAudioBuffer = give(audioBuffer);
+      for (const name of [
+        'createAudioDecoder',
+        'createAudioFileUtils',
+        'createOfflineAudioContext',
+      ])
+        global[name] = give(missing);
+      global.AudioEventEmitter = give({
+        addAudioEventListener(_name: string, listener: Foreign) {
+          const id = randomUUID();
+          listeners.set(id, listener);
+          return id;
+        },
+        removeAudioEventListener: (_name: string, id: string) => void listeners.delete(id),
+      });
+      return true;
+    },
+    isFfmpegEnabled: () => false,
+    getDevicePreferredSampleRate: () => 48_000,
+    checkRecordingPermissions: async () => 'Granted',
+    setAudioSessionOptions(category: string) {
+      session.wanted = category;
+      if (session.isHeld) session.category = category;
+    },
+    async setAudioSessionActivity(isActive: boolean) {
+      if (session.isHeld === isActive) return;
+      if (isActive) session.category = session.wanted;
+      session.isHeld = session.isActive = isActive;
+    },
+  };
+
+  const expoAudio = {
+    AudioRecorder,
+    requestRecordingPermissionsAsync: () => GRANTED,
+    // Android's own would leave the phone's loudspeaker switched on.
+    ...(platform === 'ios' && {
+      setAudioModeAsync({ allowsRecording }: Foreign) {
+        mayRecordClips = allowsRecording;
+        session.category = allowsRecording ? 'playAndRecord' : 'playback';
+      },
+      setIsAudioActiveAsync(isActive: boolean) {
+        session.isActive = isActive;
+      },
+    }),
+  };
+
+  const phoneAudio = {
+    requestFocus(mayDuck: boolean) {
+      sound.focus = mayDuck ? 'ducks others' : 'silences others';
+      goOn();
+      return takenBy ? 'lent' : 'held';
+    },
+    abandonFocus() {
+      sound.focus = undefined;
+    },
+    setRoute(next: string | null) {
+      if (route === next) return;
+      route = next;
+      tell('carrier');
+    },
+  };
+
+  return {
+    sound,
+    reactParts: { AudioAPIModule: audioApi },
+    expoParts: { ExpoAudio: expoAudio, ...(platform === 'android' && { PhoneAudio: phoneAudio }) },
+    end() {
+      for (const timer of timers) clearInterval(timer);
+    },
+  };
+}

@@ -1,0 +1,64 @@
+import type { ScreenModel } from './screenModel';
+
+/** A model that may still have something to finish when its screen closes. */
+export interface LastingModel extends ScreenModel<unknown> {
+  start(): void;
+  stop(): void;
+  /** The person has gone. Settles when all that they had begun is done; undefined if nothing was. */
+  leave(): Promise<unknown> | undefined;
+}
+
+interface Lasting<Model, Inputs> {
+  model: Model;
+  /** What the screen that opened the model last gives it. */
+  inputs: () => Inputs;
+  /** What the model is finishing without a screen. */
+  rest?: Promise<unknown>;
+}
+
+/**
+ * Opens models that go on without their screen until they have finished. A screen that opens the
+ * same key before that gets the same model, as it stands.
+ */
+export function lastingModels<Model extends LastingModel, Inputs>() {
+  const left = new Map<string, Lasting<Model, Inputs>>();
+
+  function make(create: (inputs: () => Inputs) => Model, inputs: () => Inputs) {
+    const lasting: Lasting<Model, Inputs> = { model: create(() => lasting.inputs()), inputs };
+    return lasting;
+  }
+
+  return (key: string, create: (inputs: () => Inputs) => Model, inputs: () => Inputs): Model => {
+    const lasting = left.get(key) ?? make(create, inputs);
+    const { model } = lasting;
+
+    function comeBack(): void {
+      lasting.rest = undefined;
+      if (left.get(key) === lasting) left.delete(key);
+    }
+
+    async function finish(rest: Promise<unknown>): Promise<void> {
+      lasting.rest = rest;
+      left.set(key, lasting);
+      await rest;
+      // It may have a screen again.
+      if (lasting.rest !== rest) return;
+      comeBack();
+      model.stop();
+    }
+
+    return {
+      ...model,
+      start(): void {
+        lasting.inputs = inputs;
+        if (lasting.rest) comeBack();
+        else model.start();
+      },
+      stop(): void {
+        const rest = model.leave();
+        if (rest) void finish(rest);
+        else model.stop();
+      },
+    };
+  };
+}

@@ -1,0 +1,21 @@
+import { askAiDataConsent } from '@/consent/askAiDataConsent';
+import { pickDocuments, pickMedia } from '@/platform/pickers';
+import {
+  buildNativeRoomPickedMedia,
+  buildRoomPickedDocument,
+} from '@/rooms/attachments/roomAttachmentSource';
+import { deviceDictationPorts } from '@/voice/dictation/deviceDictationPorts';
+
+/** For `roomComposerOf`. */
+export const deviceRoomPorts = {
+  askConsent: () => askAiDataConsent('room'),
+  dictation: deviceDictationPorts,
+};
+
+export const pickRoomFiles = async () => (await pickDocuments()).map(buildRoomPickedDocument);
+
+export async function pickRoomMedia() {
+  const picked = await pickMedia({ quality: 0.85 });
+  const pickedAt = Date.now();
+  return picked.map((item, index) => buildNativeRoomPickedMedia(item, pickedAt, index));
+}
