@@ -10,11 +10,18 @@ import { phones, platforms } from './phones';
 
 const openPhone = phones();
 
-test.each(platforms)('%s: a picked picture is sent, and files are saved', async (platform) => {
+/** Red, then blue. */
+const movingGif = Buffer.from(
+  'R0lGODlhAQABAIAAAP8AAAAA/yH5BAAKAAAALAAAAAABAAEAAAICRAEAIfkEAAoAAAAsAAAAAAEAAQAAAgJMAQA7',
+  'base64',
+);
+
+test.each(platforms)('%s: picked pictures are sent, and files are saved', async (platform) => {
   const album = await mkdtemp(join(tmpdir(), 'album-'));
   onTestFinished(() => rm(album, { recursive: true }));
   const picture = barChartPng([1, 2], [37, 99, 235]);
   await writeFile(join(album, 'week.png'), picture);
+  await writeFile(join(album, 'blink.gif'), movingGif);
   const numbers = randomBytes(2.5 * 1024 * 1024);
 
   const phone = await openPhone(platform, {
@@ -28,14 +35,15 @@ test.each(platforms)('%s: a picked picture is sent, and files are saved', async 
   await phone.see('composer-model');
   await phone.press('composer-plus');
   await phone.press('composer-menu-media');
-  (await phone.photoPicker()).choose(join(album, 'week.png'));
+  (await phone.photoPicker()).choose(join(album, 'week.png'), join(album, 'blink.gif'));
   await phone.see('upload-card');
   await phone.type('chat-input', 'What does it show?');
   await phone.press('chat-send');
   const uploads = join(phone.service.folder, 'project', '.uploads');
   const holds = async (file: string, bytes: Uint8Array) => (await readFile(file)).equals(bytes);
-  await (await phone.webPage()).locator('img.attachment-thumb').click();
+  await (await phone.webPage()).locator('img.attachment-thumb').first().click();
   expect(await holds(join(uploads, 'week.png'), picture)).toBe(true);
+  expect(await holds(join(uploads, 'blink.gif'), movingGif)).toBe(true);
 
   await phone.press('preview-download');
   await phone.see(/^Saved to Photos$/);

@@ -112,7 +112,7 @@ export function startApp(
     faults,
     {
       ...expoDevice(platform, system),
-      ...handovers(platform, system, disk, pictures.sizeOf),
+      ...handovers(platform, system, disk, pictures),
       ...pushes.parts,
       ...audio.expoParts,
       ExpoFetchModule: requests.parts,
