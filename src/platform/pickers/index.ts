@@ -90,7 +90,7 @@ async function chooseMedia(
       type: type === 'video' ? 'video' : 'image',
     };
     // One after the other: a photo takes much memory while it is drawn.
-    picked.push(compressesHere ? await compressed(item, quality) : item);
+    picked.push(compressesHere && type === 'image' ? await compressed(item, quality) : item);
   }
   return picked;
 }
@@ -101,14 +101,23 @@ const MOVING_OR_TRANSPARENT = /^image\/(gif|png|webp)$/;
  * Android's picker would make a JPEG of a GIF too, and it would stand still. A photo that the phone
  * cannot draw stays as it is.
  */
-async function compressed(item: PickerFile, quality: number): Promise<PickerFile> {
-  if (item.type === 'video' || MOVING_OR_TRANSPARENT.test(item.mimeType ?? '')) return item;
+async function compressed(photo: PickerFile, quality: number): Promise<PickerFile> {
+  const { uri, name, mimeType = '' } = photo;
+  if (MOVING_OR_TRANSPARENT.test(mimeType)) return photo;
+  const original = lastSegment(uri);
+  const copy = `${original}.jpg`;
   try {
-    const jpeg = await editToJpeg(item.uri, [], quality);
-    await pickedPictures().write(lastSegment(item.uri), jpeg);
-    const name = item.name?.replace(/\.\w+$/, '.jpg');
-    return { ...item, name, mimeType: 'image/jpeg', size: jpeg.length };
+    const jpeg = await editToJpeg(uri, [], quality);
+    await pickedPictures().write(copy, jpeg);
+    await pickedPictures().remove(original);
+    return {
+      ...photo,
+      uri: await pickedPictures().uriOf(copy),
+      name: mimeType === 'image/jpeg' ? name : name?.replace(/\.\w+$/, '.jpg'),
+      mimeType: 'image/jpeg',
+      size: jpeg.length,
+    };
   } catch {
-    return item;
+    return photo;
   }
 }

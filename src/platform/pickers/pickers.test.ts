@@ -1,41 +1,49 @@
 import { expect, test, vi } from 'vitest';
 import { pickMedia } from './index';
 
-const device = vi.hoisted(() => ({
-  runtimePlatform: '',
-  assets: [] as object[],
-  launchImageLibraryAsync: vi.fn(async () => device),
-}));
-const written = vi.hoisted(() => vi.fn());
+const device = vi.hoisted(() => ({ runtimePlatform: '', assets: [] as object[], quality: 0 }));
 vi.mock('@/platform/os', () => device);
-vi.mock('@/platform/files', () => ({ cacheFolder: () => ({ write: written }) }));
+vi.mock('@/platform/files', () => ({
+  cacheFolder: () => ({ write() {}, remove() {}, uriOf: (name: string) => `file:///${name}` }),
+}));
 vi.mock('@/platform/images', () => ({
-  editToJpeg: async (uri: string) => {
-    if (uri.endsWith('broken')) throw new Error('Loading bitmap failed');
+  async editToJpeg(uri: string) {
+    if (uri.endsWith('broken.heic')) throw new Error('Loading bitmap failed');
     return new Uint8Array(3);
   },
 }));
 vi.mock('expo-document-picker', () => ({}));
 vi.mock('expo-image-picker', () => ({
   UIImagePickerPreferredAssetRepresentationMode: {},
-  launchImageLibraryAsync: device.launchImageLibraryAsync,
+  async launchImageLibraryAsync({ quality }: { quality: number }) {
+    device.quality = quality;
+    return device;
+  },
 }));
 
-const jpeg = { mimeType: 'image/jpeg', size: 3 };
 test.each([
-  ['a photo becomes a JPEG', 'android', 0.85, '相片 1.2.HEIC', 'heic', '相片 1.2.jpg', jpeg],
-  ['a GIF still moves', 'android', 0.85, 'wave.gif', 'gif', 'wave.gif', {}],
-  ['a photo that it cannot draw stays', 'android', 0.85, 'broken', 'heic', 'broken', {}],
-  ['the original stays', 'android', 1, 'raw.heic', 'heic', 'raw.heic', {}],
-  ['the picker compresses', 'ios', 0.85, 'kept.heic', 'heic', 'kept.heic', {}],
-])('%s on %s at quality %d', async (_, runtimePlatform, quality, fileName, kind, name, told) => {
-  written.mockClear();
-  const asset = { uri: `file:///copy/${fileName}`, mimeType: `image/${kind}`, size: 9 };
-  Object.assign(device, { runtimePlatform, assets: [{ ...asset, fileName, fileSize: 9 }] });
-  expect(await pickMedia({ quality })).toEqual([{ ...asset, type: 'image', name, ...told }]);
-  expect(written).toHaveBeenCalledTimes('size' in told ? 1 : 0);
-  const asked = runtimePlatform === 'ios' ? quality : 1;
-  expect(device.launchImageLibraryAsync).toHaveBeenLastCalledWith(
-    expect.objectContaining({ quality: asked }),
-  );
-});
+  ['android', 0.85, '相片 1.2.HEIC', 'image/heic', '相片 1.2.jpg'],
+  ['android', 0.85, 'photo.jpeg', 'image/jpeg', 'photo.jpeg'],
+  ['android', 0.85, 'broken.heic', 'image/heic', null],
+  ['android', 0.85, 'wave.gif', 'image/gif', null],
+  ['android', 0.85, 'clip.mp4', 'video/mp4', null],
+  ['android', 1, 'raw.heic', 'image/heic', null],
+  ['ios', 0.85, 'kept.heic', 'image/heic', null],
+])(
+  'on %s at quality %d, "%s" of %s becomes the JPEG %s',
+  async (runtimePlatform, quality, fileName, mimeType, jpegName) => {
+    const uri = `file:///copy/${fileName}`;
+    const type = mimeType.split('/')[0];
+    Object.assign(device, { runtimePlatform, assets: [{ uri, fileName, mimeType, type }] });
+    const [picked] = await pickMedia({ quality });
+    const jpeg = {
+      uri: `file:///${fileName}.jpg`,
+      name: jpegName,
+      mimeType: 'image/jpeg',
+      size: 3,
+    };
+    expect(picked).toMatchObject(jpegName ? jpeg : { uri, name: fileName, mimeType });
+    // The system's own compression makes a still picture of a GIF.
+    expect(device.quality).toBe(runtimePlatform === 'android' ? 1 : quality);
+  },
+);
