@@ -55,7 +55,7 @@ class PhoneAudioModule : Module() {
     override fun onAudioDevicesAdded(added: Array<out AudioDeviceInfo>?) = follow()
     override fun onAudioDevicesRemoved(removed: Array<out AudioDeviceInfo>?) = follow()
     private fun follow() {
-      // Whatever fails here would end the app. The sound then stays where it is.
+      // A failure that nobody catches would end the app. This way the sound only stays where it was.
       appContext.mainQueue.launch { runCatching { chooseCarrier() } }
     }
   }
