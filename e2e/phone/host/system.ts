@@ -12,6 +12,8 @@ export function createSystem() {
     clipboard: '',
     badge: 0,
     activity: 'active' as 'active' | 'inactive' | 'background',
+    /** What the app is told of it: an Android app in the background has none. */
+    hasNetwork: true,
   };
 }
 
