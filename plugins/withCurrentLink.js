@@ -17,15 +17,22 @@ const TAKE_NEW_INTENT = `\
   }
 
   override fun onNewIntent(intent: Intent) {
-    // JavaScript does not listen yet when a link brings the activity back, and asks for its intent later.
-    if (!wasShown) setIntent(intent)
+    // What brings the activity back comes before the app is loaded. JavaScript asks for it later.
+    if (!wasShown) {
+      setIntent(intent)
+      ExpoNotificationLifecycleListener().onCreate(this, null)
+    }
     super.onNewIntent(intent)
   }
 `;
 
+const IMPORTS = `\
+import android.content.Intent
+import expo.modules.notifications.service.delegates.ExpoNotificationLifecycleListener`;
+
 /**
  * Android ends apps in the background. When the person returns to this one, it must not open the link or
- * notification of last time again, but the link that they have just pressed.
+ * notification of last time again, but the one that they have just pressed.
  */
 module.exports = function withCurrentLink(config) {
   return withMainActivity(config, (activity) => {
@@ -34,7 +41,7 @@ module.exports = function withCurrentLink(config) {
       const merged = mergeContents({ tag, src, newSrc, anchor, offset, comment: '//' });
       activity.modResults.contents = merged.contents;
     };
-    insert('link-import', 'import android.content.Intent', /^import android\.os\.Build$/, 0);
+    insert('link-imports', IMPORTS, /^import android\.os\.Build$/, 0);
     insert('new-link', TAKE_NEW_INTENT, /override fun onCreate\(/, 0);
     insert('old-link', DROP_OLD_INTENT, /override fun onCreate\(/, 1);
     return activity;
