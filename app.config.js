@@ -39,7 +39,14 @@ module.exports = ({ config }) => ({
   },
   ios: {
     ...config.ios,
-    // The stacks' screens colour the status bar. React Native's own `StatusBar` then fails on iOS.
-    infoPlist: { ...config.ios.infoPlist, UIViewControllerBasedStatusBarAppearance: true },
+    infoPlist: {
+      ...config.ios.infoPlist,
+      // The stacks' screens colour the status bar. React Native's own `StatusBar` then fails on iOS.
+      UIViewControllerBasedStatusBarAppearance: true,
+      // In these languages iOS writes its own words inside the app, such as "Paste".
+      CFBundleDevelopmentRegion: 'zh-Hans',
+      CFBundleLocalizations: ['zh-Hans', 'en'],
+      CFBundleAllowMixedLocalizations: true,
+    },
   },
 });

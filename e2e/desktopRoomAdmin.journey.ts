@@ -39,6 +39,7 @@ test('a room is made, joined by its copied invitation, and gets an agent that an
   await page.keyboard.type('Atlas');
   await page.keyboard.press('Enter');
   await reads(page, 'Atlas (1)');
+  await expect.poll(() => focused(page)).toBe('desktop-room-message-input');
 
   await at(page, 'desktop-room-more').click();
   await at(page, 'desktop-room-invite').click();
@@ -55,8 +56,10 @@ test('a room is made, joined by its copied invitation, and gets an agent that an
   await enterRoom(ben.page, 'join');
   await ben.page.keyboard.press('ControlOrMeta+v');
   await ben.page.keyboard.press('Enter');
-  await button(ben.page, 'Join group chat').last().click();
+  await expect.poll(() => focused(ben.page)).toBe('desktop-room-entry-action');
+  await ben.page.keyboard.press('Enter');
   await reads(ben.page, 'Atlas (2)');
+  await expect.poll(() => focused(ben.page)).toBe('desktop-room-message-input');
 
   // One layer at a time, back to the button that opened the first.
   await page.keyboard.press('Escape');

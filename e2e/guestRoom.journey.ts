@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { DEMO_PHONE } from '../local-service/control';
 import type { LocalService } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
+import { focused } from './support/keyboard';
 import { makeOld } from './support/oldBrowser';
 import { answer, reads, sent, swipeAndDelete } from './support/shell';
 import type { Opening } from './support/stage';
@@ -20,6 +21,7 @@ const openBrowser = (opening?: Opening) =>
 const openPhone = surfaceApp('phone');
 
 const ROOM = 'room_product';
+const PATIENTLY = { timeout: 20_000 };
 const SEND = 'POST /room-browser/messages';
 
 const followInvitation = (page: Page, { control, port }: LocalService) =>
@@ -44,10 +46,18 @@ async function enterAsMember(opening: Parameters<typeof openBrowser>[0] = {}) {
 test('an invitation leads a new person into the room, where a phone and a browser talk', async () => {
   const { page, service, control } = await openBrowser({ demo: true, language: 'en' });
   await followInvitation(page, service);
-  await provePhone(page, '13700001111');
-  await at(page, 'nickname-input').fill('Ann <b>');
-  await at(page, 'nickname-save').click();
-  await at(page, 'room-input').fill('Hello <i>all</i>');
+  // From the first field on, by keyboard alone.
+  const begins = (field: string) => expect.poll(() => focused(page), PATIENTLY).toBe(field);
+  await at(page, 'phone-input').fill('13700001111');
+  await at(page, 'send-code-btn').press('Enter');
+  await begins('code-input');
+  await page.keyboard.type('123456');
+  await page.keyboard.press('Enter');
+  await begins('nickname-input');
+  await page.keyboard.type('Ann <b>');
+  await page.keyboard.press('Enter');
+  await begins('room-input');
+  await page.keyboard.type('Hello <i>all</i>');
   await page.keyboard.press('Enter');
   await answer(page, 'Allow and send');
 
@@ -83,7 +93,7 @@ test('a room with approval takes one application, and lets in whom its owner app
   await followInvitation(page, service);
   await provePhone(page, '13700002222');
   await at(page, 'nickname-skip').click();
-  await at(page, 'room-application').focus();
+  await expect.poll(() => focused(page), PATIENTLY).toBe('room-application');
   await page.keyboard.insertText('x'.repeat(600));
   await reads(page, '500/500');
   await at(page, 'room-apply').click();

@@ -72,6 +72,17 @@ test('the microphone can be asked for, in both languages, and no service keeps i
   expect(ios.infoPlist.NSMicrophoneUsageDescription).toMatch(/麦克风.*voice calls and dictation/);
 });
 
+test("iOS writes its own words in the app's languages, and asks for nothing in English alone", () => {
+  const { infoPlist } = ios;
+  expect(infoPlist).toMatchObject({
+    CFBundleDevelopmentRegion: 'zh-Hans',
+    CFBundleLocalizations: ['zh-Hans', 'en'],
+    CFBundleAllowMixedLocalizations: true,
+  });
+  const questions = Object.entries(infoPlist).filter(([name]) => name.endsWith('UsageDescription'));
+  expect(questions.filter(([, text]) => !/\p{Script=Han}/u.test(`${text}`))).toEqual([]);
+});
+
 test("Android starts on the theme's ground, not on the template's placeholder", () => {
   const launch = android.styles.resources.style.find(
     ({ $ }: { $: { name: string } }) => $.name === 'Theme.App.SplashScreen',

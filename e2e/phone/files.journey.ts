@@ -75,6 +75,7 @@ test.each(platforms)(
     await phone.press('file-entry-plan-md');
     await phone.press('file-preview-edit');
     await phone.type('file-preview-draft', 'first\nsecond\n你\n');
+    await phone.endsAboveKeyboard('file-preview-draft');
 
     phone.background();
     await phone.restart({ url });

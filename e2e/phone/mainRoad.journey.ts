@@ -19,6 +19,7 @@ test.each(platforms)('%s: from the phone code to an answer with a file', async (
   await page.getByText('前后有空格会提示号码错误').first().waitFor();
 
   await phone.type('chat-input', '写一份计划');
+  await phone.endsAboveKeyboard('chat-input');
   await phone.press('chat-send');
   expect(control.received('sess_login')).toEqual([]);
   (await phone.alert()).press('同意并连接');

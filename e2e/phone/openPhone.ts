@@ -78,6 +78,13 @@ export async function openPhone(
     drag: async (target, by) => app.views.drag((await nodeFor(target)).tag, by),
     type: async (target, text) => app.views.type(await nodeFor(target), text),
     until: waitFor,
+    endsAboveKeyboard(target) {
+      const top = app.showKeyboard();
+      return waitFor(() => {
+        const frame = app.look.named(target).map(app.look.element).at(-1)?.frame;
+        return frame && frame.height > 0 && frame.y + frame.height <= top;
+      }, `${target} above the keyboard`);
+    },
 
     openUrl(url) {
       const event = { url: addressOf(url) };
@@ -112,6 +119,9 @@ export async function openPhone(
     },
     freeDisk() {
       disk.isFull = false;
+    },
+    hideCamera(isHidden) {
+      app.system.hidesCamera = isHidden;
     },
     openSockets: () => app.sockets.open(),
 

@@ -101,6 +101,8 @@ export interface Phone {
   drag(target: Target, by: number): Promise<void>;
   /** Into a text field, in place of what is there. */
   type(target: Target, text: string): Promise<void>;
+  /** Brings the keyboard up, and waits until the element lies wholly above it. */
+  endsAboveKeyboard(target: Target): Promise<true>;
   /** Waits until the condition holds, and gives its value. */
   until<T>(condition: () => T | Promise<T>, what?: string): Promise<Truthy<T>>;
 
@@ -119,6 +121,8 @@ export interface Phone {
   /** Databases take nothing more. */
   fillDisk(): void;
   freeDisk(): void;
+  /** The person refuses it, or allows it again, in the system's settings. */
+  hideCamera(isHidden: boolean): void;
   /** The addresses of the sockets that the app holds open. */
   openSockets(): string[];
 

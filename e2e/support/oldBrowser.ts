@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { BrowserContext, Page } from 'playwright-core';
 
 /** Calls that came to Safari after 15.4, from which on guests are served. */
 const TAKEN_AWAY: Record<string, readonly string[]> = {
@@ -45,3 +45,37 @@ export const makeOld = (page: Page) =>
       }
     }
   }, TAKEN_AWAY);
+
+/** Calls that came to Chrome after 80, from which on phones show conversations. */
+const NOT_IN_CHROME_80: Record<string, readonly string[]> = {
+  Array: ['fromAsync'],
+  'Array.prototype': [
+    ...['at', 'findLast', 'findLastIndex', 'toReversed', 'toSorted', 'toSpliced', 'with'],
+  ],
+  'Crypto.prototype': ['randomUUID'],
+  'Document.prototype': ['replaceChildren'],
+  'DocumentFragment.prototype': ['replaceChildren'],
+  'Element.prototype': ['checkVisibility', 'getAnimations', 'moveBefore', 'replaceChildren'],
+  Intl: ['Segmenter'],
+  Object: ['groupBy', 'hasOwn'],
+  Promise: ['any', 'try', 'withResolvers'],
+  'String.prototype': ['at', 'isWellFormed', 'replaceAll', 'toWellFormed'],
+  window: ['Iterator', 'MathMLElement', 'WeakRef', 'scheduler', 'structuredClone'],
+};
+
+/** Makes the pages as old as an Android phone's web view that was never updated. */
+export const makeWebViewOld = (context: BrowserContext) =>
+  context.addInitScript((lacking) => {
+    type Holder = Record<string, unknown>;
+    for (const [path, names] of Object.entries(lacking)) {
+      const holder = path
+        .split('.')
+        .reduce<Holder>((at, name) => at[name] as Holder, window as never);
+      for (const name of names) delete holder[name];
+    }
+    const { addEventListener } = EventTarget.prototype;
+    EventTarget.prototype.addEventListener = function (type, listener, options) {
+      const known = typeof options === 'object' ? { ...options, signal: undefined } : options;
+      addEventListener.call(this, type, listener, known);
+    };
+  }, NOT_IN_CHROME_80);

@@ -1,11 +1,20 @@
 import { readFileSync, watch } from 'node:fs';
 import path from 'node:path';
 import { buildSync } from 'esbuild';
-import { OLDEST_WEB_VIEWS, writeGenerated } from './generated.mjs';
+import { writeGenerated } from './generated.mjs';
 import { root } from './run.mjs';
 
 const bundleFile = path.join(root, 'src/chat-page/pageBundle.generated.js');
 const mathsFile = path.join(root, 'node_modules/temml/dist/temml.min.js');
+
+/** Phones with Android 8 are still in use, and many never update their web view. */
+const OLDEST_WEB_VIEWS = ['chrome80', 'safari16.4'];
+/**
+ * What the compiler leaves in a style sheet though the oldest web view drops it: a rule with one of these
+ * selectors, or a declaration. What `:has` adds has to be dispensable.
+ */
+const TOO_NEW =
+  /:(?:is|where)\(|color-mix\(|\d[dls]v[hw]\b|(?:margin|padding)-(?:block|inline):|display:flex[^}]*[;{]gap:/;
 
 /** Writes the page's scripts and style sheet as the texts of a module; gives the folders of its sources. */
 function buildChatPageBundle() {
@@ -26,12 +35,15 @@ function buildChatPageBundle() {
     loader: { '.woff2': 'dataurl' },
     metafile: true,
     write: false,
-    logLevel: 'error',
+    logLevel: 'silent',
   });
   const built = (name) => outputFiles.find((file) => file.path.endsWith(name)).text;
+  const sheet = built('sheet.css');
+  const tooNew = TOO_NEW.exec(sheet);
+  if (tooNew) throw new Error(`${OLDEST_WEB_VIEWS[0]} does not know "${tooNew[0]}".`);
   const source = Object.entries({
     script: built('script.js'),
-    sheet: built('sheet.css'),
+    sheet,
     mathsScript: readFileSync(mathsFile, 'utf8'),
   })
     .map(([name, text]) => `export const ${name} = ${JSON.stringify(text)};\n`)
@@ -63,8 +75,9 @@ export function keepChatPageBundleFresh() {
   const rebuild = () => {
     try {
       build();
-    } catch {
-      // The bundler has printed what is wrong; the next edit tries again.
+    } catch ({ message }) {
+      // The next edit tries again.
+      console.error(message);
     }
   };
   build();

@@ -10,6 +10,7 @@ import {
 } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ActivityIndicator, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useStore } from 'zustand';
 import { chatDocument } from '@/chat-page/chatDocument';
 import { ChatPageHost } from '@/chat-page/chatPageHost';
 import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
@@ -18,6 +19,7 @@ import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { WebFrame } from '@/platform/webFrame';
 import type { WebFrameHandle } from '@/platform/webFrame/types';
+import { LoadState } from '@/ui/status/LoadState';
 
 /** A conversation, drawn by the page in `page/`. */
 export function ChatWebView({
@@ -44,6 +46,8 @@ export function ChatWebView({
   const inputs = { ...props, fontCss, visible };
   const [host] = useState(() => new ChatPageHost(() => frame.current, inputs));
   useImperativeHandle(ref, () => host);
+  const [tries, setTries] = useState(1);
+  const isOverdue = useStore(host.isOverdue);
   // biome-ignore lint/correctness/useExhaustiveDependencies(html): a new document is a new page
   useLayoutEffect(() => host.pageLost(), [host, html]);
   useLayoutEffect(() => host.update(inputs));
@@ -62,15 +66,29 @@ export function ChatWebView({
       )}
       <View style={styles.fill} onLayout={host.viewportChanged}>
         <WebFrame
+          key={tries}
           ref={frame}
           html={html}
           appView
           title={t('chat')}
           onMessage={host.receive}
           onGone={host.pageLost}
+          onError={host.pageFailed}
           style={background}
           testID="chat-page"
         />
+        {isOverdue && (
+          <LoadState
+            state="failed"
+            text={t('chat_page_failed')}
+            onRetry={() => {
+              host.awaitNewPage();
+              setTries(tries + 1);
+            }}
+            style={[StyleSheet.absoluteFill, background]}
+            retryTestID="chat-page-retry"
+          />
+        )}
       </View>
     </View>
   );

@@ -91,6 +91,31 @@ it('asks for none in the background, of a lost page or after its end', () => {
   quiet();
 });
 
+it('says when a page does not start, but not while nobody looks or once it has come', () => {
+  const { host, says, update } = hosting();
+  const after = (ms: number) => {
+    vi.advanceTimersByTime(ms);
+    return host.isOverdue.getState();
+  };
+  host.pageLost();
+  expect(after(9000)).toBe(false);
+  update({ visible: false });
+  expect(after(60_000)).toBe(false);
+  update({ visible: true });
+  expect(after(9000)).toBe(false);
+  host.pageLost();
+  expect(after(1000)).toBe(true);
+  host.awaitNewPage();
+  expect(after(0)).toBe(false);
+  says({ type: 'ready' });
+  expect(after(60_000)).toBe(false);
+  host.pageFailed();
+  expect(after(0)).toBe(false);
+  host.pageLost();
+  host.pageFailed();
+  expect(after(0)).toBe(true);
+});
+
 it.each([
   [{ scrollTop: 10, distanceFromBottom: 151 }, 'position'],
   [{ scrollTop: 10, distanceFromBottom: 150 }, 'bottom'],

@@ -1,3 +1,4 @@
+import { createStore } from 'zustand/vanilla';
 import {
   type ChatWebViewCommand,
   type ChatWebViewEvent,
@@ -24,13 +25,16 @@ import { copyText } from '@/platform/clipboard';
 import { openUrl } from '@/platform/openUrl';
 import type { WebFrameHandle } from '@/platform/webFrame/types';
 import { getServerUrl } from '@/service/http/serverAddress';
-import { repeatKeyPress } from '@/ui/input/keyboard';
+import { repeatButtonPress, repeatKeyPress } from '@/ui/input/framePresses';
 
 export interface ChatPageInputs extends ChatWebViewProps {
   fontCss: string;
   /** False while the app is in the background, where nobody reads. */
   visible: boolean;
 }
+
+/** A slow phone that has just started takes some seconds. */
+const LONGEST_START_MS = 10_000;
 
 /**
  * The app's end of the channel: keeps the page in step with the screen's inputs, and hands the
@@ -49,6 +53,9 @@ export class ChatPageHost implements ChatWebViewHandle {
   private stopAcknowledging?: () => void;
   private metrics: Record<string, PageMetric> = {};
   private selection = '';
+  private startTimer?: ReturnType<typeof setTimeout>;
+  /** The page should have been ready long ago. It may still come. */
+  readonly isOverdue = createStore(() => false);
   private readonly screenshots = createScreenshotRequests();
 
   constructor(
@@ -60,20 +67,47 @@ export class ChatPageHost implements ChatWebViewHandle {
     const before = this.inputs;
     this.inputs = inputs;
     if (this.ready) this.catchUp((name) => inputs[name] !== before[name]);
+    // In the background the page has rested.
+    else if (inputs.visible && !before.visible) this.awaitNewPage();
   }
 
   /** Nothing is sent until the next page is ready; that one gets the same messages and place. */
   pageLost = (): void => {
+    this.forgetPage();
+    // One that is lost again and again while it starts gets no more time.
+    this.startTimer ??= setTimeout(
+      () => this.inputs.visible && this.pageFailed(),
+      LONGEST_START_MS,
+    );
+  };
+
+  awaitNewPage = (): void => {
+    this.endWaiting();
+    this.pageLost();
+  };
+
+  pageFailed = (): void => {
+    if (!this.ready) this.isOverdue.setState(true);
+  };
+
+  private endWaiting(): void {
+    clearTimeout(this.startTimer);
+    this.startTimer = undefined;
+    this.isOverdue.setState(false);
+  }
+
+  private forgetPage(): void {
     this.ready = false;
     this.shown = null;
     this.resumeAt = this.reported;
     this.metrics = {};
     this.selection = '';
     this.stopAcknowledging?.();
-  };
+  }
 
   close(): void {
-    this.pageLost();
+    this.forgetPage();
+    this.endWaiting();
     this.screenshots.failAll('unmounted');
   }
 
@@ -159,7 +193,8 @@ export class ChatPageHost implements ChatWebViewHandle {
     const { inputs } = this;
     switch (event.type) {
       case 'ready':
-        this.pageLost();
+        this.forgetPage();
+        this.endWaiting();
         this.ready = true;
         return this.catchUp(() => true);
       case 'messagesPresented':
@@ -205,6 +240,8 @@ export class ChatPageHost implements ChatWebViewHandle {
         return undefined;
       case 'keyPress':
         return repeatKeyPress(event.press);
+      case 'buttonPress':
+        return repeatButtonPress();
       case 'perfSnapshot':
         return this.countMetrics(event.metrics);
       case 'longScreenshot': {

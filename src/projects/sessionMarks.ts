@@ -1,6 +1,7 @@
 import type { Session } from '@/model/session/session';
-import { hasSessionUnread, isSessionPinned } from '@/model/session/sessionList';
+import { isSessionPinned } from '@/model/session/sessionList';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { isShownUnread } from './sessionUnreadCounts';
 
 export type MarkingRuntime = Pick<
   typeof accountRuntime,
@@ -16,7 +17,7 @@ export const createSessionMarks = (runtime: MarkingRuntime) => ({
 
   toggleUnread(session: Session): void {
     const { id, localCreationState } = session;
-    const isUnread = hasSessionUnread(session);
+    const isUnread = isShownUnread(session);
     // A draft has nothing to read: only its mark can be taken off.
     const change =
       isUnread && localCreationState !== 'draft'

@@ -3,6 +3,7 @@ import { shallow } from 'zustand/shallow';
 import { buildProjectKey } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
 import { countSessionUnreadVisibleMessages } from '@/model/session/unreadMessages';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { sessionsByProject } from './sessionsByProject';
 
 /** By session id. */
@@ -20,12 +21,38 @@ export const useSessionUnreadCounts = (): SessionUnreadCounts => useCounts(({ co
 export const useSessionUnreadCount = (sessionId: string): number =>
   useCounts(({ counts }) => counts.get(sessionId) ?? 0);
 
+const views = new Set<{ sessionId: string }>();
+
+/** In a conversation that the person has before them, only their own mark makes anything unread. */
+function countUnread(session: Session): number {
+  const { id, userState, attentionCount, lastAttentionId } = session;
+  const isOnShow = [...views].some(({ sessionId }) => sessionId === id);
+  if (!isOnShow || !userState) return countSessionUnreadVisibleMessages({ session });
+  const read = { lastReadAttentionCount: attentionCount, lastReadAttentionId: lastAttentionId };
+  return countSessionUnreadVisibleMessages({
+    session: { ...session, userState: { ...userState, ...read } },
+  });
+}
+
+/** As the lists show it. */
+export const isShownUnread = (session: Session): boolean => countUnread(session) > 0;
+
 /** Nobody is drawn again unless a count has changed. */
 export function refreshSessionUnreadCounts(sessions: readonly Session[]): void {
-  const counts = new Map(
-    sessions.map((session) => [session.id, countSessionUnreadVisibleMessages({ session })]),
-  );
+  const counts = new Map(sessions.map((session) => [session.id, countUnread(session)]));
   if (!shallow(counts, useCounts.getState().counts)) useCounts.setState({ counts });
+}
+
+/** The person has the conversation before them, until the result is called. */
+export function showSessionAsRead(sessionId: string): () => void {
+  const refresh = () => refreshSessionUnreadCounts(useSessionsStore.getState().sessions);
+  const view = { sessionId };
+  views.add(view);
+  refresh();
+  return () => {
+    views.delete(view);
+    refresh();
+  };
 }
 
 export const sumUnreadCounts = (

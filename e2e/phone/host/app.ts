@@ -14,6 +14,7 @@ import { createRequests } from './expo/requests';
 import { sqlite } from './expo/sqlite';
 import { createFaults } from './faults';
 import { createImages } from './images';
+import { showKeyboard } from './keyboard';
 import { isKnownView } from './knownViews';
 import { createLayout } from './layout';
 import type { Line } from './line';
@@ -70,7 +71,7 @@ export function startApp(
     committed: (root) => views.committed(root),
     command: (node, name, args) => views.command(node, name, args),
   });
-  const pictures = createPictures(browser, disk);
+  const pictures = createPictures(platform, browser, disk);
   const images = createImages(engine, tree, pictures);
   const webViews = createWebViews(platform, browser, engine, tree, faults);
   const views = createViews(platform, engine, tree, webViews, images, faults);
@@ -111,7 +112,7 @@ export function startApp(
     faults,
     {
       ...expoDevice(platform, system),
-      ...handovers(system, disk, pictures.sizeOf),
+      ...handovers(platform, system, disk, pictures.sizeOf),
       ...pushes.parts,
       ...audio.expoParts,
       ExpoFetchModule: requests.parts,
@@ -155,6 +156,7 @@ export function startApp(
     pushes,
     sound: audio.sound,
     setActivity,
+    showKeyboard: () => showKeyboard(platform, engine, tree, layout, views),
     /** As when the system kills it: nothing of the app hears of it. */
     async end() {
       engine.end();

@@ -39,6 +39,7 @@ export interface Scroll {
 export function createLayout(scrolled: (tag: number) => Scroll, complain: Complain) {
   const kept = new Map<number, Placed>();
   let round = 0;
+  let modalHeight: number = SCREEN.height;
 
   function newYoga(node: ShadowNode): Node {
     const yoga = Yoga.Node.create();
@@ -46,7 +47,7 @@ export function createLayout(scrolled: (tag: number) => Scroll, complain: Compla
     if (FULL_SCREEN.test(node.view)) {
       yoga.setPositionType(Yoga.POSITION_TYPE_ABSOLUTE);
       yoga.setWidth(SCREEN.width);
-      yoga.setHeight(SCREEN.height);
+      yoga.setHeight(modalHeight);
     }
     if (/ScrollView$/.test(node.view)) yoga.setOverflow(Yoga.OVERFLOW_SCROLL);
     if (!isMeasured(node)) return yoga;
@@ -133,6 +134,12 @@ export function createLayout(scrolled: (tag: number) => Scroll, complain: Compla
         if (gone.round === round) continue;
         free(gone);
         kept.delete(tag);
+      }
+    },
+    setModalHeight(height: number) {
+      modalHeight = height;
+      for (const { node, yoga } of kept.values()) {
+        if (FULL_SCREEN.test(node.view)) yoga.setHeight(height);
       }
     },
     layoutOf: (tag: number) => kept.get(tag)?.layout,

@@ -267,6 +267,7 @@ export function createViews(
 
   return {
     drag,
+    redraw: () => setTimeout(drawn, 4),
     command(node: ShadowNode, name: string, args: Foreign[]) {
       if (carryOut(tree.latest(node.tag) ?? node, name, args)) return;
       faults.addView(`This phone knows no command "${name}" for a ${node.view}.`, node);

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Browser, Page, Route } from 'playwright-core';
+import { makeWebViewOld } from '../../support/oldBrowser';
 import type { PhonePlatform } from '../phone';
 import type { Engine } from './engine';
 import type { Faults } from './faults';
@@ -80,6 +81,7 @@ export function createWebViews(
       viewport: { width: Math.ceil(width) || 1, height: Math.ceil(height) || 1 },
       javaScriptEnabled: props.javaScriptEnabled ?? true,
     });
+    if (platform === 'android') await makeWebViewOld(context);
     const page = await context.newPage();
     await page.route(/^https?:/, (route) => followLink(tag, route));
     if (props.messagingEnabled) {

@@ -2,8 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { useAgentTrouble } from '@/agents/useAgentTrouble';
 import type { RelayPhase } from '@/machines/presence/machinePresentation';
 import type { Agent } from '@/model/agent/agent';
-import { hasSessionUnread } from '@/model/session/sessionList';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { useSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
 import { getAgentRoomParticipationSummary } from './agentListRules';
 import { describeAgent } from './describeAgent';
 
@@ -11,11 +10,8 @@ import { describeAgent } from './describeAgent';
 export function useAgentRow(agent: Agent, relayPhase: RelayPhase) {
   const { t } = useTranslation();
   const isOffline = useAgentTrouble(agent, relayPhase) !== null;
-  const hasUnread = useSessionsStore(({ sessions }) =>
-    agent.sessions.some((link) =>
-      sessions.some((session) => session.id === link.id && hasSessionUnread(session)),
-    ),
-  );
+  const unreadCounts = useSessionUnreadCounts();
+  const hasUnread = agent.sessions.some(({ id }) => (unreadCounts.get(id) ?? 0) > 0);
   const rooms = getAgentRoomParticipationSummary(agent.sessions);
   const spoken = [
     describeAgent(t, agent.displayName, isOffline, rooms),

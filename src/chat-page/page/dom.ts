@@ -14,6 +14,19 @@ export const rowOf = (target: EventTarget | null) => closest(target, '[data-id]'
 
 export const rowSelector = (messageId: string) => `[data-id="${CSS.escape(messageId)}"]`;
 
+/** Gives what ends the listening. A signal would end nothing before Chrome 90. */
+export function listen(
+  target: EventTarget,
+  types: readonly string[],
+  listener: (event: Event) => void,
+  options: AddEventListenerOptions,
+): () => void {
+  for (const type of types) target.addEventListener(type, listener, options);
+  return () => {
+    for (const type of types) target.removeEventListener(type, listener, options);
+  };
+}
+
 /** The name by which a row, or a part that opens, is known again after it was drawn anew. */
 export function identityOf(node: Node | null | undefined): string | undefined {
   if (!(node instanceof HTMLElement)) return undefined;

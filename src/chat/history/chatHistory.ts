@@ -9,6 +9,7 @@ import { endAll, whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
+import { showSessionAsRead } from '@/projects/sessionUnreadCounts';
 import type { PersonalSessionMessage } from '@/storage/bodies/personalSessionBodyRows';
 import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
@@ -301,6 +302,11 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
         ports.bodies.subscribe(accountId, sessionId, loadNews),
         whenever([ports.catchUps], () => [!!catchUp()], followCatchUp),
         subscribeAppActivity(() => void readMark.attempt()),
+        whenever(
+          [store, useChatStore, { subscribe: subscribeAppActivity }],
+          () => [isOpen() && getAppActivity() === 'active'],
+          ([isOnShow]) => (isOnShow ? showSessionAsRead(sessionId) : undefined),
+        ),
         followSession(),
         whenever(
           [chat],

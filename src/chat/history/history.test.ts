@@ -135,6 +135,33 @@ it('leaves a reply that was watched to its end read', async () => {
   expect(userState?.lastReadAttentionCount).toBe(attentionCount);
 });
 
+it('is never unread while it is on show, unless the person marks it', async () => {
+  const { control, phone, open, until } = await startChatWorld();
+  const { useSessionsStore, refreshSessionUnreadCounts } = phone.app;
+  const unread = () => phone.app.getSessionUnreadCountSnapshot().get('a');
+  const shown = new Set<number | undefined>();
+  useSessionsStore.subscribe(({ sessions }) => {
+    refreshSessionUnreadCounts(sessions);
+    shown.add(unread());
+  });
+  const chat = await open();
+  await chat.say('Go');
+  // Nothing confirms that the reply was drawn.
+  await until(() => control.session('a')?.attentionCount);
+  await phone.pass(1000);
+  expect([...shown]).toEqual([0]);
+  phone.setActivity('background');
+  expect(unread()).toBe(1);
+  phone.setActivity('active');
+  expect(unread()).toBe(0);
+
+  for (const count of [1, 0]) {
+    chat.sessionActions.handleToggleUnread();
+    await phone.idle();
+    expect(unread()).toBe(count);
+  }
+});
+
 it('takes the store back when the chat that had taken it lets go', async () => {
   const { phone, open, addSession } = await startChatWorld();
   addSession('b');

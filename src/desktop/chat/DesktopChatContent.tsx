@@ -1,9 +1,10 @@
 import { router } from 'expo-router';
-import { use, useCallback, useEffect, useMemo, useRef } from 'react';
+import { use, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextInput } from 'react-native';
 import { ChatScreenColumn } from '@/chat/ChatScreenColumn';
 import { showEndOfText } from '@/chat/composer/showEndOfText';
+import { useOpening } from '@/chat/composer/useFocusOnOpening';
 import { useChatPreviewActions } from '@/chat/files/useChatPreviewActions';
 import { openChatRoute, useChatLinks } from '@/chat/links/useChatLinks';
 import { useInstallPrompt } from '@/chat/links/useInstallPrompt';
@@ -15,6 +16,7 @@ import { SessionUnavailable } from '@/chat/session/SessionUnavailable';
 import { useChat } from '@/chat/useChat';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
 import type { Session } from '@/model/session/session';
+import { isFocusFree } from '@/platform/modal/focusLayers';
 import { followRoomLink } from '@/rooms/followRoomLink';
 import { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
 import { Screen } from '@/ui/frame/Screen';
@@ -33,6 +35,7 @@ import { useFilesBeside } from './files/useFilesBeside';
 import { DesktopChatMenu } from './header/DesktopChatMenu';
 import { DesktopPersonalChatHeader } from './header/DesktopPersonalChatHeader';
 import { DesktopChatWorkspace } from './layout/DesktopChatWorkspace';
+import { TurnToChatContext } from './TurnToChatContext';
 import { useDesktopChatShortcuts } from './useDesktopChatShortcuts';
 import type { OpenWorker } from './worker/DesktopWorkerNavigation';
 
@@ -50,22 +53,6 @@ interface Props extends ChatPlace {
   onOpenWorkerSession?(worker: OpenWorker): void;
 }
 
-/** Tells whether the person has pressed anything since the chat was opened, which may load for long. */
-function useHasPressed(): () => boolean {
-  const hasPressed = useRef(false);
-  useEffect(() => {
-    const note = () => {
-      hasPressed.current = true;
-    };
-    const presses = ['keydown', 'pointerdown'];
-    for (const press of presses) document.addEventListener(press, note, true);
-    return () => {
-      for (const press of presses) document.removeEventListener(press, note, true);
-    };
-  }, []);
-  return useCallback(() => hasPressed.current, []);
-}
-
 /** One chat, with its files beside it. */
 export function DesktopChatContent({ sessionId, ...props }: Props) {
   const { embedded = false, hideHeader = false, onOpenWorkerSession } = props;
@@ -74,7 +61,6 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   const page = useRef<ChatWebViewHandle>(null);
   const textInputRef = useRef<TextInput>(null);
   const menu = useDesktopContextMenu();
-  const hasPressed = useHasPressed();
 
   const chat = useChat(
     sessionId,
@@ -96,6 +82,9 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   );
   const facts = useModelState(chat);
   const { session, sessionState, title, hasTitle, readOnly, obstacle } = facts;
+  const isPresented = useModelState(chat.history, (history) => history.isPresented);
+  const turn = use(TurnToChatContext);
+  const opening = useOpening(isPresented ? turn : null);
   const goBack = useGoBack();
   const deleting = useModelState(chat.sessionActions, (actions) => actions.deleting);
   useInstallPrompt(chat, !embedded);
@@ -146,8 +135,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
         chat={chat}
         textInputRef={textInputRef}
         showToast={showToast}
-        hasPressed={hasPressed}
-        takesFocus={!props.workspaceRoomId}
+        opening={opening}
         placeholder={
           props.workspaceRoomId && agent
             ? t('room_workspace_agent_placeholder', { agent })
@@ -162,25 +150,30 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
       <DesktopChatWorkspace
         conversationRef={conversation}
         contextOpen={files.isOpen}
+        closeContext={files.close}
         renderContext={(narrow, width) => (
-          <DesktopChatFiles
-            chat={chat}
-            narrow={narrow}
-            width={width}
-            previewRequest={files.previewRequest}
-            onClose={() => {
-              files.close();
-              // In a narrow window the composer has yet to come back.
-              setTimeout(() => textInputRef.current?.focus());
-            }}
-          />
+          <>
+            <DesktopChatFiles
+              chat={chat}
+              narrow={narrow}
+              width={width}
+              previewRequest={files.previewRequest}
+              onClose={() => {
+                files.close();
+                // In a narrow window the composer has yet to come back. Escape may come out of a room's.
+                setTimeout(() => isFocusFree() && textInputRef.current?.focus());
+              }}
+            />
+            {/* The conversation shows its own, unless the files have taken its place. */}
+            {narrow && toast && <Toast visible {...toast} onHide={hideToast} />}
+          </>
         )}
         conversation={
           <ChatScreenColumn
             desktop
             chat={chat}
             composer={composer}
-            toast={files.isOpen ? null : toast}
+            toast={toast}
             onToastHide={hideToast}
             {...links}
             chatWebViewRef={page}
@@ -200,8 +193,6 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
         }
       />
       {!hideHeader && <DesktopChatMenu chat={chat} menu={menu} showToast={showToast} />}
-      {/* The files may have taken the conversation's place. */}
-      {files.isOpen && toast && <Toast visible {...toast} onHide={hideToast} />}
     </Screen>
   );
 }

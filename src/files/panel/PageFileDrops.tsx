@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { followFileDrops } from '@/platform/fileDrop';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { withOpacity } from '@/ui/theme/withOpacity';
-import { type FileDropHandlers, FileDropWatcher } from './useDesktopFileDrop';
+import { type FileDropHandlers, FileDropWatcher, handOver } from './useDesktopFileDrop';
 
 type Watch = NonNullable<ContextType<typeof FileDropWatcher>>;
 
@@ -36,10 +36,9 @@ export function PageFileDrops({ children }: { children: ReactNode }) {
     return followFileDrops({
       isWanted: (place) => takerAt(place) !== undefined,
       onHover: (place) => setHovered((place && takerAt(place)) ?? null),
-      onDrop({ files, folders }, place) {
-        const { onFiles, onDirectories } = takerAt(place)?.handlers() ?? {};
-        if (files.length > 0) onFiles?.(files);
-        if (folders.length > 0) onDirectories?.(folders);
+      onDrop(drop, place) {
+        const taker = takerAt(place);
+        if (taker) handOver(drop, taker.handlers());
       },
     });
   }, [takers]);

@@ -1,7 +1,8 @@
 import { useTranslation } from 'react-i18next';
-import { KeyboardAvoidingView, StyleSheet, TextInput, View } from 'react-native';
+import { StyleSheet, TextInput, View } from 'react-native';
 import { getPreviewFileType } from '@/files/fileTypes';
 import { FilePreview } from '@/files/preview/FilePreview';
+import { AboveKeyboard } from '@/ui/frame/AboveKeyboard';
 import { Button } from '@/ui/input/Button';
 import { Text } from '@/ui/Text';
 import { monospace } from '@/ui/theme/monospace';
@@ -71,7 +72,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
       </PanelHeader>
       {notice}
       {isEditing ? (
-        <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+        <AboveKeyboard style={styles.fill}>
           <View style={styles.toolbar}>
             <Text step="secondary" tone="secondary" style={styles.fill}>
               {t('markdown_editing')}
@@ -101,7 +102,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
             style={styles.text}
             testID="file-preview-draft"
           />
-        </KeyboardAvoidingView>
+        </AboveKeyboard>
       ) : (
         <FilePreview
           key={file.path}

@@ -1,5 +1,6 @@
 import { createContext, type RefObject, useContext, useEffect } from 'react';
 import type { FileUploadSource } from '@/files/transfer/upload';
+import type { FileDrop } from '@/platform/fileDrop';
 import { useLatest } from '@/ui/useLatest';
 import type { DroppedFolder } from './fileUploads';
 
@@ -7,6 +8,12 @@ export interface FileDropHandlers {
   onFiles(files: FileUploadSource[]): unknown;
   onDirectories?(folders: DroppedFolder[]): unknown;
   onError?(error: unknown): void;
+}
+
+/** Folders are left out where none are taken. */
+export function handOver({ files, folders }: FileDrop, handlers: FileDropHandlers): void {
+  if (files.length > 0) handlers.onFiles(files);
+  if (folders.length > 0) handlers.onDirectories?.(folders);
 }
 
 type Target = RefObject<object | null>;

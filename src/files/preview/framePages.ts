@@ -30,16 +30,21 @@ video { width: 100%; max-height: 100%; border-radius: 12px; background: #000 }`,
     body: `<${kind} controls controlslist="nodownload" playsinline preload="metadata" src="${escapeHtml(dataUrl)}"></${kind}>`,
   });
 
+/** A web view that is too old for the viewer stops at its script. The page then says that it has failed. */
+const SAY_FAILURE = `onerror = () => document.querySelector('section, p') ||
+  (document.body.appendChild(document.createElement('p')).textContent = document.body.dataset.failure)`;
+
 /** `viewer` is the script of pdf/viewer.ts. */
 export const pdfPage = (
   dataUrl: string,
   viewer: string,
-  { background, failure }: { background: string; failure: string },
+  { background, isDark, failure }: { background: string; isDark: boolean; failure: string },
 ): string =>
   page({
     policy: "script-src 'unsafe-inline' 'wasm-unsafe-eval'; img-src data: blob:; font-src data:",
     background,
-    style: `body { display: flow-root; height: auto }
+    style: `html { color-scheme: ${isDark ? 'dark' : 'light'} }
+body { display: flow-root; height: auto }
 section { margin: 8px; overflow: hidden; background: #fff; box-shadow: 0 1px 3px #0003 }
 body:not(:has(section, p))::before { content: ''; display: block; width: 16px; height: 16px; margin: 45vh auto 0;
   border: 2px solid #8884; border-top-color: #888; border-radius: 50%; animation: turn .8s linear infinite }
@@ -48,5 +53,6 @@ section > canvas { display: block; width: 100% }
 p { margin: 40vh 24px 0; color: #888; font: 15px sans-serif; text-align: center }`,
     body: `<body data-failure="${escapeHtml(failure)}">
 <template>${escapeHtml(dataUrl.slice(dataUrl.indexOf(',') + 1))}</template>
+<script>${SAY_FAILURE}</script>
 <script>${viewer}</script>`,
   });

@@ -6,6 +6,8 @@ export const chat = {
   chat_not_found_hint: 'It has been deleted, or it belongs to another account.',
   chat_session_unreachable: 'This conversation could not be loaded. Check your network.',
   chat_history_failed: 'The messages on this phone could not be read.',
+  chat_page_failed:
+    "The conversation can't be shown. Try again. If that doesn't help, update your system or browser.",
   chat_history_away:
     'This conversation is still on its machine. It shows once that can be reached.',
   chat_catching_up: 'Loading newer messages…',

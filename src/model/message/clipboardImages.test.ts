@@ -23,6 +23,6 @@ it('gives every pasted picture a name of its own, and a HEIC photo keeps its nam
     'pasted_image_1000_r_2.svg',
     'IMG_1.HEIC',
   ]);
-  expect(files[0]).toMatchObject({ mimeType: 'image/png', size: 3 });
+  expect(files[0]).toMatchObject({ type: 'image/png', size: 3 });
   expect(extractClipboardImageFiles(null)).toEqual([]);
 });

@@ -1,4 +1,3 @@
-import type { PickedFile } from '@/model/message/attachment';
 import { getPathExt } from '@/model/message/localResource';
 import { inferMimeTypeFromName, isHeicFile } from '@/model/message/mediaTypes';
 
@@ -7,26 +6,17 @@ export function extractClipboardImageFiles(
   clipboard: Pick<DataTransfer, 'items'> | null | undefined,
   now = Date.now(),
   randomSegment = randomNameSegment,
-): PickedFile[] {
+): File[] {
   return Array.from(clipboard?.items ?? [])
     .filter((item) => item.kind === 'file' && item.type.startsWith('image/'))
     .flatMap((item, index) => {
       const file = item.getAsFile();
       if (!file) return [];
       const type = file.type || item.type;
+      if (file.name && isHeicFile({ name: file.name, mimeType: type })) return [file];
       const extension = getPathExt(file.name) || extensionOfType(type);
-      const name =
-        file.name && isHeicFile({ name: file.name, mimeType: type })
-          ? file.name
-          : `pasted_image_${now}_${randomSegment()}_${index + 1}.${extension}`;
-      return [
-        {
-          uri: URL.createObjectURL(file),
-          name,
-          mimeType: file.type || inferMimeTypeFromName(name),
-          size: file.size,
-        },
-      ];
+      const name = `pasted_image_${now}_${randomSegment()}_${index + 1}.${extension}`;
+      return [new File([file], name, { type: file.type || inferMimeTypeFromName(name) })];
     });
 }
 

@@ -105,7 +105,7 @@ function passOverFrames(): () => void {
 }
 
 /** To be asked while the event lasts: afterwards the browser has forgotten the folders. */
-function contentsOf({ items }: DataTransfer): FileDrop {
+export function contentsOf({ items }: DataTransfer): FileDrop {
   const drop: FileDrop = { files: [], folders: [] };
   for (const item of items) {
     const entry = item.webkitGetAsEntry();

@@ -43,9 +43,6 @@ export const droppedRoomFile = (dropped: FileUploadSource): RoomAttachmentSource
   uri: addressOfFile(dropped as File),
 });
 
-/** Answers for folders that were dropped in place of a picker: a room takes none. */
-export const refuseRoomFolders = () => Promise.reject(new Error('A room takes no folders'));
-
 /** What is known before anything is read; 0 when nothing is. */
 export async function roomAttachmentSize(source: RoomAttachmentSource): Promise<number> {
   if (source.size > 0 || source.readBytes) return source.size;

@@ -544,10 +544,10 @@ describe('files', () => {
     const composer = open();
     await composer.pick('bad', ...'12345678');
     await composer.pick('x', 'y', 'z');
-    expect(composer.getState().pickedTooMany).toBe(true);
     const picker = vi.fn();
     await composer.attach(picker);
     expect(picker).not.toHaveBeenCalled();
+    expect(composer.getState().pickedTooMany).toBe(true);
     expect(composer.strip()).toEqual(['bad failed', ...[...'12345678x'].map((n) => `${n} ready`)]);
 
     await composer.submit();

@@ -87,8 +87,6 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   let submission: Promise<void> | undefined;
 
   const phase = () => dictation.getState().phase;
-  const canAttach = () =>
-    writing !== undefined && canAddRoomAttachments(getState(), ports.situation().offline);
   const canSend = () =>
     writing !== undefined && roomSendBlockReason(getState(), ports.situation().offline) === null;
 
@@ -193,8 +191,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     toggleMenu: () => setState(({ menuOpen }) => ({ menuOpen: !menuOpen, pickerOpen: false })),
 
     async attach(pick: () => Promise<readonly RoomAttachmentSource[]>): Promise<void> {
-      if (!writing || !canAttach()) return;
-      setState({ menuOpen: false, ...UNTROUBLED });
+      if (!writing || ports.situation().offline) return;
+      const isFull = !canAddRoomAttachments(getState(), false);
+      setState({ menuOpen: false, ...UNTROUBLED, pickedTooMany: isFull });
+      if (isFull) return;
       // The picker covers the composer.
       dictation.leave();
       await writing.addFiles(pick).then(

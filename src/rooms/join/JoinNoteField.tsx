@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, View, type ViewProps } from 'react-native';
+import { StyleSheet, type TextInputProps, View, type ViewProps } from 'react-native';
 import { Field } from '@/ui/input/Field';
 import { Text } from '@/ui/Text';
 import { JOIN_NOTE_MAX_LENGTH } from './joining';
 
-interface Props extends Pick<ViewProps, 'style'> {
+interface Props extends Pick<ViewProps, 'style'>, Pick<TextInputProps, 'autoFocus'> {
   value: string;
   onChangeText(note: string): void;
   disabled: boolean;
@@ -12,7 +12,7 @@ interface Props extends Pick<ViewProps, 'style'> {
 }
 
 /** Why the person wants to come into a room that asks for approval. */
-export function JoinNoteField({ value, onChangeText, disabled, style, testID }: Props) {
+export function JoinNoteField({ disabled, style, testID, ...field }: Props) {
   const { t } = useTranslation();
   return (
     <View style={style}>
@@ -20,14 +20,13 @@ export function JoinNoteField({ value, onChangeText, disabled, style, testID }: 
         multiline
         label={t('room_invite_message_label')}
         placeholder={t('room_invite_message_placeholder')}
-        value={value}
-        onChangeText={onChangeText}
+        {...field}
         maxLength={JOIN_NOTE_MAX_LENGTH}
         editable={!disabled}
         testID={testID}
       />
       <Text step="metadata" tone="muted" style={styles.count} testID={`${testID}-count`}>
-        {`${value.length}/${JOIN_NOTE_MAX_LENGTH}`}
+        {`${field.value.length}/${JOIN_NOTE_MAX_LENGTH}`}
       </Text>
     </View>
   );

@@ -1,4 +1,5 @@
 import { Redirect } from 'expo-router';
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Keyboard } from 'react-native';
 import * as read from '@/model/read/fields';
@@ -7,11 +8,13 @@ import { visibleName } from '@/model/text/visibleText';
 import { roomWorkspaceHref } from '@/rooms/roomNavigation';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { roomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
+import { focusTestId } from '@/ui/desktop/focusTestId';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { Button } from '@/ui/input/Button';
+import { hasKeyboard } from '@/ui/input/keyboard';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { InvitationBody } from '@/ui/status/InvitationBody';
 import { LoadState } from '@/ui/status/LoadState';
@@ -80,6 +83,10 @@ interface FormProps extends RoomJoinState {
 function JoinForm({ room, note, joining, joinFailed, onChangeNote, onJoin }: FormProps) {
   const { t } = useTranslation();
   const needsApproval = room.joinPolicy === 'approval';
+  useEffect(
+    () => (hasKeyboard ? focusTestId('room-join-note', 'room-join-submit') : undefined),
+    [],
+  );
   return (
     <InvitationBody icon="people">
       <Text role="heading" step="largeTitle" centred maxFontSizeMultiplier={1.3}>

@@ -21,6 +21,7 @@ export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
         </Text>
         <View style={styles.group}>
           <Field
+            autoFocus
             label={t('profile_nickname')}
             value={name}
             onChangeText={form.setName}

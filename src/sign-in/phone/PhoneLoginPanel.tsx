@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import {
@@ -33,6 +33,9 @@ export function PhoneLoginPanel(props: Props) {
   const { phone, setPhone, code, setCode, countdown, sendingCode, loading } = props;
   const { t } = useTranslation();
   const codeInput = useRef<TextInput>(null);
+  useEffect(() => {
+    if (sendingCode) codeInput.current?.focus();
+  }, [sendingCode]);
 
   const numberComplete = isPhoneLoginNumberComplete(phone);
   const canSend = countdown === 0 && numberComplete && !sendingCode;

@@ -26,6 +26,10 @@ export { useMachinesStore } from '@/model/stores/machinesStore';
 export { useProjectsStore } from '@/model/stores/projectsStore';
 export { useSessionsStore } from '@/model/stores/sessionsStore';
 export { cacheFolder } from '@/platform/files';
+export {
+  getSessionUnreadCountSnapshot,
+  refreshSessionUnreadCounts,
+} from '@/projects/sessionUnreadCounts';
 export * as roomAgents from '@/rooms/agents/testing/models';
 export { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 export { createRoomConversation } from '@/rooms/conversation/roomConversation';

@@ -85,7 +85,12 @@ const useStyles = themedStyles((colors) => ({
   },
   words: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   lit: { backgroundColor: colors.surfaceHover },
-  primary: { borderColor: fixedColors.action, backgroundColor: fixedColors.action },
+  primary: {
+    borderColor: fixedColors.action,
+    backgroundColor: fixedColors.action,
+    // Its own colour would hide the sign of the focus.
+    outlineOffset: 2,
+  },
   primaryLit: {
     borderColor: fixedColors.pressedAction,
     backgroundColor: fixedColors.pressedAction,

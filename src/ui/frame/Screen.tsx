@@ -1,7 +1,6 @@
 import { createContext, type ReactNode, type Ref, useContext } from 'react';
 import {
-  KeyboardAvoidingView,
-  ScrollView,
+  type ScrollView,
   type ScrollViewProps,
   type StyleProp,
   View,
@@ -9,6 +8,7 @@ import {
 } from 'react-native';
 import { type Edge, SafeAreaView, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { PageBody } from './PageBody';
 
 /** True inside a frame that has a bar of its own at the lower edge, as the root tabs have. */
 export const BottomEdgeTaken = createContext(false);
@@ -42,14 +42,6 @@ export function Screen(props: ScreenProps) {
   const scrollsUnder = keepsBottom && scrolls && !footer;
   const framesBottom = keepsBottom && !scrollsUnder;
 
-  const content = (
-    <View
-      role="main"
-      style={[scrolls ? styles.grow : styles.fill, grouped && styles.column, props.contentStyle]}
-    >
-      {props.children}
-    </View>
-  );
   return (
     <SafeAreaView
       edges={edges.filter((edge) => edge !== 'bottom')}
@@ -57,24 +49,30 @@ export function Screen(props: ScreenProps) {
       testID={props.testID}
     >
       {props.header}
-      <KeyboardAvoidingView
-        behavior="padding"
-        enabled={avoidsKeyboard}
+      <PageBody
+        avoidsKeyboard={avoidsKeyboard}
+        scrollProps={
+          scrolls
+            ? {
+                ...props.scrollProps,
+                contentContainerStyle: [styles.grow, scrollsUnder && { paddingBottom: bottom }],
+              }
+            : undefined
+        }
+        footer={footer}
         style={[styles.fill, grouped && styles.ground]}
       >
-        {scrolls ? (
-          <ScrollView
-            keyboardShouldPersistTaps="handled"
-            {...props.scrollProps}
-            contentContainerStyle={[styles.grow, scrollsUnder && { paddingBottom: bottom }]}
-          >
-            {content}
-          </ScrollView>
-        ) : (
-          content
-        )}
-        {footer}
-      </KeyboardAvoidingView>
+        <View
+          role="main"
+          style={[
+            scrolls ? styles.grow : styles.fill,
+            grouped && styles.column,
+            props.contentStyle,
+          ]}
+        >
+          {props.children}
+        </View>
+      </PageBody>
       {framesBottom && <View style={[{ height: bottom }, grouped && styles.ground]} />}
     </SafeAreaView>
   );

@@ -8,17 +8,17 @@ import {
   useRef,
   useState,
 } from 'react';
-import { KeyboardAvoidingView, ScrollView, useWindowDimensions, View } from 'react-native';
+import { useWindowDimensions, View } from 'react-native';
 import {
   SafeAreaProvider,
   SafeAreaView,
   useSafeAreaFrame,
   useSafeAreaInsets,
 } from 'react-native-safe-area-context';
-import { os } from '@/platform/os';
 import { focusForScreenReader } from '@/platform/screenReader';
 import { surface } from '@/platform/surface';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { PageBody } from '@/ui/frame/PageBody';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { AppModal } from './AppModal';
 import { SheetHeader, type SheetHeaderProps } from './SheetHeader';
@@ -136,25 +136,21 @@ function DrawnSheetPage({
     <SafeAreaView style={styles.page}>
       <View accessibilityViewIsModal style={styles.page}>
         <SheetHeader {...header} />
-        <KeyboardAvoidingView
-          behavior="padding"
-          enabled={avoidKeyboard && os !== 'ios'}
+        <PageBody
+          avoidsKeyboard={avoidKeyboard}
+          scrollProps={
+            scrolls
+              ? {
+                  style: { backgroundColor: bodyBackgroundColor },
+                  contentContainerStyle: styles.body,
+                }
+              : undefined
+          }
+          footer={footer}
           style={styles.page}
         >
-          {scrolls ? (
-            <ScrollView
-              style={{ backgroundColor: bodyBackgroundColor }}
-              contentContainerStyle={styles.body}
-              keyboardShouldPersistTaps="handled"
-              automaticallyAdjustKeyboardInsets={avoidKeyboard}
-            >
-              {children}
-            </ScrollView>
-          ) : (
-            children
-          )}
-          {footer}
-        </KeyboardAvoidingView>
+          {children}
+        </PageBody>
         {overlay}
       </View>
     </SafeAreaView>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { KeyboardAvoidingView, View } from 'react-native';
+import { View } from 'react-native';
+import { AboveKeyboard } from '@/ui/frame/AboveKeyboard';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { DimmedModal } from './DimmedModal';
@@ -19,14 +20,14 @@ export function CentredDialog({ title, testID, children, ...on }: Props) {
   const styles = useStyles();
   return (
     <DimmedModal label={title} {...on}>
-      <KeyboardAvoidingView behavior="padding" style={styles.layer}>
+      <AboveKeyboard style={styles.layer}>
         <View accessibilityViewIsModal style={styles.card} testID={testID}>
           <Text role="heading" step="navigationTitle">
             {title}
           </Text>
           {children}
         </View>
-      </KeyboardAvoidingView>
+      </AboveKeyboard>
     </DimmedModal>
   );
 }

@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { KeyboardAvoidingView, ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { AboveKeyboard } from '@/ui/frame/AboveKeyboard';
 import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
@@ -39,7 +40,7 @@ export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Pro
       onPressBeside={onClose}
       onDismiss={sheet.onDismiss}
     >
-      <KeyboardAvoidingView behavior="padding" style={styles.layer}>
+      <AboveKeyboard style={styles.layer}>
         <View
           accessibilityViewIsModal
           style={[styles.sheet, { marginBottom: Math.max(bottom, MARGIN) }]}
@@ -66,7 +67,7 @@ export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Pro
           </ScrollView>
           {sheet.footer}
         </View>
-      </KeyboardAvoidingView>
+      </AboveKeyboard>
       {sheet.overlay}
     </DimmedModal>
   );

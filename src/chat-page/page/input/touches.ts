@@ -1,3 +1,5 @@
+import { listen } from '@/chat-page/page/dom';
+
 export interface Point {
   x: number;
   y: number;
@@ -25,22 +27,17 @@ export function watchTouches(
     const follower = start(target, pointOf(finger));
     if (!follower) return;
 
-    const lifted = new AbortController();
-    const on = (type: string, passive: boolean, act: (event: TouchEvent, point: Point) => void) => {
-      const listener = (later: Event) => {
-        const touches = [...(later as TouchEvent).changedTouches];
-        const same = touches.find(({ identifier }) => identifier === finger.identifier);
-        if (same) act(later as TouchEvent, pointOf(same));
-      };
-      target.addEventListener(type, listener, { passive, signal: lifted.signal });
+    const follow = (later: Event) => {
+      const touches = [...(later as TouchEvent).changedTouches];
+      const same = touches.find(({ identifier }) => identifier === finger.identifier);
+      if (!same) return;
+      if (later.type === 'touchmove') return follower.move?.(pointOf(same));
+      stopMoving();
+      stopEnding();
+      follower.end?.(later as TouchEvent, pointOf(same));
     };
-    on('touchmove', true, (_, point) => follower.move?.(point));
-    for (const type of ['touchend', 'touchcancel']) {
-      on(type, false, (last, point) => {
-        lifted.abort();
-        follower.end?.(last, point);
-      });
-    }
+    const stopMoving = listen(target, ['touchmove'], follow, { passive: true });
+    const stopEnding = listen(target, ['touchend', 'touchcancel'], follow, { passive: false });
   };
   root.addEventListener('touchstart', begin, { passive: true });
 }

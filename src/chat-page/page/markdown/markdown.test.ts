@@ -208,7 +208,7 @@ describe("GitHub's extensions", () => {
     ['~~gone~~', '<p><del>gone</del></p>'],
     [
       '- [x] a/b.ts',
-      '<ul><li><input checked="" disabled="" type="checkbox"> <a href="a/b.ts">a/b.ts</a></li></ul>',
+      '<ul><li class="task"><input checked="" disabled="" type="checkbox"> <a href="a/b.ts">a/b.ts</a></li></ul>',
     ],
     [
       '| a | b |\n| - | -: |\n| $|x|$ | c \\| d |',

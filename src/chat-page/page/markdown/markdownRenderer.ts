@@ -44,6 +44,10 @@ export class MarkdownRenderer extends Renderer {
     return super.list(token).replace('>', ' dir="auto">');
   }
 
+  override listitem(item: Tokens.ListItem): string {
+    return super.listitem(item).replace('<li>', item.task ? '<li class="task">' : '<li>');
+  }
+
   override blockquote(token: Tokens.Blockquote): string {
     return super.blockquote(token).replace('>', ' dir="auto">');
   }

@@ -8,6 +8,8 @@ import { MATHS_ELEMENT_ID } from '@/chat-page/page/settings';
 declare const temml: typeof Temml;
 
 const renderToString: typeof Temml.renderToString = (...formula) => {
+  // Web views before Chrome 109 would run its parts together. Whoever asks then shows the source.
+  if (!('MathMLElement' in window)) throw new Error('This browser draws no MathML.');
   const unread = document.getElementById(MATHS_ELEMENT_ID);
   // An inline script runs as it is put into the document.
   unread?.replaceWith(

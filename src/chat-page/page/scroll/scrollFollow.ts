@@ -1,5 +1,5 @@
 import { NEAR_BOTTOM_PX } from '@/chat-page/channel';
-import { clamp } from '@/chat-page/page/dom';
+import { clamp, listen } from '@/chat-page/page/dom';
 import { watchTouches } from '@/chat-page/page/input/touches';
 import { HeldPlace } from '@/chat-page/page/scroll/heldPlace';
 
@@ -284,16 +284,14 @@ export class ScrollFollow {
     if (button !== 0 || clientX >= left + this.root.clientWidth) return;
     this.fingers += 1;
     this.began();
-    const lifted = new AbortController();
-    const lift = ({ type, buttons }: MouseEvent) => {
+    const lift = (event: Event) => {
+      const { type, buttons } = event as MouseEvent;
       if (type === 'mousemove' && buttons & 1) return;
-      lifted.abort();
+      stop();
       this.fingers -= 1;
       this.settle();
     };
-    for (const type of ['mouseup', 'mousemove', 'dragend'] as const) {
-      window.addEventListener(type, lift, { capture: true, signal: lifted.signal });
-    }
+    const stop = listen(window, ['mouseup', 'mousemove', 'dragend'], lift, { capture: true });
   };
 
   private wheeled(deltaY: number): void {

@@ -125,7 +125,12 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
       {shownRoom && (
         <>
           <View style={styles.room}>
-            <DesktopRoomWorkspaceScreen key={shownRoom} embedded roomId={shownRoom} />
+            <DesktopRoomWorkspaceScreen
+              key={shownRoom}
+              embedded
+              isChosen={chosenRoom !== null}
+              roomId={shownRoom}
+            />
           </View>
           <DesktopSplitResizeHandle key={`${accountId} ${availableWidth}`} {...split} />
         </>

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import type { RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type TextInput, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
@@ -8,32 +8,30 @@ import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/co
 import { QueuedEditBanner } from '@/chat/composer/QueuedEditBanner';
 import { useChatComposerState } from '@/chat/composer/useChatComposerState';
 import { useComposerField } from '@/chat/composer/useComposerField';
+import { useConversationKeys } from '@/chat/composer/useConversationKeys';
 import { useDictatedInput } from '@/chat/composer/useDictatedInput';
+import { type Opening, useFocusOnOpening } from '@/chat/composer/useFocusOnOpening';
 import { UploadStrip } from '@/chat/uploads/UploadStrip';
-import type { ChatUploadSource, ChatUploadTask } from '@/chat/uploads/uploadTask';
+import type { ChatUploadTask } from '@/chat/uploads/uploadTask';
 import { DesktopChatContextControls } from '@/desktop/chat/contextControls/DesktopChatContextControls';
 import { isWalkingByKey } from '@/desktop/window/navigation/keyWalk';
-import { isFocusFree } from '@/platform/modal/focusLayers';
+import { usePastedFiles } from '@/files/panel/usePastedFiles';
 import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
 import { desktopComposerArea } from '@/ui/desktop/workspaceMetrics';
 import { ErrorLine } from '@/ui/status/ErrorLine';
-import { useLatest } from '@/ui/useLatest';
 import { useModelState } from '@/ui/useModel';
 import { voiceDisabledReason } from './composerReasons';
 import { DesktopComposerMenu } from './DesktopComposerMenu';
 import { DesktopComposerPrimaryButton } from './DesktopComposerPrimaryButton';
 import { DesktopComposerVoiceControl } from './DesktopComposerVoiceControl';
-import { pastedFiles } from './pastedFiles';
+import { filesForChat } from './useDroppedFiles';
 
 interface Props {
   chat: Chat;
   textInputRef: RefObject<TextInput | null>;
   placeholder: string;
-  /** False where the chat is one of two that may be meant. */
-  takesFocus: boolean;
-  /** Whoever has pressed something since the chat was opened may be at something else. */
-  hasPressed(): boolean;
+  opening: Opening;
   onPreviewUpload(task: ChatUploadTask): void;
   showToast(message: string): void;
 }
@@ -48,10 +46,9 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
   const isEditingQueued = useModelState(queue, (state) => state.editingQueueMessageId !== null);
   const voiceReason = useVoiceReason(chat, isEditingQueued);
   useComposerField(chat, textInputRef);
-  usePaste(textInputRef, (files) => {
-    if (!chat.actions.refusesInput()) void uploads.addFiles(files);
-  });
-  useFocusOnOpening(chat, textInputRef, view);
+  useConversationKeys(textInputRef, voice);
+  usePastedFiles(textInputRef, filesForChat(chat));
+  useFocusOnOpening(textInputRef, view.opening, isWalkingByKey);
   const send = () => void chat.actions.handleComposerSend();
 
   return (
@@ -95,8 +92,8 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
             />
             <DesktopComposerPrimaryButton
               {...composer}
-              onSend={dictated.thenReturn(send)}
-              onAbort={dictated.thenReturn(agentStop.handleAbort)}
+              onSend={send}
+              onAbort={agentStop.handleAbort}
             />
           </>
         }
@@ -109,47 +106,4 @@ function useVoiceReason(chat: Chat, isEditingQueued: boolean) {
   const { machineOffline, relayState } = useModelState(chat);
   const { feedback } = useModelState(relayFeedback);
   return voiceDisabledReason({ isEditingQueued, machineOffline, relayState, feedback });
-}
-
-/** The field's own events do not tell of a paste. */
-function usePaste(
-  field: RefObject<TextInput | null>,
-  addFiles: (files: ChatUploadSource[]) => void,
-): void {
-  const latest = useLatest(addFiles);
-  useEffect(() => {
-    const element = field.current as unknown as HTMLElement | null;
-    function paste(event: ClipboardEvent): void {
-      const files = pastedFiles(event.clipboardData);
-      if (files.length === 0) return;
-      event.preventDefault();
-      latest()(files);
-    }
-    element?.addEventListener('paste', paste);
-    return () => element?.removeEventListener('paste', paste);
-  }, [field, latest]);
-}
-
-/**
- * Whoever opens a chat can write at once, unless J and K lead past it. Coming back from another page
- * the focus may have a place already.
- */
-function useFocusOnOpening(
-  chat: Chat,
-  field: RefObject<TextInput | null>,
-  { takesFocus, hasPressed }: Pick<Props, 'takesFocus' | 'hasPressed'>,
-): void {
-  const isPresented = useModelState(chat.history, (history) => history.isPresented);
-  const wasPresented = useRef(false);
-  useEffect(() => {
-    if (!takesFocus || !isPresented) return;
-    const isBack = wasPresented.current;
-    wasPresented.current = true;
-    if (isWalkingByKey()) return;
-    const timer = setTimeout(() => {
-      if (document.querySelector('[aria-modal=true]')) return;
-      if (isFocusFree() || (!isBack && !hasPressed())) field.current?.focus();
-    });
-    return () => clearTimeout(timer);
-  }, [field, isPresented, takesFocus, hasPressed]);
 }

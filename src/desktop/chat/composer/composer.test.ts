@@ -1,6 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { isForReconnecting, voiceDisabledReason } from './composerReasons';
-import { pastedFiles } from './pastedFiles';
 
 const connected = {
   isEditingQueued: false,
@@ -33,20 +32,3 @@ test.each([
     expect(isForReconnecting(canSend, feedback)).toBe(expected);
   },
 );
-
-test('a paste brings pictures and other files, but not the picture of a copied table', async () => {
-  vi.stubGlobal('URL', { createObjectURL: () => 'blob:1' });
-  const item = (file: File) => ({ kind: 'file', type: file.type, getAsFile: () => file });
-  const files = [
-    new File(['x'], 'image.png', { type: 'image/png' }),
-    new File(['ab'], '报告.pdf', { type: 'application/pdf' }),
-  ];
-  const paste = (types: string[]) =>
-    pastedFiles({ types, items: files.map(item) } as unknown as DataTransfer);
-  const [picture, report] = paste(['Files']);
-  expect(picture).toMatchObject({ uri: 'blob:1', mimeType: 'image/png', size: 1 });
-  expect(report).toMatchObject({ name: '报告.pdf', size: 2 });
-  expect(await report?.readBytes?.()).toEqual(new Uint8Array([97, 98]));
-  expect(paste(['text/plain', 'text/html', 'Files'])).toEqual([]);
-  vi.unstubAllGlobals();
-});

@@ -2,6 +2,7 @@ import { type ReactNode, use, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContext';
+import { TurnToChatContext } from '@/desktop/chat/TurnToChatContext';
 import { RoomAgentModeContext } from '@/rooms/workspace/RoomAgentModeContext';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
@@ -50,7 +51,9 @@ export function DesktopWorkerNavigation({ renderSource, renderWorker }: Props) {
             </Text>
           </View>
           {/* It does not act as the room agent whose chat it may be shown in. */}
-          <RoomAgentModeContext value={null}>{renderWorker(worker.id)}</RoomAgentModeContext>
+          <RoomAgentModeContext value={null}>
+            <TurnToChatContext value={0}>{renderWorker(worker.id)}</TurnToChatContext>
+          </RoomAgentModeContext>
         </View>
       )}
     </View>

@@ -4,13 +4,13 @@ import { StyleSheet, View } from 'react-native';
 import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
 import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
+import { useConversationKeys } from '@/chat/composer/useConversationKeys';
+import { type Opening, useFocusOnOpening } from '@/chat/composer/useFocusOnOpening';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { DesktopComposerMenuButton } from '@/desktop/chat/composer/DesktopComposerMenuButton';
 import { DesktopComposerVoiceControl } from '@/desktop/chat/composer/DesktopComposerVoiceControl';
-import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 import type { Room } from '@/model/room/room';
 import type { RoomMembership } from '@/model/room/roomMembership';
-import { droppedRoomFile, refuseRoomFolders } from '@/rooms/attachments/roomAttachmentSource';
 import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
 import { RoomAttachmentStrip } from '@/rooms/composer/RoomAttachmentStrip';
 import { RoomFileNotices } from '@/rooms/composer/RoomFileNotices';
@@ -26,6 +26,7 @@ import {
   SEND_NOTICES,
 } from '@/rooms/composer/roomComposerRules';
 import { UnsentInRoom } from '@/rooms/composer/UnsentInRoom';
+import { useFilesFromOutside } from '@/rooms/composer/useFilesFromOutside';
 import { usePlacedCursor } from '@/rooms/composer/usePlacedCursor';
 import { type RoomComposerHandle, useRoomComposer } from '@/rooms/composer/useRoomComposer';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
@@ -37,6 +38,7 @@ import { DesktopRoomMentionPopover } from './DesktopRoomMentionPopover';
 import { DESKTOP_MENTION_LIST_ID, desktopMentionOptionId } from './mentionList';
 import { pickDesktopRoomAttachment } from './pickDesktopRoomAttachment';
 import { useMentionList } from './useMentionList';
+import { useOwnFocus } from './useOwnFocus';
 
 interface Props extends RoomComposerInputs {
   /** Empty for somebody who may not write. */
@@ -46,6 +48,7 @@ interface Props extends RoomComposerInputs {
   membership: RoomMembership | null;
   /** False while another pane covers it: no microphone stays open then. */
   isShown: boolean;
+  opening: Opening;
   /** Files dropped on this view are for the room. */
   dropTarget: RefObject<object | null>;
 }
@@ -79,13 +82,14 @@ const SEND_LABELS = {
 } as const;
 
 function WritableComposer(props: Omit<Props, 'membership'>) {
-  const { ref, accountId, room, isShown, dropTarget, ...inputs } = props;
+  const { ref, accountId, room, isShown, opening, dropTarget, ...inputs } = props;
   const { members, offline } = inputs;
   const { t } = useTranslation();
   const { state, composer, input, dictated } = useRoomComposer(accountId, room.id, inputs, ref);
   const { selection, attachments } = state;
   const { typography } = useChatFontSize();
   usePlacedCursor(input, selection, composer);
+  useConversationKeys(input, composer.dictation);
   useDictationInSight(composer.dictation, isShown);
 
   const mentions = useMentionList(composer, members, accountId);
@@ -98,11 +102,9 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
   };
 
   const canAttach = canAddRoomAttachments(state, offline);
-  useDesktopFileDrop(
-    (files) => composer.attach(async () => files.map(droppedRoomFile)),
-    canAttach && isShown,
-    { target: dropTarget, onDirectories: () => composer.attach(refuseRoomFolders) },
-  );
+  useFilesFromOutside(composer, { input, mayDrop: canAttach && isShown, dropTarget });
+  useFocusOnOpening(input, opening);
+  useOwnFocus(input, () => inputs.onShowLatest({ animated: true }));
   const blocked = roomSendBlockReason(state, offline);
   const more = t('composer_more_actions');
   const isFull = attachments.length >= ROOM_MESSAGE_MAX_ATTACHMENTS;
@@ -146,10 +148,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
               void composer.submit();
             }
           }}
-          onFocus={() => {
-            inputs.onShowLatest({ animated: true });
-            dictated.onFocus();
-          }}
+          onFocus={dictated.onFocus}
           onBlur={composer.closePicker}
           placeholder={t('spaces_message_placeholder')}
           accessibilityLabel={t('desktop_room_public_send_target', { name: room.name })}
@@ -186,7 +185,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
                 variant={blocked ? 'neutral' : 'primary'}
                 disabled={blocked !== null}
                 accessibilityLabel={t(blocked ? SEND_LABELS[blocked] : 'send')}
-                onPress={dictated.thenReturn(composer.submit)}
+                onPress={() => void composer.submit()}
                 testID="desktop-room-message-send"
               />
             </>

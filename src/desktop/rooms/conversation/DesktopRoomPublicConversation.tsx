@@ -1,5 +1,7 @@
 import { useCallback, useMemo, useRef, useState } from 'react';
 import { View } from 'react-native';
+import { conversationView } from '@/chat/composer/useConversationKeys';
+import { useOpening } from '@/chat/composer/useFocusOnOpening';
 import { DesktopRoomPublicComposer } from '@/desktop/rooms/composer/DesktopRoomPublicComposer';
 import {
   type OpenedAttachment,
@@ -21,6 +23,8 @@ interface Props {
   roomId: string;
   /** Whether the host has this conversation on show. */
   readActive: boolean;
+  /** Which time it is that the person turns to it; null while they write to an agent beside it. */
+  turn: number | null;
 }
 
 /** What everybody in a room says to each other. */
@@ -30,7 +34,9 @@ export function DesktopRoomPublicConversation(props: Props) {
   return <Conversation key={`${accountId}:${props.roomId}`} {...props} accountId={accountId} />;
 }
 
-function Conversation({ roomId, readActive, accountId }: Props & { accountId: string }) {
+function Conversation(props: Props & { accountId: string }) {
+  const { roomId, readActive, turn, accountId } = props;
+  const opening = useOpening(readActive ? turn : null);
   const presented = useAppIsActive() && readActive;
   useRoomOnShow(accountId, roomId, presented);
   const offline = useNetworkStatus() === 'offline';
@@ -69,7 +75,12 @@ function Conversation({ roomId, readActive, accountId }: Props & { accountId: st
     );
   }
   return (
-    <View ref={area} style={{ flex: 1, minHeight: 0 }} testID="desktop-room-public-conversation">
+    <View
+      {...conversationView}
+      ref={area}
+      style={{ flex: 1, minHeight: 0 }}
+      testID="desktop-room-public-conversation"
+    >
       {offline && <RoomOfflineBanner accountId={accountId} roomId={roomId} />}
       <DesktopRoomPublicTimeline
         ref={timeline}
@@ -94,6 +105,7 @@ function Conversation({ roomId, readActive, accountId }: Props & { accountId: st
         offline={offline}
         membership={held.membership}
         isShown={readActive && !opened}
+        opening={opening}
         dropTarget={area}
         conversation={conversation}
         onShowLatest={showLatest}

@@ -48,13 +48,14 @@ export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }
   );
   const { stage } = state;
   const Stage = STAGES[stage];
-  const field = useRef<TextInput>(null);
+  /** Where the stage begins: its field, or else what leads on. */
+  const start = useRef<TextInput & View>(null);
   const content = useRef<View>(null);
 
   // The control that had the focus went with the stage before.
   const shown = useRef(stage);
   useEffect(() => {
-    if (shown.current !== stage) focusWebModal(content.current);
+    if (shown.current !== stage) focusWebModal(content.current, start.current);
     shown.current = stage;
   }, [stage]);
 
@@ -62,12 +63,12 @@ export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }
     <DesktopDialog
       title={t(initialStage === 'create' ? 'spaces_create_title' : 'spaces_join_room')}
       busy={state.busy}
-      initialFocusRef={field}
+      initialFocusRef={start}
       returnFocusRef={returnFocusRef}
       onClose={entry.close}
     >
       <View ref={content} style={styles.content} testID="desktop-room-entry">
-        <Stage state={state} entry={entry} field={field} />
+        <Stage state={state} entry={entry} start={start} />
       </View>
     </DesktopDialog>
   );

@@ -1,6 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import {
+  DesktopMachineAction,
+  type DesktopMachineActionProps,
+} from '@/ui/desktop/DesktopMachineAction';
 import type { RoomEntry, RoomEntryState } from './roomEntry';
 
 export interface StageProps {
@@ -10,7 +13,10 @@ export interface StageProps {
 
 interface Props extends StageProps {
   closeLabel?: 'cancel' | 'done';
-  action?: { label: string; onPress(): void; disabled?: boolean; destructive?: boolean };
+  action?: Pick<
+    DesktopMachineActionProps,
+    'label' | 'onPress' | 'disabled' | 'destructive' | 'actionRef'
+  >;
 }
 
 export function EntryFooter({ state, entry, closeLabel = 'cancel', action }: Props) {

@@ -1,6 +1,6 @@
 import type { RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { TextInput } from 'react-native';
+import type { TextInput, View } from 'react-native';
 import { visibleName } from '@/model/text/visibleText';
 import { readText } from '@/platform/clipboard';
 import { mayCreateRoom } from '@/rooms/create/completeRoomCreation';
@@ -27,18 +27,19 @@ function Identity() {
   );
 }
 
-interface FieldStage extends StageProps {
-  field: RefObject<TextInput | null>;
+interface StartingStage extends StageProps {
+  /** Gets the focus first. */
+  start: RefObject<(TextInput & View) | null>;
 }
 
 /** Asks for the name of a new room. */
-export function Creation({ state, entry, field }: FieldStage) {
+export function Creation({ state, entry, start }: StartingStage) {
   const { t } = useTranslation();
   const userName = useUserName();
   return (
     <>
       <DesktopField
-        ref={field}
+        ref={start}
         label={t('spaces_create_name_label')}
         placeholder={t('spaces_create_name_placeholder')}
         maxLength={LONGEST_ROOM_NAME}
@@ -64,14 +65,14 @@ export function Creation({ state, entry, field }: FieldStage) {
 }
 
 /** Asks for the link of a room, alone or as it was copied with its words. */
-export function InvitationLink({ state, entry, field }: FieldStage) {
+export function InvitationLink({ state, entry, start }: StartingStage) {
   const { t } = useTranslation();
   const change = (link: string) => entry.type({ link });
-  useWholePaste(field, change);
+  useWholePaste(start, change);
   return (
     <>
       <DesktopField
-        ref={field}
+        ref={start}
         label={t('spaces_invite_input_placeholder')}
         placeholder="https://"
         autoCapitalize="none"
@@ -111,7 +112,7 @@ const POLICIES = {
 } as const;
 
 /** Shows the room, and takes the application where it asks for one. */
-export function Preview({ state, entry }: StageProps) {
+export function Preview({ state, entry, start }: StartingStage) {
   const { t } = useTranslation();
   const { invited } = state;
   if (!invited) return null;
@@ -128,6 +129,7 @@ export function Preview({ state, entry }: StageProps) {
       </Text>
       {applies && (
         <DesktopField
+          ref={start}
           multiline
           label={t('room_invite_message_label')}
           placeholder={t('room_invite_message_placeholder')}
@@ -145,6 +147,7 @@ export function Preview({ state, entry }: StageProps) {
           label: t(applies ? 'room_invite_apply' : 'room_invite_join'),
           onPress: entry.join,
           disabled: !canJoin(state),
+          actionRef: invited.joinPolicy === 'open' ? start : undefined,
         }}
       />
     </>

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { DesktopChatScreen } from '@/desktop/chat/DesktopChatScreen';
+import { TurnToChatContext } from '@/desktop/chat/TurnToChatContext';
 import { DesktopRoomAgentDetailsDialog } from '@/desktop/rooms/agents/DesktopRoomAgentDetailsDialog';
 import { DesktopRoomPublicConversation } from '@/desktop/rooms/conversation/DesktopRoomPublicConversation';
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
@@ -27,10 +28,13 @@ interface Props extends RoomWorkspaceEntrance {
   roomId: string;
   /** Beside another column of its page: one pane at a time, however wide. */
   embedded?: boolean;
+  /** False: the page shows it by itself, and the person may be at something else there. */
+  isChosen?: boolean;
 }
 
 /** A room on the desktop: its conversation, and the private chats with one's own agents in it. */
-export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entrance }: Props) {
+export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
+  const { embedded = false, isChosen = true, ...entrance } = props;
   const { initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId } = entrance;
   const { t } = useTranslation();
   const styles = useStyles();
@@ -54,6 +58,15 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
   const isSplit =
     !embedded && getDesktopRoomWorkspaceMode(availableWidth, agents.length > 0) === 'split';
   const shownAgent = activeAgent ?? (isSplit ? (agents[0] ?? null) : null);
+
+  // Of the two conversations side by side, the cursor goes to the one that was chosen last.
+  const [choice, setChoice] = useState({ sessionId: initialAgentSessionId ?? null, turn: 0 });
+  const turnTo = (sessionId: string | null) =>
+    (isChosen || choice.turn > 0) && choice.sessionId === sessionId ? choice.turn : null;
+  function choose(sessionId: string | null): void {
+    workspace.select(sessionId);
+    setChoice({ sessionId, turn: choice.turn + 1 });
+  }
 
   const header = useRef<View>(null);
   const [details, setDetails] = useState<'room' | 'agent' | null>(null);
@@ -86,22 +99,25 @@ export function DesktopRoomWorkspaceScreen({ roomId, embedded = false, ...entran
             <DesktopRoomPublicConversation
               roomId={roomId}
               readActive={presented && (isSplit || !shownAgent)}
+              turn={turnTo(null)}
             />
           }
           agentPane={
             shownAgent && (
-              <RoomAgentPage
-                key={shownAgent.sessionId}
-                Chat={DesktopChatScreen}
-                room={room}
-                agent={shownAgent}
-                presented={presented}
-              />
+              <TurnToChatContext value={turnTo(shownAgent.sessionId)}>
+                <RoomAgentPage
+                  key={shownAgent.sessionId}
+                  Chat={DesktopChatScreen}
+                  room={room}
+                  agent={shownAgent}
+                  presented={presented}
+                />
+              </TurnToChatContext>
             )
           }
           agents={agents}
           shownAgent={shownAgent}
-          onSelect={workspace.select}
+          onSelect={choose}
           onOpenDetails={setDetails}
         />
       ) : (

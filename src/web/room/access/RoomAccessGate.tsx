@@ -3,6 +3,7 @@ import { type ReactNode, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
+import { hasFinePointer } from '@/platform/browserPage';
 import { declarePrivatePage } from '@/platform/pageHead';
 import { JoinNoteField } from '@/rooms/join/JoinNoteField';
 import { roomPath } from '@/rooms/roomNavigation';
@@ -182,6 +183,7 @@ function Application({ state: { message, sending, error }, access }: Application
   return (
     <View style={styles.application}>
       <JoinNoteField
+        autoFocus={hasFinePointer()}
         value={message}
         onChangeText={access.write}
         disabled={sending}

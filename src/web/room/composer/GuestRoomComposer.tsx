@@ -8,12 +8,11 @@ import { ComposerPlus } from '@/chat/composer/ComposerPlus';
 import { ComposerSendButton } from '@/chat/composer/ComposerPrimaryButton';
 import { composerArea } from '@/chat/composer/composerArea';
 import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
-import { returnToInput } from '@/chat/composer/returnToInput';
+import { useConversationKeys } from '@/chat/composer/useConversationKeys';
+import { useFocusOnOpening, useOpening } from '@/chat/composer/useFocusOnOpening';
 import { useInputMethod } from '@/chat/composer/useInputMethod';
 import type { ChatTypography } from '@/chat-page/font/chatFont';
-import { useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 import { hasFinePointer } from '@/platform/browserPage';
-import { droppedRoomFile, refuseRoomFolders } from '@/rooms/attachments/roomAttachmentSource';
 import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
 import { RoomAttachmentCard } from '@/rooms/composer/RoomAttachmentCard';
 import { RoomFileNotices } from '@/rooms/composer/RoomFileNotices';
@@ -24,6 +23,7 @@ import {
   roomSendBlockReason,
   SEND_NOTICES,
 } from '@/rooms/composer/roomComposerRules';
+import { useFilesFromOutside } from '@/rooms/composer/useFilesFromOutside';
 import { useMentionCursor } from '@/rooms/composer/useMentionCursor';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
@@ -57,15 +57,14 @@ export function GuestRoomComposer(props: Props) {
   );
   const { pickerOpen } = state;
 
+  useConversationKeys(input);
   const { picker, selection } = useMentionCursor(input, state, composer);
 
   const canAttach = canAddRoomAttachments(state, readOnly);
   const menuOpen = state.menuOpen && canAttach;
-  useDesktopFileDrop(
-    (files) => composer.attach(async () => files.map(droppedRoomFile)),
-    canAttach,
-    { onDirectories: () => composer.attach(refuseRoomFolders) },
-  );
+  useFilesFromOutside(composer, { input, mayDrop: canAttach });
+  // On a screen's keyboard, the cursor would hide half of the room.
+  useFocusOnOpening(input, useOpening(hasFinePointer() && !readOnly ? 0 : null));
 
   /** On a screen's keyboard Enter begins a new line: there is no other key for that. */
   function answerKey(event: TextInputKeyPressEvent): void {
@@ -119,10 +118,7 @@ export function GuestRoomComposer(props: Props) {
           <ComposerSendButton
             canSend={roomSendBlockReason(state, readOnly) === null}
             isSending={false}
-            onSend={() => {
-              void composer.submit();
-              returnToInput(input);
-            }}
+            onSend={() => void composer.submit()}
             testID="room-send"
           />
         }

@@ -1,0 +1,40 @@
+import type { PhonePlatform } from '../phone';
+import type { Engine } from './engine';
+import type { createLayout } from './layout';
+import { INSETS, SCREEN } from './screen';
+import type { ShadowTree } from './shadowTree';
+import type { createViews } from './views';
+
+const HEIGHT = 336;
+
+/** Brings the system's keyboard up, and gives its upper edge. */
+export function showKeyboard(
+  platform: PhonePlatform,
+  { emit }: Engine,
+  tree: ShadowTree,
+  layout: ReturnType<typeof createLayout>,
+  views: ReturnType<typeof createViews>,
+): number {
+  const screenY = SCREEN.height - HEIGHT;
+  const isOverModal = tree.all().some(({ node }) => node.view === 'ModalHostView');
+  if (platform === 'android' && isOverModal) {
+    // The keyboard over a modal's window is not reported. `modules/sheet-keyboard` makes the window lower.
+    layout.setModalHeight(screenY);
+    tree.moved();
+    views.redraw();
+    return screenY;
+  }
+  const event = {
+    duration: platform === 'ios' ? 250 : 0,
+    easing: 'keyboard',
+    endCoordinates: {
+      screenX: 0,
+      screenY,
+      width: SCREEN.width,
+      height: platform === 'ios' ? HEIGHT : HEIGHT - INSETS.bottom,
+    },
+  };
+  if (platform === 'ios') emit('keyboardWillShow', event);
+  emit('keyboardDidShow', event);
+  return screenY;
+}

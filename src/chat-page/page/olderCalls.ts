@@ -1,0 +1,47 @@
+/**
+ * Many phones never update their web view. The page runs from Chrome 80 on, so this file, which is loaded
+ * before all others, adds the calls that came later.
+ */
+function add(owner: object, calls: Record<string, unknown>): void {
+  for (const [name, value] of Object.entries(calls)) {
+    if (!(name in owner)) {
+      Object.defineProperty(owner, name, { value, writable: true, configurable: true });
+    }
+  }
+}
+
+type Test = (item: unknown, index: number, all: unknown[]) => unknown;
+
+function at(this: ArrayLike<unknown>, index: number) {
+  return this[index < 0 ? this.length + index : index];
+}
+
+function findLastIndex(this: unknown[], test: Test): number {
+  let index = this.length - 1;
+  while (index >= 0 && !test(this[index], index, this)) index -= 1;
+  return index;
+}
+
+add(Array.prototype, {
+  at,
+  findLastIndex,
+  findLast(this: unknown[], test: Test) {
+    return this[findLastIndex.call(this, test)];
+  },
+});
+add(String.prototype, {
+  at,
+  replaceAll(this: string, wanted: string | RegExp, by: string) {
+    if (typeof wanted !== 'string') return this.replace(wanted, by);
+    return this.replace(new RegExp(wanted.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'g'), by);
+  },
+});
+add(Object, {
+  hasOwn: (owner: object, name: string) => !!Object.getOwnPropertyDescriptor(owner, name),
+});
+add(Element.prototype, {
+  replaceChildren(this: Element, ...nodes: (Node | string)[]) {
+    this.textContent = '';
+    this.append(...nodes);
+  },
+});

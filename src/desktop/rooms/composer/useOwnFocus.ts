@@ -1,0 +1,42 @@
+import { type RefObject, useEffect } from 'react';
+import { isBlankArea } from '@/chat/composer/desktop/composerFocus';
+import { useLatest } from '@/ui/useLatest';
+
+/**
+ * Tells when the person puts the cursor into a field, with the mouse or with Tab. The app does so too,
+ * as when a conversation opens or a dialog closes, and so does a window that comes back to the front.
+ */
+export function useOwnFocus(field: RefObject<object | null>, onOwnFocus: () => void): void {
+  const latest = useLatest(onOwnFocus);
+  useEffect(() => {
+    const element = field.current as HTMLElement | null;
+    let isOwn = false;
+    const isFocused = () => document.activeElement === element;
+    // The browser moves the focus once the event is over.
+    const lookAfterwards = () =>
+      setTimeout(() => {
+        if (isOwn || !isFocused()) return;
+        isOwn = true;
+        latest()();
+      });
+    // A press on a button may lead the cursor here too.
+    function press({ target }: MouseEvent): void {
+      if (target === element || isBlankArea(target)) lookAfterwards();
+    }
+    function pressKey({ key }: KeyboardEvent): void {
+      if (key === 'Tab' && !isFocused()) lookAfterwards();
+    }
+    const leave = () => {
+      isOwn = false;
+    };
+    const card = element?.parentElement;
+    card?.addEventListener('mousedown', press);
+    document.addEventListener('keydown', pressKey, true);
+    element?.addEventListener('blur', leave);
+    return () => {
+      card?.removeEventListener('mousedown', press);
+      document.removeEventListener('keydown', pressKey, true);
+      element?.removeEventListener('blur', leave);
+    };
+  }, [field, latest]);
+}

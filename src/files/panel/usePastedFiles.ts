@@ -1,0 +1,33 @@
+import { type RefObject, useEffect } from 'react';
+import { extractClipboardImageFiles } from '@/model/message/clipboardImages';
+import { contentsOf, type FileDrop } from '@/platform/fileDrop';
+import { useLatest } from '@/ui/useLatest';
+import { type FileDropHandlers, handOver } from './useDesktopFileDrop';
+
+/**
+ * The files that a paste brings. A table or a formatted text carries a picture of itself along, so
+ * whatever has a text is pasted as text.
+ */
+export function pastedFiles(clipboard: DataTransfer | null): FileDrop {
+  if (!clipboard || clipboard.types.includes('text/plain')) return { files: [], folders: [] };
+  const { files, folders } = contentsOf(clipboard);
+  const others = files.filter(({ type }) => !type.startsWith('image/'));
+  return { files: [...extractClipboardImageFiles(clipboard), ...others], folders };
+}
+
+/** Hands over the files that are pasted into a text field, as if they had been dropped there. */
+export function usePastedFiles(field: RefObject<object | null>, handlers: FileDropHandlers): void {
+  const latest = useLatest(handlers);
+  useEffect(() => {
+    // The field's own events do not tell of a paste.
+    const element = field.current as HTMLElement | null;
+    function paste(event: ClipboardEvent): void {
+      const pasted = pastedFiles(event.clipboardData);
+      if (pasted.files.length + pasted.folders.length === 0) return;
+      event.preventDefault();
+      handOver(pasted, latest());
+    }
+    element?.addEventListener('paste', paste);
+    return () => element?.removeEventListener('paste', paste);
+  }, [field, latest]);
+}
