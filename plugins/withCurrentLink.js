@@ -1,7 +1,5 @@
-const {
-  CodeGenerator: { mergeContents },
-  withMainActivity,
-} = require('expo/config-plugins');
+const { withMainActivity } = require('expo/config-plugins');
+const insertCode = require('./insertCode');
 
 const ON_CREATE = `\
     // An activity that Android brings back still has the link or notification that once started it.
@@ -45,14 +43,9 @@ import expo.modules.notifications.service.delegates.ExpoNotificationLifecycleLis
  */
 module.exports = function withCurrentLink(config) {
   return withMainActivity(config, (activity) => {
-    const insert = (tag, newSrc, anchor, offset) => {
-      const src = activity.modResults.contents;
-      const merged = mergeContents({ tag, src, newSrc, anchor, offset, comment: '//' });
-      activity.modResults.contents = merged.contents;
-    };
-    insert('link-imports', IMPORTS, /^import android\.os\.Build$/, 0);
-    insert('new-link', MEMBERS, /override fun onCreate\(/, 0);
-    insert('old-link', ON_CREATE, /override fun onCreate\(/, 1);
+    insertCode(activity, 'link-imports', IMPORTS, /^import android\.os\.Build$/);
+    insertCode(activity, 'new-link', MEMBERS, /override fun onCreate\(/);
+    insertCode(activity, 'old-link', ON_CREATE, /override fun onCreate\(/, 1);
     return activity;
   });
 };

@@ -1,8 +1,5 @@
-const {
-  CodeGenerator: { mergeContents },
-  withAppDelegate,
-  withMainApplication,
-} = require('expo/config-plugins');
+const { withAppDelegate, withMainApplication } = require('expo/config-plugins');
+const insertCode = require('./insertCode');
 
 const ON_IOS = `\
     ExpoFetchCustomExtension.setCustomURLSessionConfigurationProvider {
@@ -16,22 +13,15 @@ const ON_ANDROID = `\
 
 const ANDROID_IMPORT = 'import com.facebook.react.modules.network.OkHttpClientProvider';
 
-/** Puts code before the line that the anchor finds. */
-const insert = (project, tag, newSrc, anchor) => {
-  const src = project.modResults.contents;
-  const merged = mergeContents({ tag, src, newSrc, anchor, offset: 0, comment: '//' });
-  project.modResults.contents = merged.contents;
-};
-
 /** By themselves phones keep the service's answers, with people's messages, on disk beyond a sign-out. */
 module.exports = function withoutKeptAnswers(config) {
   const onIos = withAppDelegate(config, (delegate) => {
-    insert(delegate, 'no-kept-answers', ON_IOS, /let delegate = ReactNativeDelegate\(\)/);
+    insertCode(delegate, 'no-kept-answers', ON_IOS, /let delegate = ReactNativeDelegate\(\)/);
     return delegate;
   });
   return withMainApplication(onIos, (application) => {
-    insert(application, 'requests-import', ANDROID_IMPORT, /^import com\.facebook\.react\.R/);
-    insert(application, 'no-kept-answers', ON_ANDROID, /loadReactNative\(this\)/);
+    insertCode(application, 'requests-import', ANDROID_IMPORT, /^import com\.facebook\.react\.R/);
+    insertCode(application, 'no-kept-answers', ON_ANDROID, /loadReactNative\(this\)/);
     return application;
   });
 };
