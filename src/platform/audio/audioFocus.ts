@@ -18,22 +18,22 @@ function changeFocus(next: Focus) {
 }
 
 /** Other apps fall silent, or only play more quietly. */
-export function requestFocus(mayDuck: boolean): void {
+export function requestAudioFocus(mayDuck: boolean): void {
   if (!phoneAudio) return;
   request = { mayDuck };
   changeFocus(phoneAudio.requestFocus(mayDuck));
 }
 
-export function abandonFocus(): void {
+export function abandonAudioFocus(): void {
   request = undefined;
   changeFocus('held');
   phoneAudio?.abandonFocus();
 }
 
 /** Asks again for the sound that somebody has taken to keep it. */
-export function regainFocus(): void {
-  if (focus === 'lost' && request) requestFocus(request.mayDuck);
+export function regainAudioFocus(): void {
+  if (focus === 'lost' && request) requestAudioFocus(request.mayDuck);
 }
 
 phoneAudio?.addListener('focus', (event) => request && changeFocus(event.focus));
-subscribeAppActivity((activity) => activity === 'active' && regainFocus());
+subscribeAppActivity((activity) => activity === 'active' && regainAudioFocus());

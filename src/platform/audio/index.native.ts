@@ -8,6 +8,7 @@ import { phoneAudio } from './phoneAudio';
 import { openFor, setOutputRoute } from './phoneSession';
 import type { AudioDevice } from './types';
 
+/** A microphone that is being started anew must have started before it can be closed. */
 const turns = keyedQueue<AudioRecorder>();
 
 /**

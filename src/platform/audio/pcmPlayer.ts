@@ -8,8 +8,7 @@ import type { AudioDevice, AudioFailure, AudioOutput, PcmPlayer } from './types'
 const LEAD = 0.06;
 /** What is scheduled closer than this may begin late, and would then overlap its successor. */
 const TOO_CLOSE = 0.005;
-
-/** Pieces scheduled at a time. A phone whose output stands still takes some hundreds, then the app hangs. */
+/** Chunks at a time. A phone whose output stands still takes some hundreds, and then the app hangs. */
 const MOST_SCHEDULED = 100;
 
 /** A player that is closing must have put the device back before the next one takes it. */
@@ -88,6 +87,7 @@ export function createPcmPlayer(device = audioDevice): PcmPlayer {
       const rest = [...sounding].map(({ responseId, samples, at, silence }) => {
         silence();
         const heard = Math.max(0, Math.round((output.now() - at) * sampleRate));
+        // At least one sample is left, whose end can complete the response.
         return () => play(responseId, samples.subarray(Math.min(heard, samples.length - 1)));
       });
       sounding.clear();

@@ -2,7 +2,7 @@ import { type AudioMode, setAudioModeAsync, setIsAudioActiveAsync } from 'expo-a
 import { AudioManager } from 'react-native-audio-api';
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { os } from '@/platform/os';
-import { abandonFocus, requestFocus } from './audioFocus';
+import { abandonAudioFocus, requestAudioFocus } from './audioFocus';
 import { phoneAudio } from './phoneAudio';
 import type { OutputRoute } from './types';
 
@@ -30,10 +30,10 @@ const changes = keyedQueue();
 
 async function setUpIos() {
   if (uses.size === 0) {
-    // The library changes nothing on a session that it does not hold active: this goes first.
+    // react-native-audio-api changes the category only while it holds the session active.
     AudioManager.setAudioSessionOptions({ iosCategory: 'playback', iosMode: 'default' });
     await AudioManager.setAudioSessionActivity(false).catch(() => {});
-    // Nor does it hold a clip's session, or one that a phone call has interrupted.
+    // It does not end a clip's session, or one that a phone call has interrupted. expo-audio does.
     await setIsAudioActiveAsync(false).catch(() => {});
     await setAudioModeAsync(AT_REST);
     return;
@@ -54,7 +54,7 @@ const setUpAndroid = () => phoneAudio?.setRoute(isInConversation() ? route : nul
 const setUp = () => changes.run('session', os === 'ios' ? setUpIos : setUpAndroid);
 
 async function takeSound() {
-  requestFocus(isForClipsOnly());
+  requestAudioFocus(isForClipsOnly());
   await setUp();
 }
 
@@ -68,13 +68,13 @@ export async function openFor<T>(
     uses.delete(entry);
     if (!isInConversation()) route = 'system';
     await setUp()
-      .finally(() => uses.size === 0 && abandonFocus())
+      .finally(() => uses.size === 0 && abandonAudioFocus())
       .catch(() => {});
   }
   uses.add(entry);
   try {
     await takeSound().catch((error) => {
-      // Android lets an app play and record without it.
+      // Without focus and route, Android lets an app play and record all the same.
       if (os === 'ios') throw error;
     });
     return await open(leave);

@@ -2,7 +2,7 @@ import { File, Paths } from 'expo-file-system';
 import { useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet } from 'react-native';
 import { WebView, type WebViewProps } from 'react-native-webview';
-import { regainFocus } from '@/platform/audio/audioFocus';
+import { regainAudioFocus } from '@/platform/audio/audioFocus';
 import { randomUUID } from '@/platform/crypto';
 import { cacheFolder } from '@/platform/files';
 import { messageScript } from './messageScript';
@@ -53,7 +53,7 @@ function Frame(props: WebFrameProps) {
   const view = useRef<WebView>(null);
   const source = useSource(props);
   // On Android a page that plays takes the sound from a call, and never gives it back by itself.
-  useEffect(() => (playsMedia ? regainFocus : undefined), [playsMedia]);
+  useEffect(() => (playsMedia ? regainAudioFocus : undefined), [playsMedia]);
 
   useImperativeHandle(ref, () => ({
     post: (text) => view.current?.injectJavaScript(messageScript(text)),
