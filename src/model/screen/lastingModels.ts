@@ -10,9 +10,9 @@ export interface LastingModel extends ScreenModel<unknown> {
 
 interface Lasting<Model, Inputs> {
   model: Model;
-  /** What the screen that opened the model last gives it. */
+  /** From the screen that has started the model last. */
   inputs: () => Inputs;
-  /** What the model is finishing without a screen. */
+  /** What the model is finishing while it has no screen. */
   rest?: Promise<unknown>;
 }
 
@@ -32,7 +32,8 @@ export function lastingModels<Model extends LastingModel, Inputs>() {
     const lasting = left.get(key) ?? make(create, inputs);
     const { model } = lasting;
 
-    function comeBack(): void {
+    /** The model has a screen again, or has finished. */
+    function endRest(): void {
       lasting.rest = undefined;
       if (left.get(key) === lasting) left.delete(key);
     }
@@ -41,9 +42,9 @@ export function lastingModels<Model extends LastingModel, Inputs>() {
       lasting.rest = rest;
       left.set(key, lasting);
       await rest;
-      // It may have a screen again.
+      // A screen may have opened the model again.
       if (lasting.rest !== rest) return;
-      comeBack();
+      endRest();
       model.stop();
     }
 
@@ -51,7 +52,7 @@ export function lastingModels<Model extends LastingModel, Inputs>() {
       ...model,
       start(): void {
         lasting.inputs = inputs;
-        if (lasting.rest) comeBack();
+        if (lasting.rest) endRest();
         else model.start();
       },
       stop(): void {
