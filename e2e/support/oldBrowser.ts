@@ -50,7 +50,13 @@ export const makeOld = (page: Page) =>
 const NOT_IN_CHROME_80: Record<string, readonly string[]> = {
   Array: ['fromAsync'],
   'Array.prototype': [
-    ...['at', 'findLast', 'findLastIndex', 'toReversed', 'toSorted', 'toSpliced', 'with'],
+    'at',
+    'findLast',
+    'findLastIndex',
+    'toReversed',
+    'toSorted',
+    'toSpliced',
+    'with',
   ],
   'Crypto.prototype': ['randomUUID'],
   'Document.prototype': ['replaceChildren'],

@@ -17,14 +17,11 @@ export function useFilesFromOutside(
   composer: RoomComposerModel,
   { input, mayDrop, dropTarget }: Options,
 ): void {
-  const handlers = {
+  const handlers: FileDropHandlers = {
     onFiles: (files) => composer.attach(async () => files.map(droppedRoomFile)),
     onDirectories: () =>
       composer.attach(() => Promise.reject(new Error('A room takes no folders'))),
-  } satisfies FileDropHandlers;
-  useDesktopFileDrop(handlers.onFiles, mayDrop, {
-    target: dropTarget,
-    onDirectories: handlers.onDirectories,
-  });
+  };
+  useDesktopFileDrop(handlers.onFiles, mayDrop, { ...handlers, target: dropTarget });
   usePastedFiles(input, handlers);
 }

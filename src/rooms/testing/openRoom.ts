@@ -23,9 +23,7 @@ export function composerOf(accountId: string, roomId: string, conversation: Room
 
 /** The room as its screen holds it, in front. */
 export function openRoom(accountId: string, roomId: string) {
-  const conversation = createRoomConversation({
-    ...accountRoomPorts(accountId, roomId),
-  });
+  const conversation = createRoomConversation(accountRoomPorts(accountId, roomId));
   const composer = composerOf(accountId, roomId, conversation);
   conversation.start?.();
   conversation.setActive(true);

@@ -8,7 +8,7 @@ import { MATHS_ELEMENT_ID } from '@/chat-page/page/settings';
 declare const temml: typeof Temml;
 
 const renderToString: typeof Temml.renderToString = (...formula) => {
-  // Web views before Chrome 109 would run its parts together. Whoever asks then shows the source.
+  // Web views before Chrome 109 would run the parts of a formula together. The caller shows its source.
   if (!('MathMLElement' in window)) throw new Error('This browser draws no MathML.');
   const unread = document.getElementById(MATHS_ELEMENT_ID);
   // An inline script runs as it is put into the document.

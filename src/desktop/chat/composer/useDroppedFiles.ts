@@ -5,25 +5,24 @@ import { browserFileSource } from '@/chat/uploads/uploadSources';
 import { type FileDropHandlers, useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 
 /** What comes from outside the window becomes the chat's attachments. */
-export const filesForChat = ({ actions, uploads }: Chat) =>
-  ({
-    onFiles(files) {
-      if (!actions.refusesInput()) void uploads.addFiles(files.map(browserFileSource));
-    },
-    onDirectories(folders) {
-      if (actions.refusesInput()) return;
-      for (const { name, readFiles } of folders) {
-        const findSources = async (isWanted: () => boolean) =>
-          (await readFiles(isWanted)).map(browserFileSource);
-        void uploads.addFolder(name, findSources);
-      }
-    },
-  }) satisfies FileDropHandlers;
+export const filesForChat = ({ actions, uploads }: Chat): FileDropHandlers => ({
+  onFiles(files) {
+    if (!actions.refusesInput()) void uploads.addFiles(files.map(browserFileSource));
+  },
+  onDirectories(folders) {
+    if (actions.refusesInput()) return;
+    for (const { name, readFiles } of folders) {
+      const findSources = async (isWanted: () => boolean) =>
+        (await readFiles(isWanted)).map(browserFileSource);
+      void uploads.addFolder(name, findSources);
+    }
+  },
+});
 
 /** The view that is given this takes what is dropped on it. */
 export function useDroppedFiles(chat: Chat): RefObject<View | null> {
   const target = useRef<View>(null);
-  const { onFiles, onDirectories } = filesForChat(chat);
-  useDesktopFileDrop(onFiles, true, { target, onDirectories });
+  const handlers = filesForChat(chat);
+  useDesktopFileDrop(handlers.onFiles, true, { ...handlers, target });
   return target;
 }
