@@ -120,8 +120,8 @@ export async function openPhone(
     freeDisk() {
       disk.isFull = false;
     },
-    hideCamera(isHidden) {
-      app.system.hidesCamera = isHidden;
+    refuseCamera(isRefused) {
+      app.system.refusesCamera = isRefused;
     },
     openSockets: () => app.sockets.open(),
 

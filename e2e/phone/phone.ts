@@ -124,7 +124,7 @@ export interface Phone {
   fillDisk(): void;
   freeDisk(): void;
   /** The person refuses it, or allows it again, in the system's settings. */
-  hideCamera(isHidden: boolean): void;
+  refuseCamera(isRefused: boolean): void;
   /** The addresses of the sockets that the app holds open. */
   openSockets(): string[];
 

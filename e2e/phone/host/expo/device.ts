@@ -29,7 +29,7 @@ export function device(platform: PhonePlatform, system: System): Record<string, 
   const config = appConfig();
   const fonts = new Set<string>();
   const nothing = () => {};
-  const mayFilm = () => (system.hidesCamera ? REFUSED : GRANTED);
+  const mayFilm = () => (system.refusesCamera ? REFUSED : GRANTED);
   return {
     ExponentConstants: {
       sessionId: randomUUID(),
