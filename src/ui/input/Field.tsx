@@ -133,5 +133,6 @@ const useStyles = themedStyles((colors) => ({
   },
   // The action keeps its own distance.
   beforeAction: { paddingRight: 0 },
-  lines: { minHeight: 96, textAlignVertical: 'top' },
+  // Its last line and its first one fit above a phone's keyboard: a longer text scrolls inside.
+  lines: { minHeight: 96, maxHeight: 220, textAlignVertical: 'top' },
 }));
