@@ -133,6 +133,6 @@ const useStyles = themedStyles((colors) => ({
   },
   // The action keeps its own distance.
   beforeAction: { paddingRight: 0 },
-  // Its last line and its first one fit above a phone's keyboard: a longer text scrolls inside.
+  // It fits above a phone's keyboard. A longer text scrolls inside.
   lines: { minHeight: 96, maxHeight: 220, textAlignVertical: 'top' },
 }));
