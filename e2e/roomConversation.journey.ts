@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { barChartPng } from '../local-service/demo/barChartPng';
 import { at, phoneApp } from './support/app';
+import { finger } from './support/finger';
 import { button, reads, sent } from './support/shell';
 
 const openApp = phoneApp();
@@ -85,6 +86,15 @@ test('the list follows at its end; further up nothing moves what is being read',
   await said(page, 'No. 71').waitFor();
   await scrollBy(page, 0);
   expect(await topOf(page, 'No. 75')).toBeCloseTo(place + way, 0);
+
+  // The menu comes up under the finger, whose release picks nothing in it.
+  await scrollBy(page, place + way - 410);
+  const touch = await finger(page);
+  await touch.downOn(said(page, 'No. 75'));
+  await button(page, 'Copy').waitFor();
+  await touch.up();
+  await button(page, 'Copy').click();
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('No. 75');
 
   await at(page, 'room-input').click();
   await restsAtEnd(page);

@@ -18,6 +18,7 @@ import { ErrorBoundary } from '@/ui/frame/ErrorBoundary';
 import { DialogHost } from '@/ui/modal/DialogHost';
 import { Notice } from '@/ui/status/Notice';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useDeclaredTheme } from '@/ui/theme/useDeclaredTheme';
 import { VoiceChiefCallProvider } from '@/voice/call/VoiceChiefCallProvider';
 
 // A desktop's layout names its host instead.
@@ -29,6 +30,7 @@ export function RootLayout() {
   const styles = useStyles();
   const stackOptions = useStackOptions();
   const phase = useStartUp();
+  useDeclaredTheme();
   useEffect(watchAccountChanges, []);
   useEffect(answerBadgeRequests, []);
   usePushNotifications();

@@ -11,7 +11,11 @@ export function createSystem() {
     launchUrl: null as string | null,
     clipboard: '',
     badge: 0,
+    /** The person has refused it, and changes that in the system's settings alone. */
+    hidesCamera: false,
     activity: 'active' as 'active' | 'inactive' | 'background',
+    /** What the app is told of it: an Android app in the background has none. */
+    hasNetwork: true,
   };
 }
 

@@ -5,6 +5,7 @@ import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
 import { Icon } from '@/ui/Icon';
 import { AccessibleButton, type AccessibleButtonProps } from '@/ui/input/AccessibleButton';
+import { useTooltip } from '@/ui/input/useTooltip';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
@@ -168,6 +169,7 @@ const MARKS = {
 } as const;
 
 interface QueueButtonProps extends AccessibleButtonProps {
+  accessibilityLabel: string;
   kind: keyof typeof MARKS;
   /** The action is under way. */
   waits: boolean;
@@ -176,9 +178,11 @@ interface QueueButtonProps extends AccessibleButtonProps {
 function QueueButton({ kind, waits, ...button }: QueueButtonProps) {
   const styles = useStyles();
   const mark = MARKS[kind];
+  const target = useTooltip(button.accessibilityLabel);
   return (
     <AccessibleButton
       {...button}
+      ref={target}
       disabled={waits || button.disabled}
       style={({ pressed }) => [styles.square, (pressed || waits) && styles.dimmed]}
       testID={`queue-${kind}`}

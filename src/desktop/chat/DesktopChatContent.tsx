@@ -16,6 +16,7 @@ import { SessionUnavailable } from '@/chat/session/SessionUnavailable';
 import { useChat } from '@/chat/useChat';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
 import type { Session } from '@/model/session/session';
+import { isFocusFree } from '@/platform/modal/focusLayers';
 import { followRoomLink } from '@/rooms/followRoomLink';
 import { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
 import { Screen } from '@/ui/frame/Screen';
@@ -149,25 +150,30 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
       <DesktopChatWorkspace
         conversationRef={conversation}
         contextOpen={files.isOpen}
+        closeContext={files.close}
         renderContext={(narrow, width) => (
-          <DesktopChatFiles
-            chat={chat}
-            narrow={narrow}
-            width={width}
-            previewRequest={files.previewRequest}
-            onClose={() => {
-              files.close();
-              // In a narrow window the composer has yet to come back.
-              setTimeout(() => textInputRef.current?.focus());
-            }}
-          />
+          <>
+            <DesktopChatFiles
+              chat={chat}
+              narrow={narrow}
+              width={width}
+              previewRequest={files.previewRequest}
+              onClose={() => {
+                files.close();
+                // In a narrow window the composer has yet to come back. Escape may come out of a room's.
+                setTimeout(() => isFocusFree() && textInputRef.current?.focus());
+              }}
+            />
+            {/* The conversation shows its own, unless the files have taken its place. */}
+            {narrow && toast && <Toast visible {...toast} onHide={hideToast} />}
+          </>
         )}
         conversation={
           <ChatScreenColumn
             desktop
             chat={chat}
             composer={composer}
-            toast={files.isOpen ? null : toast}
+            toast={toast}
             onToastHide={hideToast}
             {...links}
             chatWebViewRef={page}
@@ -187,8 +193,6 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
         }
       />
       {!hideHeader && <DesktopChatMenu chat={chat} menu={menu} showToast={showToast} />}
-      {/* The files may have taken the conversation's place. */}
-      {files.isOpen && toast && <Toast visible {...toast} onHide={hideToast} />}
     </Screen>
   );
 }

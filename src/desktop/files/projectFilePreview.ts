@@ -79,6 +79,11 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
     bytesAddress = null;
   }
 
+  function drop(): void {
+    forgetBytes();
+    dispatch({ type: 'preview_closed' });
+  }
+
   return {
     forgetBytes,
 
@@ -123,10 +128,12 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
       }
     },
 
+    /** Closes it for something that takes the focus itself. */
+    drop,
+
     close(): void {
       const returnFocusTestId = preview()?.returnFocusTestId;
-      forgetBytes();
-      dispatch({ type: 'preview_closed' });
+      drop();
       if (returnFocusTestId) ports.focus(returnFocusTestId);
     },
 

@@ -144,6 +144,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     },
 
     closePreview: preview.close,
+    dropPreview: preview.drop,
 
     async downloadPreview(): Promise<DesktopSavedFile | null> {
       const shown = store.getState().preview;

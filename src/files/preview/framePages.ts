@@ -38,12 +38,13 @@ const SAY_FAILURE = `onerror = () => document.querySelector('section, p') ||
 export const pdfPage = (
   dataUrl: string,
   viewer: string,
-  { background, failure }: { background: string; failure: string },
+  { background, isDark, failure }: { background: string; isDark: boolean; failure: string },
 ): string =>
   page({
     policy: "script-src 'unsafe-inline' 'wasm-unsafe-eval'; img-src data: blob:; font-src data:",
     background,
-    style: `body { display: flow-root; height: auto }
+    style: `html { color-scheme: ${isDark ? 'dark' : 'light'} }
+body { display: flow-root; height: auto }
 section { margin: 8px; overflow: hidden; background: #fff; box-shadow: 0 1px 3px #0003 }
 body:not(:has(section, p))::before { content: ''; display: block; width: 16px; height: 16px; margin: 45vh auto 0;
   border: 2px solid #8884; border-top-color: #888; border-radius: 50%; animation: turn .8s linear infinite }

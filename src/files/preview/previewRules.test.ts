@@ -56,7 +56,7 @@ test('bytes become a data URL, and what a machine sends for one cannot add to it
   for (const page of [
     svgPage(uri, ''),
     mediaPage('video', uri, ''),
-    pdfPage(uri, '', { background: '', failure: '' }),
+    pdfPage(uri, '', { background: '', isDark: true, failure: '' }),
   ]) {
     expect(page).toContain('&quot;&gt;&lt;/template&gt;&lt;b&gt;');
   }

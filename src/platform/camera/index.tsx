@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import type { Pixels } from './findQrCodes';
+import type { Pixels } from '@/platform/images/types';
 import type { Camera, CameraAccess, ViewfinderProps } from './types';
 
 const LOOK_EVERY_MS = 150;
@@ -24,6 +24,15 @@ async function requestAccess(): Promise<CameraAccess> {
     return 'granted';
   } catch (error) {
     return error instanceof Error && error.name === 'NotAllowedError' ? 'denied' : 'unavailable';
+  }
+}
+
+async function readAccess(): Promise<CameraAccess> {
+  try {
+    const { state } = await navigator.permissions.query({ name: 'camera' });
+    return state === 'granted' ? 'granted' : 'denied';
+  } catch {
+    return 'denied';
   }
 }
 
@@ -97,4 +106,4 @@ function pixelsOf(
   return context.getImageData(0, 0, canvas.width, canvas.height);
 }
 
-export const camera: Camera | null = { requestAccess, Viewfinder, readQrCodes };
+export const camera: Camera | null = { requestAccess, readAccess, Viewfinder, readQrCodes };

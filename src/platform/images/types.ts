@@ -1,4 +1,4 @@
-export interface JpegOptions {
+export interface ThumbnailOptions {
   /** Pixels; the height follows from the picture's proportions. */
   width: number;
   /** From 0 to 1. */
@@ -9,3 +9,10 @@ export interface JpegOptions {
 export type ImageAction =
   | { crop: { originX: number; originY: number; width: number; height: number } }
   | { resize: { width: number; height?: number } };
+
+/** Four bytes a pixel, row by row. */
+export interface Pixels {
+  data: Uint8ClampedArray;
+  width: number;
+  height: number;
+}

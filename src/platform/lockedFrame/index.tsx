@@ -17,7 +17,8 @@ export function LockedFrame(props: LockedFrameProps) {
         key,
         title,
         onError,
-        style: { border: 0, width: '100%', height: '100%', flex: 1 },
+        // Around a light document in a dark frame the browser would paint a white ground.
+        style: { border: 0, width: '100%', height: '100%', flex: 1, colorScheme: 'light' },
         ...(scripts
           ? { srcDoc: CAGE, sandbox: 'allow-scripts allow-forms', onLoad: fill }
           : { srcDoc: html, sandbox: '' }),

@@ -2,6 +2,7 @@ import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { type ModalProps, StyleSheet, View } from 'react-native';
 import { currentPlace, openFocusLayer } from './focusLayers';
+import { ignoreHeldFinger } from './heldFinger';
 
 export const leavingModalHoldsFocus = false;
 
@@ -40,6 +41,7 @@ function PresentModal({ visible, animationType, ...props }: ModalProps & { onLef
 
   useLayoutEffect(() => {
     if (!visible) return;
+    ignoreHeldFinger();
     const close = openFocusLayer(layer.current as unknown as HTMLElement, opener, requestClose);
     shown();
     return close;

@@ -2,3 +2,5 @@
 export const declarePrivatePage = (_title: string) => (): void => {};
 
 export const declareLanguage = (_language: string): void => {};
+
+export const declareColorScheme = (_scheme: 'light' | 'dark'): void => {};

@@ -15,6 +15,11 @@ export function declareLanguage(language: string): void {
   if (typeof document !== 'undefined') document.documentElement.lang = language;
 }
 
+/** For what the browser draws by itself, as scroll bars. */
+export function declareColorScheme(scheme: 'light' | 'dark'): void {
+  document.documentElement.style.colorScheme = scheme;
+}
+
 /**
  * Names the browser's page and keeps its address, which holds a secret, from the sites that it
  * leads to and from search engines. The returned function takes all that back.

@@ -13,8 +13,9 @@ export function createFramePage(html: string): FramePage {
   const element = document.createElement('iframe');
   // Without "allow-same-origin" the page can neither read our storage nor our document.
   element.setAttribute('sandbox', 'allow-scripts');
+  // Around a light document in a dark frame the browser would paint a white ground.
   element.style.cssText =
-    'border: 0; width: 100%; height: 100%; flex: 1; background: transparent; pointer-events: auto';
+    'border: 0; width: 100%; height: 100%; flex: 1; background: transparent; color-scheme: light; pointer-events: auto';
   element.srcdoc = withBridge(html);
 
   const closing = new AbortController();

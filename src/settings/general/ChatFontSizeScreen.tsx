@@ -1,3 +1,4 @@
+import { useIsFocused } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { chatFontSizes } from '@/chat-page/font/chatFont';
@@ -8,6 +9,7 @@ import { useGoBack } from '@/ui/frame/useGoBack';
 import { Card } from '@/ui/list/Card';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
+import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -16,6 +18,7 @@ export function ChatFontSizeScreen() {
   const { t } = useTranslation();
   const styles = useStyles();
   const goBack = useGoBack('/(main)/general-settings');
+  useEscapeKey(useIsFocused(), goBack);
   const { size, typography, saveFailed, setSize } = useChatFontSize();
 
   return (

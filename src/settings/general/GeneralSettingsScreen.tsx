@@ -1,4 +1,4 @@
-import { useRouter } from 'expo-router';
+import { useIsFocused, useRouter } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { toggleLanguage } from '@/i18n/catalogs';
@@ -7,6 +7,7 @@ import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
+import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { useTheme } from '@/ui/theme/theme';
 
 const themes = {
@@ -20,6 +21,7 @@ export function GeneralSettingsScreen() {
   const { t, i18n } = useTranslation();
   const router = useRouter();
   const goBack = useGoBack('/(main)/profile');
+  useEscapeKey(useIsFocused(), goBack);
   const { size } = useChatFontSize();
   const { mode, setTheme } = useTheme();
   const isChinese = i18n.language === 'zh';

@@ -25,7 +25,7 @@ export function PublicPage({ title, header, onScroll, style, children, testID }:
   useEffect(() => scroller.current?.getScrollableNode().focus({ preventScroll: true }), []);
   return (
     <FixedTheme value="light">
-      <View style={styles.page} testID={testID}>
+      <View style={[styles.page, lightScrollBars]} testID={testID}>
         {header}
         <ScrollView
           ref={scroller}
@@ -41,6 +41,9 @@ export function PublicPage({ title, header, onScroll, style, children, testID }:
     </FixedTheme>
   );
 }
+
+/** The browser's dark ones would come with the system's dark theme. */
+const lightScrollBars = { colorScheme: 'light' } as object as ViewStyle;
 
 /** The page itself has the focus, which needs no mark. */
 const unmarked = { outlineStyle: 'none' } as object as ViewStyle;

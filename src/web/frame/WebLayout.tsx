@@ -4,10 +4,12 @@ import { NicknameSetupPrompt } from '@/sign-in/nickname/NicknameSetupPrompt';
 import { ErrorBoundary } from '@/ui/frame/ErrorBoundary';
 import { DialogHost } from '@/ui/modal/DialogHost';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useDeclaredTheme } from '@/ui/theme/useDeclaredTheme';
 
 /** The outermost frame of a page in a browser. It has no database, and nothing syncs. */
 export function WebLayout() {
   const styles = useStyles();
+  useDeclaredTheme();
   return (
     <ErrorBoundary>
       <View style={styles.page}>

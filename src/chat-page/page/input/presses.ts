@@ -40,9 +40,11 @@ export function watchPresses(container: HTMLElement): void {
       longPressTimer = setTimeout(() => longPress(picture), IMAGE_LONG_PRESS_MS);
       return {
         move: cancelLongPress,
-        end() {
+        end(event) {
           touching = false;
           cancelLongPress();
+          // The browser would click the menu that the app has opened above this page.
+          if (longPressed && event.cancelable) event.preventDefault();
         },
       };
     }

@@ -1,24 +1,31 @@
-import { type ReactNode, type Ref, useState } from 'react';
+import { type ReactNode, type Ref, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { conversationView } from '@/chat/composer/useConversationKeys';
 import { resolveDesktopChatLayout } from './chatLayout';
+import { useRoomForConversation } from './useRoomForConversation';
 
 interface Props {
   conversation: ReactNode;
   /** Gets the view that holds the conversation. */
   conversationRef: Ref<View>;
   contextOpen: boolean;
+  closeContext(): void;
   /** `width` is that of the whole workspace. */
   renderContext(narrow: boolean, width: number): ReactNode;
 }
 
 /** A conversation, with its files beside it or in its place. A hidden one keeps all its state. */
 export function DesktopChatWorkspace(props: Props) {
-  const { conversation, conversationRef, contextOpen, renderContext } = props;
+  const { conversation, conversationRef, contextOpen, closeContext, renderContext } = props;
+  const workspace = useRef<View>(null);
   const [width, setWidth] = useState(0);
   const { mode, showConversation, showContext } = resolveDesktopChatLayout({ width, contextOpen });
   const narrow = mode === 'narrow';
+  useRoomForConversation(workspace, contextOpen, closeContext);
   return (
     <View
+      ref={workspace}
+      {...conversationView}
       style={styles.workspace}
       onLayout={({ nativeEvent }) => setWidth(Math.round(nativeEvent.layout.width))}
       testID="desktop-chat-workspace"
@@ -27,7 +34,6 @@ export function DesktopChatWorkspace(props: Props) {
         ref={conversationRef}
         aria-hidden={!showConversation}
         style={[styles.fill, !showConversation && styles.hidden]}
-        {...{ onMouseDown: keepCursor }}
       >
         {conversation}
       </View>
@@ -38,13 +44,6 @@ export function DesktopChatWorkspace(props: Props) {
       )}
     </View>
   );
-}
-
-/** Whoever writes goes on writing after a press on a button, which may be gone with that press. */
-function keepCursor(press: Pick<MouseEvent, 'target' | 'preventDefault'>): void {
-  const isWriting = document.activeElement instanceof HTMLTextAreaElement;
-  const isOnButton = press.target instanceof Element && press.target.closest('[role=button]');
-  if (isWriting && isOnButton) press.preventDefault();
 }
 
 const styles = StyleSheet.create({

@@ -102,6 +102,6 @@ const useStyles = themedStyles((colors) => ({
   /** A conversation is a page of its own, which would take the pointer's events during a drag. */
   shield: { position: 'fixed' as 'absolute', inset: 0 },
   line: { height: '100%', width: 2 },
-  hovered: { backgroundColor: colors.border },
+  hovered: { backgroundColor: colors.groupedSeparator },
   focused: { backgroundColor: colors.brand },
 }));

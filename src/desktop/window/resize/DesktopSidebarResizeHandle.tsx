@@ -30,5 +30,10 @@ export function DesktopSidebarResizeHandle({ windowWidth, ...edge }: Props) {
 }
 
 const styles = StyleSheet.create({
-  edge: { left: '100%', top: desktopControlMetrics.headerHeight },
+  // The sidebar's border is the last of its width, and its scroll bar ends there.
+  edge: {
+    left: '100%',
+    marginLeft: -StyleSheet.hairlineWidth,
+    top: desktopControlMetrics.headerHeight,
+  },
 });

@@ -7,12 +7,13 @@ import { useTheme } from '@/ui/theme/theme';
 
 /** Android's web view draws no PDF, so the page brings a viewer of its own. */
 export function PdfPreview({ uri, name }: { uri: string; name: string }) {
-  const background = useTheme().colors.groupedBackground;
+  const { colors, isDark } = useTheme();
+  const background = colors.groupedBackground;
   const failure = useTranslation().t('preview_not_supported');
   const makePage = useCallback(async () => {
     const { script } = await import('./viewerBundle.generated');
-    return pdfPage(await inlined(uri, 'application/pdf'), script, { background, failure });
-  }, [uri, background, failure]);
+    return pdfPage(await inlined(uri, 'application/pdf'), script, { background, isDark, failure });
+  }, [uri, background, isDark, failure]);
   return (
     <PreviewPage
       scripts
