@@ -6,10 +6,11 @@ import { createLiveTranscript } from './liveTranscript';
 
 const RECONNECTION = { baseMs: 500, maxMs: 8000 };
 const END_TIMEOUT_MS = 15_000;
+/** How long the recorder's frames last. */
 const FRAME_MS = 40;
 const MOST_UNHEARD_FRAMES = 600_000 / FRAME_MS;
-/** So many connections are given the same sound. */
-const MOST_HEARINGS = 3;
+/** When the service has closed so many connections on the same sound, no other gets it. */
+const MOST_CLOSINGS = 3;
 
 export interface RecognitionPorts {
   openSocket: OpenRelaySocket;
@@ -64,8 +65,8 @@ export function createRecognition(
 
   /** The service has refused a connection, and no word has come since. */
   let wasRefused = false;
-  /** Ready connections that have ended since the last word came. */
-  let hearings = 0;
+  /** Ready connections that the service has closed since the last word came. */
+  let closings = 0;
   /** Connections in a row that never became ready. */
   let failures = 0;
   let retry: ReturnType<typeof setTimeout> | undefined;
@@ -126,6 +127,8 @@ export function createRecognition(
     },
     onClose() {
       log('info', 'voice.asr.close');
+      // A service that closes on a long silence would close on the same silence for ever.
+      if (isReady && ++closings >= MOST_CLOSINGS) unheard = [];
       ended();
     },
   };
@@ -133,7 +136,7 @@ export function createRecognition(
   function answered(text: string, words: string): void {
     if (text.trim()) {
       wasRefused = false;
-      hearings = 0;
+      closings = 0;
       isFollowing = performance.now() >= catchesUpAt;
       if (isFollowing) unheard = [];
     }
@@ -142,8 +145,6 @@ export function createRecognition(
 
   /** The closed client says nothing more, so this runs once for each connection. */
   function ended(lastWord?: string): void {
-    // A service that ends on a long silence would end on the same silence for ever.
-    if (isReady && ++hearings >= MOST_HEARINGS) unheard = [];
     const isAllHeard = unheard.length === 0;
     const resolved =
       isFollowing || isAllHeard ? transcript.end(lastWord) : transcript.endBeforeRepeat();
