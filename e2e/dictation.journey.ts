@@ -62,6 +62,28 @@ test('words appear behind the draft as they are spoken, and are then refined', a
   await expect.poll(text, PATIENT).toMatch(/\n请.*。$/);
 });
 
+test('a dictation goes on when its chat is left, and so does a message that was sent', async () => {
+  const { page, control, text } = await openTalk();
+  control.withholdVoiceFrames('/voice/asr', 'end');
+  async function leave(): Promise<void> {
+    await at(page, 'chat-back-btn').click();
+    await at(page, 'chat-input').waitFor({ state: 'detached' });
+  }
+  await at(page, 'composer-voice').click();
+  await expect.poll(text, PATIENT).toMatch(/^嗯，请/);
+  await leave();
+  await expectMicrophoneClosed(page);
+  await page.getByText('atlas').click();
+  await page.getByText('Talk', { exact: true }).click();
+  await at(page, 'composer-voice-meter').waitFor();
+  expect(await text()).toMatch(/^嗯，请/);
+  await at(page, 'chat-send').click();
+  await leave();
+  control.sendVoiceFrame('/voice/asr', { type: 'end', transcript: '请看' });
+  const received = () => control.received('talk').map((message) => message.text);
+  await expect.poll(received, PATIENT).toEqual(['请看']);
+});
+
 test('the microphone closes behind a waiting message and in the background', async () => {
   const { page, control, text } = await openTalk();
   async function dictate(): Promise<void> {

@@ -120,6 +120,9 @@ export async function openPhone(
     freeDisk() {
       disk.isFull = false;
     },
+    hideCamera(isHidden) {
+      app.system.hidesCamera = isHidden;
+    },
     openSockets: () => app.sockets.open(),
 
     alert: () => waitFor(() => app.system.alerts.shift(), 'an alert'),

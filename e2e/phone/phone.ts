@@ -121,6 +121,8 @@ export interface Phone {
   /** Databases take nothing more. */
   fillDisk(): void;
   freeDisk(): void;
+  /** The person refuses it, or allows it again, in the system's settings. */
+  hideCamera(isHidden: boolean): void;
   /** The addresses of the sockets that the app holds open. */
   openSockets(): string[];
 

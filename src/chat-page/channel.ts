@@ -187,6 +187,8 @@ export type ChatWebViewEvent =
   /** What is selected when the focus leaves the page, and before each key press. */
   | { type: 'selection'; text: string }
   | { type: 'keyPress'; press: KeyPress }
+  /** By mouse. The focus is in the page now. */
+  | { type: 'buttonPress' }
   | { type: 'perfSnapshot'; metrics: Record<string, PageMetric> }
   | { type: 'longScreenshot'; requestId: string; dataUrl: string; width: number; height: number }
   | { type: 'longScreenshotError'; requestId: string; error: string };

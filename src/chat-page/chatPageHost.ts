@@ -25,7 +25,7 @@ import { copyText } from '@/platform/clipboard';
 import { openUrl } from '@/platform/openUrl';
 import type { WebFrameHandle } from '@/platform/webFrame/types';
 import { getServerUrl } from '@/service/http/serverAddress';
-import { repeatKeyPress } from '@/ui/input/keyboard';
+import { repeatButtonPress, repeatKeyPress } from '@/ui/input/framePresses';
 
 export interface ChatPageInputs extends ChatWebViewProps {
   fontCss: string;
@@ -240,6 +240,8 @@ export class ChatPageHost implements ChatWebViewHandle {
         return undefined;
       case 'keyPress':
         return repeatKeyPress(event.press);
+      case 'buttonPress':
+        return repeatButtonPress();
       case 'perfSnapshot':
         return this.countMetrics(event.metrics);
       case 'longScreenshot': {

@@ -24,6 +24,7 @@ const REQUIRED: Record<ChatWebViewEvent['type'], Record<string, FieldKind>> = {
   scrollState: { distanceFromBottom: 'number', distanceFromTop: 'number', scrollTop: 'number' },
   selection: { text: 'string' },
   keyPress: { press: 'object' },
+  buttonPress: {},
   perfSnapshot: { metrics: 'object' },
   longScreenshot: { requestId: 'string', dataUrl: 'string', width: 'number', height: 'number' },
   longScreenshotError: { requestId: 'string' },

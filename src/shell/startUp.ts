@@ -1,5 +1,6 @@
 import { restoreLanguage } from '@/i18n/catalogs';
 import { subscribeAppActivity } from '@/platform/appState';
+import { deletePickedCopies } from '@/platform/pickers/pickedCopies';
 import { hydrateLaunchStorage } from '@/projects/launch/launchMemory';
 import { hydrateProjectPrefs } from '@/projects/projectPrefs';
 import { useAuthRecovery } from '@/service/sign-in/authRecovery';
@@ -44,6 +45,7 @@ function restoreOnceUnlocked(firstRead: Promise<void>): void {
  * awaited all the same, because a cache that is written before it was read loses what it held.
  */
 export async function runStartUp(): Promise<void> {
+  void deletePickedCopies();
   const signIn = restoreSignIn();
   restoreOnceUnlocked(signIn);
   const results = await Promise.allSettled([

@@ -71,7 +71,7 @@ export function startApp(
     committed: (root) => views.committed(root),
     command: (node, name, args) => views.command(node, name, args),
   });
-  const pictures = createPictures(browser, disk);
+  const pictures = createPictures(platform, browser, disk);
   const images = createImages(engine, tree, pictures);
   const webViews = createWebViews(platform, browser, engine, tree, faults);
   const views = createViews(platform, engine, tree, webViews, images, faults);
@@ -112,7 +112,7 @@ export function startApp(
     faults,
     {
       ...expoDevice(platform, system),
-      ...handovers(system, disk, pictures.sizeOf),
+      ...handovers(platform, system, disk, pictures.sizeOf),
       ...pushes.parts,
       ...audio.expoParts,
       ExpoFetchModule: requests.parts,

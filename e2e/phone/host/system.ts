@@ -11,6 +11,8 @@ export function createSystem() {
     launchUrl: null as string | null,
     clipboard: '',
     badge: 0,
+    /** The person has refused it, and changes that in the system's settings alone. */
+    hidesCamera: false,
     activity: 'active' as 'active' | 'inactive' | 'background',
   };
 }

@@ -99,22 +99,20 @@ export function createChatScreenActions(
 
     async handleComposerSend(): Promise<void> {
       if (refusesReadOnly()) return;
-      if (queue.getState().editingQueueMessageId) {
-        const isTaken = await queue.handleSubmitEditQueued();
-        if (!isTaken) tellFailure('msg_edit_queued_failed');
-        return;
-      }
-      const { phase } = voice.getState();
-      if (phase === 'listening') {
+      const isEdit = !!queue.getState().editingQueueMessageId;
+      const isListening = voice.getState().phase === 'listening';
+      if (isListening) {
         const heard = await voice.stopRecording({ skipRefine: true });
         if (!heard) return;
         // What was heard stands in the composer.
-        return sender.handleSend({ bypassVoicePhaseGuard: true });
+      } else {
+        // This ends a start too that has not opened the microphone yet.
+        voice.cancelRecording();
+        voice.clearError();
       }
-      // This ends a start too that has not opened the microphone yet.
-      voice.cancelRecording();
-      voice.clearError();
-      return sender.handleSend();
+      if (!isEdit) return sender.handleSend({ bypassVoicePhaseGuard: isListening });
+      const isTaken = await queue.handleSubmitEditQueued();
+      if (!isTaken) tellFailure('msg_edit_queued_failed');
     },
 
     refusesInput,

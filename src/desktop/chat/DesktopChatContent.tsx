@@ -16,6 +16,7 @@ import { SessionUnavailable } from '@/chat/session/SessionUnavailable';
 import { useChat } from '@/chat/useChat';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
 import type { Session } from '@/model/session/session';
+import { isFocusFree } from '@/platform/modal/focusLayers';
 import { followRoomLink } from '@/rooms/followRoomLink';
 import { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
 import { Screen } from '@/ui/frame/Screen';
@@ -159,8 +160,8 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
               previewRequest={files.previewRequest}
               onClose={() => {
                 files.close();
-                // In a narrow window the composer has yet to come back.
-                setTimeout(() => textInputRef.current?.focus());
+                // In a narrow window the composer has yet to come back. Escape may come out of a room's.
+                setTimeout(() => isFocusFree() && textInputRef.current?.focus());
               }}
             />
             {/* The conversation shows its own, unless the files have taken its place. */}

@@ -1,16 +1,24 @@
-import { noteWalkByKey } from '@/desktop/window/navigation/keyWalk';
+import { isWalkingByKey, noteWalkByKey } from '@/desktop/window/navigation/keyWalk';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
+import { isConversationPath } from '@/desktop/window/place/recoveryHref';
 import type { Session } from '@/model/session/session';
 import { sessionHref } from '@/projects/session-row/sessionHref';
+import { elementWithTestId } from '@/ui/desktop/focusTestId';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { shouldEnableProjectSessionShortcuts, stepToSession } from './projects/projectNavigation';
 
-const plain = (key: string) => ({ key, ignoreWidgets: true });
+const isInSidebar = (): boolean =>
+  !!elementWithTestId('desktop-workspace-sidebar')?.contains(document.activeElement);
 
-/** J and K, and the arrows, go from one project session to the next. */
+/**
+ * J and K, and the arrows, go from one project session to the next. In an open conversation they write
+ * and scroll, unless somebody came there by them or has the focus in the sidebar.
+ */
 export function useSessionShortcuts(pathname: string, sessions: readonly Session[]): void {
   const router = useDesktopNavigationRouter();
   const isEnabled = shouldEnableProjectSessionShortcuts(pathname, sessions);
+  const isMeant = () => !isConversationPath(pathname) || isWalkingByKey() || isInSidebar();
+  const plain = (key: string) => ({ key, ignoreWidgets: true, isMeant });
   const step = (by: 1 | -1) => () => {
     const next = stepToSession(sessions, pathname, by);
     if (!next) return;

@@ -20,7 +20,8 @@ function nameInLibrary(name: string, mimeType: string): string {
 /** Photos and videos go to the photo library, all else to the downloads. */
 export const saveByMediaType: SaveFile<NativeSaveResult> = (name, bytes, mimeType) => {
   const type = getNativeMediaType({ name, mimeType });
-  return type
-    ? saveNativeMediaToLibrary(nameInLibrary(name, mimeType), bytes, type)
-    : saveNativeBytes(name, bytes, mimeType);
+  const saveAsFile = () => saveNativeBytes(name, bytes, mimeType);
+  if (!type) return saveAsFile();
+  // An iPhone's library refuses kinds of videos that it cannot play, as WebM.
+  return saveNativeMediaToLibrary(nameInLibrary(name, mimeType), bytes, type).catch(saveAsFile);
 };

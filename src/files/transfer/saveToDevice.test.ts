@@ -47,6 +47,11 @@ test.each([
   expect(shareFile).not.toHaveBeenCalled();
 });
 
+test('a video that the photo library refuses goes to the downloads', async () => {
+  vi.mocked(addToPhotoLibrary).mockRejectedValueOnce(new Error('PHPhotosErrorDomain 3302'));
+  expect(await saveByMediaType('a.webm', bytes, 'video/webm')).toBe('downloads');
+});
+
 test('without access to the photos nothing is written', async () => {
   vi.mocked(requestPhotoLibraryWrite).mockResolvedValue(false);
   expect(await saveByMediaType('a.jpg', bytes, 'image/jpeg')).toBe('permission-denied');

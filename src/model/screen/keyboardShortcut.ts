@@ -7,6 +7,8 @@ export interface KeyboardShortcut {
   allowEditable?: boolean;
   /** Not inside a menu or a dialog, and no arrows where they lead from one item to the next. */
   ignoreWidgets?: boolean;
+  /** Asked at each press. With false, the key keeps the meaning that it has without the shortcut. */
+  isMeant?(): boolean;
 }
 
 const inTheMainWindow = { metaOrCtrl: true, allowEditable: true, ignoreWidgets: true };
@@ -32,6 +34,10 @@ export function matchesShortcut(press: KeyPress, shortcut: KeyboardShortcut): bo
     !press.altKey
   );
 }
+
+/** Where there is no text yet, a blank scrolls or presses something. */
+export const isTyped = ({ key, metaKey, ctrlKey, altKey }: KeyPress): boolean =>
+  key.length === 1 && key !== ' ' && !metaKey && !ctrlKey && !altKey;
 
 /** Safari ends the composition before it reports the key that confirmed it, and marks that key so. */
 const PROCESSED_BY_INPUT_METHOD = 229;

@@ -2,7 +2,7 @@ import { StyleSheet } from 'react-native';
 import { shrinkToPng } from '@/platform/images/index.native';
 import { decodePng } from './decodePng';
 import { readQrCode } from './findQrCodes';
-import type { Camera, ViewfinderProps } from './types';
+import type { Camera, CameraAccess, ViewfinderProps } from './types';
 
 /** Longest edge, in pixels. A phone's own script engine is slow, and a code needs no more. */
 const LARGEST_PICTURE = 800;
@@ -37,14 +37,17 @@ async function decodeQrCode(uri: string): Promise<string[]> {
   return code ? [code] : [];
 }
 
+const accessOf = (answer: Promise<{ granted: boolean }>): Promise<CameraAccess> =>
+  answer.then(
+    ({ granted }) => (granted ? 'granted' : 'denied'),
+    () => 'unavailable',
+  );
+
 /** Null in an app that was built without the camera's native half. */
 export const camera: Camera | null = native && {
   Viewfinder,
-  requestAccess: () =>
-    native.Camera.requestCameraPermissionsAsync().then(
-      ({ granted }) => (granted ? 'granted' : 'denied'),
-      () => 'unavailable',
-    ),
+  requestAccess: () => accessOf(native.Camera.requestCameraPermissionsAsync()),
+  readAccess: () => accessOf(native.Camera.getCameraPermissionsAsync()),
   readQrCodes: (uri) =>
     native.scanFromURLAsync(uri, ['qr']).then(
       (codes) => codes.map(({ data }) => data),

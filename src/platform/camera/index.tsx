@@ -27,6 +27,15 @@ async function requestAccess(): Promise<CameraAccess> {
   }
 }
 
+async function readAccess(): Promise<CameraAccess> {
+  try {
+    const { state } = await navigator.permissions.query({ name: 'camera' });
+    return state === 'granted' ? 'granted' : 'denied';
+  } catch {
+    return 'denied';
+  }
+}
+
 function Viewfinder(props: ViewfinderProps) {
   const video = useRef<HTMLVideoElement>(null);
   const latest = useRef(props);
@@ -97,4 +106,4 @@ function pixelsOf(
   return context.getImageData(0, 0, canvas.width, canvas.height);
 }
 
-export const camera: Camera | null = { requestAccess, Viewfinder, readQrCodes };
+export const camera: Camera | null = { requestAccess, readAccess, Viewfinder, readQrCodes };

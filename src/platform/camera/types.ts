@@ -13,6 +13,8 @@ export interface ViewfinderProps {
 export interface Camera {
   /** Asks the person when they have not been asked yet. Never fails. */
   requestAccess(): Promise<CameraAccess>;
+  /** Asks nobody: the person may have changed it in the system's settings. Never fails. */
+  readAccess(): Promise<CameraAccess>;
   /** The back camera's picture, filling its parent. Access comes first. */
   Viewfinder: ComponentType<ViewfinderProps>;
   /** The text of every QR code in a picture. Fails when the picture cannot be read. */

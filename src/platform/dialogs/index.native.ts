@@ -1,5 +1,6 @@
 // biome-ignore lint/correctness/useReactNativePlatformComponents: asked for on iOS only
 import { ActionSheetIOS, Alert, Platform } from 'react-native';
+import { getAppActivity } from '@/platform/appState';
 import {
   buttonsInWords,
   confirmWith,
@@ -13,9 +14,13 @@ import type { Dialogs } from './types';
 const isIos = Platform.OS === 'ios';
 /** Android's alert leaves out every button after the third. */
 const mostButtons = isIos ? Number.POSITIVE_INFINITY : 3;
+/** An alert that Android gets while the app is in the background never appears. */
+const isLost = () => !isIos && getAppActivity() === 'background';
 
 export const alert: Dialogs['alert'] = (title, message, buttons, options = {}) => {
-  if (buttons && buttons.length > mostButtons) return drawAlert(title, message, buttons, options);
+  if (isLost() || (buttons && buttons.length > mostButtons)) {
+    return drawAlert(title, message, buttons, options);
+  }
   const onDismiss = dismissHandler(buttons ?? [], options);
   Alert.alert(inWords(title) ?? '', inWords(message), buttons && buttonsInWords(buttons), {
     cancelable: onDismiss !== null,

@@ -1,4 +1,5 @@
-import { Directory, File, Paths } from 'expo-file-system';
+import { Directory, File, FileMode, Paths } from 'expo-file-system';
+import { delay } from '@/model/async/delay';
 import type { CachedFile, CacheFolder } from './types';
 
 const describe = (file: File): CachedFile => ({
@@ -53,9 +54,29 @@ export function cacheFolder(folderName: string): CacheFolder {
   };
 }
 
-/** A file of this device: one of the cache, or one that a picker gave. */
-export const readFileBytes = (uri: string): Promise<Uint8Array<ArrayBuffer>> =>
-  new File(uri).bytes();
+const PIECE = 4 * 1024 * 1024;
+
+/**
+ * A file of this device: one of the cache, or one that a picker gave. The library's `bytes()` would hold
+ * all of it twice in Android's own heap, where a video of a minute has no room.
+ */
+export async function readFileBytes(uri: string): Promise<Uint8Array<ArrayBuffer>> {
+  const handle = new File(uri).open(FileMode.ReadOnly);
+  try {
+    const bytes = new Uint8Array(handle.size ?? 0);
+    for (let at = 0; at < bytes.length; ) {
+      // Each piece holds up the app while it is read.
+      if (at > 0) await delay(0);
+      const piece = handle.readBytes(Math.min(PIECE, bytes.length - at));
+      if (piece.length === 0) throw new Error('The file has become shorter');
+      bytes.set(piece, at);
+      at += piece.length;
+    }
+    return bytes;
+  } finally {
+    handle.close();
+  }
+}
 
 /** In bytes, without reading the file; 0 when the system does not tell. */
 export const readFileSize = async (uri: string): Promise<number> => new File(uri).size;

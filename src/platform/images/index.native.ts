@@ -5,22 +5,29 @@ import {
   SaveFormat,
   type SaveOptions,
 } from 'expo-image-manipulator';
-import type { ImageAction, JpegOptions } from './types';
+import { os } from '@/platform/os';
+import type { ImageAction, ThumbnailOptions } from './types';
 
-export const resizeToJpeg = (uri: string, { width, quality }: JpegOptions) =>
-  editToJpeg(uri, [{ resize: { width } }], quality);
+/** Android's JPEG is black where the picture was transparent, and dark lines would vanish there. */
+const THUMBNAIL_FORMAT = os === 'android' ? SaveFormat.WEBP : SaveFormat.JPEG;
 
-export async function editToJpeg(
+export const makeThumbnail = (uri: string, { width, quality }: ThumbnailOptions) =>
+  edit(uri, [{ resize: { width } }], { format: THUMBNAIL_FORMAT, compress: quality });
+
+export const editToJpeg = (uri: string, actions: readonly ImageAction[], quality: number) =>
+  edit(uri, actions, { format: SaveFormat.JPEG, compress: quality });
+
+function edit(
   uri: string,
   actions: readonly ImageAction[],
-  quality: number,
+  options: SaveOptions,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const context = ImageManipulator.manipulate(uri);
   for (const action of actions) {
     if ('crop' in action) context.crop(action.crop);
     else context.resize(action.resize);
   }
-  return save(context, { format: SaveFormat.JPEG, compress: quality });
+  return save(context, options);
 }
 
 /** No edge is longer than `longest`. */

@@ -1,8 +1,8 @@
-import type { ImageAction, JpegOptions } from './types';
+import type { ImageAction, ThumbnailOptions } from './types';
 
 type Picture = ImageBitmap | OffscreenCanvas;
 
-export const resizeToJpeg = (uri: string, { width, quality }: JpegOptions) =>
+export const makeThumbnail = (uri: string, { width, quality }: ThumbnailOptions) =>
   editToJpeg(uri, [{ resize: { width } }], quality);
 
 /** Applies the actions in their order. Fails for a file that is no picture. */

@@ -1,4 +1,4 @@
-export interface JpegOptions {
+export interface ThumbnailOptions {
   /** Pixels; the height follows from the picture's proportions. */
   width: number;
   /** From 0 to 1. */

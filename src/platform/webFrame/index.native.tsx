@@ -12,6 +12,8 @@ import { useFrameLife } from './useFrameLife';
 type Source = { uri: string } | { html: string; baseUrl?: string };
 
 const documents = cacheFolder('chat-webview-documents');
+// The system may have ended the app while pages were on show.
+documents.clear().catch(() => {});
 const NEXT = 'next.html';
 /** The app has more urgent things to do when it starts. */
 const AFTER_START_MS = 2000;

@@ -7,6 +7,9 @@ import { HOME } from '../../../local-service/server';
 const WORD = /Schneeeule/;
 const TOKEN = /(?:access|refresh)_[\da-f-]{36}/g;
 
+/** With files that were saved, and that were picked. */
+const FOLDERS = ['downloads', 'ImagePicker', 'DocumentPicker'];
+
 const filesOf = ({ phone: { directory } }: World): string[] =>
   readdirSync(directory).map((name) => readFileSync(join(directory, name), 'latin1'));
 const documentsOf = ({ phone }: World) => [...phone.documents.values()];
@@ -25,7 +28,9 @@ async function start() {
     attachments: [],
     mentionMembershipIds: [],
   });
-  await phone.app.cacheFolder('downloads').write('owl.txt', 'Schneeeule');
+  for (const folder of FOLDERS) {
+    await phone.app.cacheFolder(folder).write('owl.txt', 'Schneeeule');
+  }
   await phone.idle();
   expect(filesOf(world).join()).toMatch(WORD);
   expect(documentsOf(world).join()).toMatch(WORD);
@@ -43,7 +48,9 @@ test('a sign-out leaves no word and no token that is still good', async () => {
   expect(filesOf(world).join()).not.toMatch(WORD);
   expect(documentsOf(world).join()).not.toMatch(WORD);
   expect(documentsOf(world).join()).not.toMatch(TOKEN);
-  expect(await phone.app.cacheFolder('downloads').list()).toEqual([]);
+  for (const folder of FOLDERS) {
+    expect(await phone.app.cacheFolder(folder).list(), folder).toEqual([]);
+  }
   for (const refreshToken of tokens) {
     const answer = await fetch(`${service.url}/auth/refresh`, {
       method: 'POST',

@@ -6,6 +6,7 @@ import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { cacheFolder } from '@/platform/files';
 import { eraseOldValues, getItem, removeItem, setItem } from '@/platform/keyValue';
+import { deletePickedCopies } from '@/platform/pickers/pickedCopies';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
 import { clearAgentListSnapshots } from '@/storage/documents/agentListSnapshot';
@@ -119,6 +120,7 @@ function emptyPersonalStores(): void {
 
 function emptyAccountStores(): void {
   emptyPersonalStores();
+  void deletePickedCopies();
   useMachinesStore.setState(useMachinesStore.getInitialState());
   forgetListAnswers();
   clearRoomListSnapshots();

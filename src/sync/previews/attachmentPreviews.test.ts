@@ -15,7 +15,7 @@ import {
 
 // Node cannot draw: here a picture is its own thumbnail.
 vi.mock('@/platform/images', async () => ({
-  resizeToJpeg: (await import('@/platform/files')).readFileBytes,
+  makeThumbnail: (await import('@/platform/files')).readFileBytes,
 }));
 
 const request = vi.spyOn(accountRuntime, 'requestMachine');

@@ -2,7 +2,7 @@ import { keyedQueue } from '@/model/async/keyedQueue';
 import { singleFlight } from '@/model/async/singleFlight';
 import { sha256Hex } from '@/platform/crypto';
 import { cacheFolder, readFileBytes } from '@/platform/files';
-import { resizeToJpeg } from '@/platform/images';
+import { makeThumbnail } from '@/platform/images';
 import {
   type ChunkedFile,
   PreviewIncompleteError,
@@ -11,7 +11,7 @@ import {
 
 export interface ImagePreviewRequest extends ChunkedFile {
   cacheKey: string;
-  /** An SVG is kept as it is; every other picture becomes a small JPEG. */
+  /** An SVG is kept as it is; of every other picture a small copy is made. */
   svg: boolean;
   /** Reads the picture although a thumbnail exists, which stays until the new one is made. */
   refresh?: boolean;
@@ -61,7 +61,7 @@ export async function clearNativeImagePreviewCache(): Promise<void> {
 }
 
 const thumbnailOf = (uri: string, svg: boolean) =>
-  svg ? readFileBytes(uri) : resizeToJpeg(uri, THUMBNAIL);
+  svg ? readFileBytes(uri) : makeThumbnail(uri, THUMBNAIL);
 
 function ensureThumbnail(
   { cacheKey, svg, refresh }: Omit<ImagePreviewRequest, keyof ChunkedFile>,

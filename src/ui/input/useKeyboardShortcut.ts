@@ -4,6 +4,7 @@ import {
   type KeyboardShortcut,
   matchesShortcut,
 } from '@/model/screen/keyboardShortcut';
+import { isModalOpen } from '@/platform/modal/focusLayers';
 import { useLatest } from '@/ui/useLatest';
 import { hasKeyboard, isEditable } from './keyboard';
 
@@ -13,7 +14,9 @@ const ARROW_WIDGETS = '[role=radiogroup], [role=tablist], [role=feed], [data-rea
 /** See `ui/desktop/rowList`. */
 const ROWS = '[data-row-of], [data-rows]';
 
-function isInWidget(target: EventTarget | null, { key, metaOrCtrl }: KeyboardShortcut): boolean {
+function isForWidget(target: EventTarget | null, { key, metaOrCtrl }: KeyboardShortcut): boolean {
+  // After a press on a dialog's title, the focus is on what surrounds the dialog.
+  if (isModalOpen()) return true;
   const widgets = [WIDGETS];
   if (key.startsWith('arrow')) widgets.push(ARROW_WIDGETS);
   if (!metaOrCtrl) widgets.push(ROWS);
@@ -35,7 +38,8 @@ export function useKeyboardShortcut(
       const isForApp = !event.defaultPrevented && !isForInputMethod(event);
       if (!isForApp || !matchesShortcut(event, shortcut)) return;
       if (!shortcut.allowEditable && isEditable(event.target)) return;
-      if (shortcut.ignoreWidgets && isInWidget(event.target, shortcut)) return;
+      if (shortcut.ignoreWidgets && isForWidget(event.target, shortcut)) return;
+      if (shortcut.isMeant?.() === false) return;
       event.preventDefault();
       handler();
     }

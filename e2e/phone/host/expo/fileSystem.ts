@@ -1,9 +1,13 @@
 import { createHash } from 'node:crypto';
 import {
   appendFileSync,
+  closeSync,
+  fstatSync,
   mkdirSync,
+  openSync,
   readdirSync,
   readFileSync,
+  readSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -19,6 +23,9 @@ const statOf = (path: string) => statSync(path, { throwIfNoEntry: false });
 
 /** Java's own reader of addresses, which Android asks, takes none of these as they are. */
 const REFUSED = /[[\]|^`{}"<>\\ ]/;
+
+/** Whoever reads a whole file on Android holds it twice in a heap of 256 MB. */
+const LARGEST_WHOLE = 100e6;
 
 export const uriOf = (path: string) => pathToFileURL(path).href;
 
@@ -37,8 +44,30 @@ export function fileSystem(platform: PhonePlatform, disk: Disk): Parts {
     }
   }
 
+  class FileSystemFileHandle extends Opaque {
+    readonly #file: number;
+    constructor(path: string, mode = 'rw') {
+      super();
+      if (mode !== 'r') throw new Misuse('This phone opens files for reading only yet.');
+      this.#file = openSync(path, mode);
+    }
+    get size() {
+      return fstatSync(this.#file).size;
+    }
+    readBytes(length: number) {
+      const bytes = Buffer.alloc(length);
+      return bytes.subarray(0, readSync(this.#file, bytes));
+    }
+    close() {
+      closeSync(this.#file);
+    }
+  }
+
   class FileSystemFile extends Entry {
     validatePath() {}
+    open(mode?: string) {
+      return new FileSystemFileHandle(this.path, mode);
+    }
     get uri() {
       return this.address.replace(/\/$/, '');
     }
@@ -76,6 +105,9 @@ export function fileSystem(platform: PhonePlatform, disk: Disk): Parts {
       rmSync(this.path);
     }
     bytesSync() {
+      if (platform === 'android' && (this.size ?? 0) > LARGEST_WHOLE) {
+        throw new Error('java.lang.OutOfMemoryError');
+      }
       return readFileSync(this.path);
     }
     bytes() {
@@ -123,6 +155,7 @@ export function fileSystem(platform: PhonePlatform, disk: Disk): Parts {
 
   return {
     FileSystemFile,
+    FileSystemFileHandle,
     FileSystemDirectory,
     documentDirectory: uriOf(`${disk.documents}/`),
     cacheDirectory: uriOf(`${disk.cache}/`),

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { copyFileSync, mkdirSync, readFileSync, statSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import type { PhonePlatform } from '../../phone';
 import type { Disk } from '../disk';
 import { Opaque } from '../realm';
 import type { System } from '../system';
@@ -22,6 +23,7 @@ const TYPES: Record<string, string> = {
 
 /** What goes from the person's own files into the app, and out of it: pickers, shares, albums. */
 export function handovers(
+  platform: PhonePlatform,
   system: System,
   disk: Disk,
   sizeOf: (picture: Buffer) => Promise<{ width: number; height: number }>,
@@ -47,6 +49,9 @@ export function handovers(
   class Asset extends Opaque {
     static create(uri: string) {
       const file = fileURLToPath(uri);
+      if (platform === 'ios' && /\.(webm|avi|mkv)$/i.test(file)) {
+        throw new Error('The operation couldn’t be completed. (PHPhotosErrorDomain error 3302.)');
+      }
       copyFileSync(file, join(disk.photos, basename(file)));
       return new Asset();
     }

@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Browser, Page } from 'playwright-core';
+import type { PhonePlatform } from '../../phone';
 import type { Disk } from '../disk';
 import { type Foreign, Opaque, taken } from '../realm';
 import type { Parts } from './expoModules';
@@ -19,13 +20,10 @@ interface Drawn {
   data: string;
 }
 
+type Drawing = [data: string, steps: Step[], type: string, quality: number, ground: string];
+
 /** Runs in the page. */
-async function draw([data, steps, type, quality]: [
-  string,
-  Step[],
-  string,
-  number,
-]): Promise<Drawn> {
+async function draw([data, steps, type, quality, ground]: Drawing): Promise<Drawn> {
   const bytes = Uint8Array.from(atob(data), (character) => character.charCodeAt(0));
   let picture: ImageBitmap | OffscreenCanvas = await createImageBitmap(new Blob([bytes]));
   for (const { crop, resize } of [...steps, {} as Step]) {
@@ -34,13 +32,14 @@ async function draw([data, steps, type, quality]: [
     const width = resize?.width ?? (resize?.height ? resize.height * ratio : from.width);
     const height = resize?.height ?? width / ratio;
     const canvas: OffscreenCanvas = new OffscreenCanvas(Math.round(width), Math.round(height));
-    canvas
-      .getContext('2d')
-      ?.drawImage(
-        picture,
-        ...([from.originX, from.originY, from.width, from.height] as const),
-        ...([0, 0, canvas.width, canvas.height] as const),
-      );
+    const context = canvas.getContext('2d');
+    if (context) context.fillStyle = ground;
+    context?.fillRect(0, 0, canvas.width, canvas.height);
+    context?.drawImage(
+      picture,
+      ...([from.originX, from.originY, from.width, from.height] as const),
+      ...([0, 0, canvas.width, canvas.height] as const),
+    );
     picture = canvas;
   }
   const blob = await (picture as OffscreenCanvas).convertToBlob({ type, quality });
@@ -51,16 +50,14 @@ async function draw([data, steps, type, quality]: [
 }
 
 /** The system's picture editor, on that of a browser. */
-export function createPictures(browser: Browser, disk: Disk) {
+export function createPictures(platform: PhonePlatform, browser: Browser, disk: Disk) {
+  /** JPEG knows no transparency, and each system puts another colour in its place. */
+  const jpegGround = platform === 'ios' ? 'white' : 'black';
   let opened: Promise<Page> | undefined;
   async function edit(data: string, steps: Step[] = [], type = 'image/png', quality = 1) {
     opened ??= browser.newPage();
-    return (await opened).evaluate(draw, [data, steps, type, quality] as [
-      string,
-      Step[],
-      string,
-      number,
-    ]);
+    const ground = type === 'image/jpeg' ? jpegGround : 'transparent';
+    return (await opened).evaluate(draw, [data, steps, type, quality, ground] as Drawing);
   }
 
   class Image extends Opaque {

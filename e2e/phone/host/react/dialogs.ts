@@ -30,6 +30,8 @@ const androidDialogs = (system: System, enter: (call: () => unknown) => void): P
   DialogManagerAndroid: {
     getConstants: () => ({ buttonClicked: 'buttonClicked', dismissed: 'dismissed', ...PLACES }),
     showAlert(config: Foreign, _failed: Foreign, act: Foreign) {
+      // It is kept for the return, in a place where nobody looks for it.
+      if (system.activity === 'background') return;
       const choices = Object.entries(PLACES).flatMap(([place, which]) =>
         config[place] === undefined
           ? []

@@ -1,5 +1,9 @@
 import { post } from '@/chat-page/page/bridge';
-import { APP_SHORTCUTS, matchesShortcut } from '@/model/screen/keyboardShortcut';
+import { closest } from '@/chat-page/page/dom';
+import { APP_SHORTCUTS, isTyped, matchesShortcut } from '@/model/screen/keyboardShortcut';
+
+/** So long the focus may take to leave the page. */
+const LEAVING_MS = 300;
 
 /** The app sees neither the keys that are pressed in here nor what is selected. */
 export function watchKeys(drawMarked: () => void): void {
@@ -9,13 +13,21 @@ export function watchKeys(drawMarked: () => void): void {
   }
   addEventListener('blur', tellSelection);
 
+  document.addEventListener('click', ({ target, detail }) => {
+    // A press by key counts no clicks.
+    if (detail > 0 && closest(target, 'button')) post({ type: 'buttonPress' });
+  });
+
+  let typedAt = Number.NEGATIVE_INFINITY;
   document.addEventListener('keydown', (event) => {
-    const { key, metaKey, ctrlKey, shiftKey, altKey } = event;
+    const { key, metaKey, ctrlKey, shiftKey, altKey, timeStamp } = event;
+    if (isTyped(event)) typedAt = timeStamp;
+    // A letter moves the focus to the composer. A blank right behind it belongs to the same text.
+    const isText = isTyped(event) || (key === ' ' && timeStamp - typedAt < LEAVING_MS);
     // The rest scrolls the conversation or moves the focus in it.
-    if (key !== 'Escape' && (key.length > 1 || !(metaKey || ctrlKey))) return;
-    if (Object.values(APP_SHORTCUTS).some((shortcut) => matchesShortcut(event, shortcut))) {
-      event.preventDefault();
-    }
+    if (key !== 'Escape' && !isText && (key.length > 1 || !(metaKey || ctrlKey))) return;
+    const isForApp = Object.values(APP_SHORTCUTS).some((one) => matchesShortcut(event, one));
+    if (isText || isForApp) event.preventDefault();
     if (matchesShortcut(event, APP_SHORTCUTS.copy)) tellSelection();
     post({ type: 'keyPress', press: { key, metaKey, ctrlKey, shiftKey, altKey } });
   });

@@ -8,6 +8,7 @@ import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/co
 import { QueuedEditBanner } from '@/chat/composer/QueuedEditBanner';
 import { useChatComposerState } from '@/chat/composer/useChatComposerState';
 import { useComposerField } from '@/chat/composer/useComposerField';
+import { useConversationKeys } from '@/chat/composer/useConversationKeys';
 import { useDictatedInput } from '@/chat/composer/useDictatedInput';
 import { type Opening, useFocusOnOpening } from '@/chat/composer/useFocusOnOpening';
 import { UploadStrip } from '@/chat/uploads/UploadStrip';
@@ -45,6 +46,7 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
   const isEditingQueued = useModelState(queue, (state) => state.editingQueueMessageId !== null);
   const voiceReason = useVoiceReason(chat, isEditingQueued);
   useComposerField(chat, textInputRef);
+  useConversationKeys(textInputRef, voice);
   usePastedFiles(textInputRef, filesForChat(chat));
   useFocusOnOpening(textInputRef, view.opening, isWalkingByKey);
   const send = () => void chat.actions.handleComposerSend();
@@ -90,8 +92,8 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
             />
             <DesktopComposerPrimaryButton
               {...composer}
-              onSend={dictated.thenReturn(send)}
-              onAbort={dictated.thenReturn(agentStop.handleAbort)}
+              onSend={send}
+              onAbort={agentStop.handleAbort}
             />
           </>
         }

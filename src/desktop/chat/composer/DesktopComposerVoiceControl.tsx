@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
+import { keepsFocus } from '@/chat/composer/useConversationKeys';
 import type { VoicePhase } from '@/voice/dictation/voiceDraftState';
 
 interface DesktopComposerVoiceControlProps {
@@ -19,6 +20,7 @@ export function DesktopComposerVoiceControl(props: DesktopComposerVoiceControlPr
   if (phase === 'listening') {
     return (
       <DesktopComposerIconButton
+        {...keepsFocus}
         icon="square"
         variant="primary"
         accessibilityLabel={t('stop')}
@@ -31,6 +33,7 @@ export function DesktopComposerVoiceControl(props: DesktopComposerVoiceControlPr
   const label = t(isRefining ? 'voice_optimizing_continue' : 'voice_input');
   return (
     <DesktopComposerIconButton
+      {...keepsFocus}
       icon={isRefining ? 'pulse-outline' : 'mic-outline'}
       variant="neutral"
       selected={isRefining}

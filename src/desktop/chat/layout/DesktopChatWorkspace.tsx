@@ -1,5 +1,6 @@
 import { type ReactNode, type Ref, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { conversationView } from '@/chat/composer/useConversationKeys';
 import { resolveDesktopChatLayout } from './chatLayout';
 import { useRoomForConversation } from './useRoomForConversation';
 
@@ -24,6 +25,7 @@ export function DesktopChatWorkspace(props: Props) {
   return (
     <View
       ref={workspace}
+      {...conversationView}
       style={styles.workspace}
       onLayout={({ nativeEvent }) => setWidth(Math.round(nativeEvent.layout.width))}
       testID="desktop-chat-workspace"
@@ -32,7 +34,6 @@ export function DesktopChatWorkspace(props: Props) {
         ref={conversationRef}
         aria-hidden={!showConversation}
         style={[styles.fill, !showConversation && styles.hidden]}
-        {...{ onMouseDown: keepCursor }}
       >
         {conversation}
       </View>
@@ -43,13 +44,6 @@ export function DesktopChatWorkspace(props: Props) {
       )}
     </View>
   );
-}
-
-/** Whoever writes goes on writing after a press on a button, which may be gone with that press. */
-function keepCursor(press: Pick<MouseEvent, 'target' | 'preventDefault'>): void {
-  const isWriting = document.activeElement instanceof HTMLTextAreaElement;
-  const isOnButton = press.target instanceof Element && press.target.closest('[role=button]');
-  if (isWriting && isOnButton) press.preventDefault();
 }
 
 const styles = StyleSheet.create({

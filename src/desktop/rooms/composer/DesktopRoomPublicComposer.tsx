@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
 import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
+import { useConversationKeys } from '@/chat/composer/useConversationKeys';
 import { type Opening, useFocusOnOpening } from '@/chat/composer/useFocusOnOpening';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { DesktopComposerMenuButton } from '@/desktop/chat/composer/DesktopComposerMenuButton';
@@ -88,6 +89,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
   const { selection, attachments } = state;
   const { typography } = useChatFontSize();
   usePlacedCursor(input, selection, composer);
+  useConversationKeys(input, composer.dictation);
   useDictationInSight(composer.dictation, isShown);
 
   const mentions = useMentionList(composer, members, accountId);
@@ -186,7 +188,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
                 variant={blocked ? 'neutral' : 'primary'}
                 disabled={blocked !== null}
                 accessibilityLabel={t(blocked ? SEND_LABELS[blocked] : 'send')}
-                onPress={dictated.thenReturn(composer.submit)}
+                onPress={() => void composer.submit()}
                 testID="desktop-room-message-send"
               />
             </>

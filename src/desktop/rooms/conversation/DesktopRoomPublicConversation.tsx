@@ -1,5 +1,6 @@
 import { useCallback, useMemo, useRef, useState } from 'react';
 import { View } from 'react-native';
+import { conversationView } from '@/chat/composer/useConversationKeys';
 import { useOpening } from '@/chat/composer/useFocusOnOpening';
 import { DesktopRoomPublicComposer } from '@/desktop/rooms/composer/DesktopRoomPublicComposer';
 import {
@@ -74,7 +75,12 @@ function Conversation(props: Props & { accountId: string }) {
     );
   }
   return (
-    <View ref={area} style={{ flex: 1, minHeight: 0 }} testID="desktop-room-public-conversation">
+    <View
+      {...conversationView}
+      ref={area}
+      style={{ flex: 1, minHeight: 0 }}
+      testID="desktop-room-public-conversation"
+    >
       {offline && <RoomOfflineBanner accountId={accountId} roomId={roomId} />}
       <DesktopRoomPublicTimeline
         ref={timeline}

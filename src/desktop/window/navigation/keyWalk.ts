@@ -1,7 +1,11 @@
 let isWalking = false;
 
-/** Somebody looks through the sessions by key: no text field may take the next one. */
-export const isWalkingByKey = (): boolean => isWalking;
+/**
+ * Somebody looks through the sessions by key: no text field may take the next one. A press in a frame is
+ * heard there alone, but it gives the frame the focus.
+ */
+export const isWalkingByKey = (): boolean =>
+  isWalking && !(document.activeElement instanceof HTMLIFrameElement);
 
 /** The walk lasts until the pointer is used again. */
 export function noteWalkByKey(): void {

@@ -27,6 +27,10 @@ function idBelow(folder: string, path: string): string | null {
 /** The session whose chat a path shows. */
 export const sessionIdOfPath = (path: string): string | null => idBelow('chat', path);
 
+/** Whether a path shows a chat or a room's conversation. */
+export const isConversationPath = (path: string): boolean =>
+  sessionIdOfPath(path) !== null || normalizeDesktopPathname(path) === '/room-workspace';
+
 /** The agent whose page a path shows. */
 export const agentIdOfPath = (path: string): string | null => idBelow('agents', path);
 

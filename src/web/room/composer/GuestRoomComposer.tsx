@@ -8,7 +8,7 @@ import { ComposerPlus } from '@/chat/composer/ComposerPlus';
 import { ComposerSendButton } from '@/chat/composer/ComposerPrimaryButton';
 import { composerArea } from '@/chat/composer/composerArea';
 import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
-import { returnToInput } from '@/chat/composer/returnToInput';
+import { useConversationKeys } from '@/chat/composer/useConversationKeys';
 import { useFocusOnOpening, useOpening } from '@/chat/composer/useFocusOnOpening';
 import { useInputMethod } from '@/chat/composer/useInputMethod';
 import type { ChatTypography } from '@/chat-page/font/chatFont';
@@ -57,6 +57,7 @@ export function GuestRoomComposer(props: Props) {
   );
   const { pickerOpen } = state;
 
+  useConversationKeys(input);
   const { picker, selection } = useMentionCursor(input, state, composer);
 
   const canAttach = roomFileBlockReason(state, readOnly) === null;
@@ -117,10 +118,7 @@ export function GuestRoomComposer(props: Props) {
           <ComposerSendButton
             canSend={roomSendBlockReason(state, readOnly) === null}
             isSending={false}
-            onSend={() => {
-              void composer.submit();
-              returnToInput(input);
-            }}
+            onSend={() => void composer.submit()}
             testID="room-send"
           />
         }
