@@ -68,6 +68,8 @@ export interface PhoneSound {
   /** False: only a clip can be recorded. */
   canStream: boolean;
   isRecordingClip: boolean;
+  /** True: Android's focus, and the way of a conversation's sound, are not to be had. */
+  refusesFocusAndRoute: boolean;
   /** What the app has made other apps do on Android, until it gives the sound back. */
   focus?: 'ducks others' | 'silences others';
   /** Where the sound of a conversation goes on Android; null without one. */

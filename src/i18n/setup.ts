@@ -1,5 +1,6 @@
 import i18n from 'i18next';
 import { initReactI18next } from 'react-i18next';
+import { setOkLabel } from '@/platform/dialogs/drawnDialogs';
 import { declareLanguage } from '@/platform/pageHead';
 
 i18n.on('languageChanged', declareLanguage);
@@ -16,6 +17,8 @@ i18n.use(initReactI18next).init({
   returnEmptyString: true,
   initAsync: false,
 });
+
+setOkLabel(() => i18n.t('ok'));
 
 export const addTexts = (language: 'zh' | 'en', texts: Record<string, string>) =>
   i18n.addResourceBundle(language, 'translation', texts);

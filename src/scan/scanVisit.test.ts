@@ -22,7 +22,6 @@ function visitWith(device: Partial<ScanHost> = {}) {
   };
   const visit = createScanVisit({
     t,
-    requestPhotoAccess: async () => true,
     pickPicture: async () => 'picture',
     readQrCodes: async () => [],
     ...host,
@@ -192,7 +191,6 @@ test.each([
 });
 
 test.each<[string, Partial<ScanHost>, string]>([
-  ['no access', { requestPhotoAccess: async () => false }, t('scan_photo_permission')],
   ['no choice', { pickPicture: async () => null }, ''],
   ['blank codes', { readQrCodes: async () => [' ', 'qr:'] }, t('scan_image_invalid')],
   ['a broken file', { readQrCodes: () => Promise.reject(new Error()) }, t('scan_image_failed')],

@@ -24,7 +24,6 @@ export interface ScanState {
 
 export interface ScanHost extends Pick<Dialogs, 'alert' | 'confirm'> {
   t: TFunction;
-  requestPhotoAccess(): Promise<boolean>;
   /** The picture's address; null when none was chosen. */
   pickPicture(): Promise<string | null>;
   readQrCodes(uri: string): Promise<string[]>;
@@ -84,7 +83,6 @@ export function createScanVisit(host: ScanHost) {
 
   /** The first code of a picture that means something, or why there is none. */
   async function readPicture(): Promise<ScanPayload | string> {
-    if (!(await host.requestPhotoAccess())) return t('scan_photo_permission');
     const uri = await host.pickPicture();
     if (!uri) return '';
     const payloads = (await host.readQrCodes(uri)).map(parseScanPayload);

@@ -5,7 +5,7 @@ import { subscribeAppActivity } from '@/platform/appState';
 import { camera } from '@/platform/camera';
 import type { CameraAccess } from '@/platform/camera/types';
 import { alert, confirm } from '@/platform/dialogs';
-import { pickImage, requestPhotoAccess } from '@/platform/pickers';
+import { pickImage } from '@/platform/pickers';
 import { createScanVisit } from '@/scan/scanVisit';
 import { isScannerEnabled } from '@/service/scanPayload';
 import { useGoBack } from '@/ui/frame/useGoBack';
@@ -22,7 +22,6 @@ export function useScanner() {
         t: i18n.t,
         alert,
         confirm,
-        requestPhotoAccess,
         pickPicture: async () => (await pickImage({ quality: 1 }))?.uri ?? null,
         readQrCodes: async (uri) => camera?.readQrCodes(uri) ?? [],
         replaceRoute: (href) => router.replace(href),

@@ -3,7 +3,7 @@ import type { PhonePlatform, PushedNotification } from '../phone';
 import { bundleFor } from './bundle';
 import type { Disk } from './disk';
 import { createEngine } from './engine';
-import { device as expoDevice } from './expo/device';
+import { device as expoDevice, networkState } from './expo/device';
 import { installExpoModules } from './expo/expoModules';
 import { fileSystem } from './expo/fileSystem';
 import { handovers } from './expo/handovers';
@@ -112,7 +112,7 @@ export function startApp(
     faults,
     {
       ...expoDevice(platform, system),
-      ...handovers(platform, system, disk, pictures.sizeOf),
+      ...handovers(platform, system, disk, pictures),
       ...pushes.parts,
       ...audio.expoParts,
       ExpoFetchModule: requests.parts,
@@ -132,6 +132,12 @@ export function startApp(
   function setActivity(state: System['activity']) {
     system.activity = state;
     engine.emit('appStateDidChange', { app_state: state });
+    if (platform === 'ios') return;
+    system.hasNetwork = state !== 'background';
+    // Nothing is reported when the app may use the network again.
+    if (!system.hasNetwork) {
+      modules.emit('ExpoNetwork', 'onNetworkStateChanged', networkState(system));
+    }
   }
   // The app runs before it stands in front.
   setTimeout(() => system.activity === starting && setActivity('active'), START_MS);

@@ -174,6 +174,12 @@ export function createShadowTree({ global, behind, give, enter }: Engine, uses: 
     measure,
     measureInWindow,
     measureLayout,
+    /** Past React: an animation without the native driver. Later revisions keep what it set. */
+    setNativeProps(handle: Foreign, props: Foreign) {
+      const changed = node(handle);
+      Object.assign(changed.props, props);
+      show(rootOf(changed.surface));
+    },
   };
 
   return {

@@ -38,6 +38,7 @@ export function createSound(
     heardFrames: 0,
     playedMs: 0,
     focus: undefined,
+    refusesFocusAndRoute: false,
     canStream: true,
     isRecordingClip: false,
     category: () => session.category,
@@ -284,16 +285,22 @@ export function createSound(
     }),
   };
 
+  function refuse() {
+    if (sound.refusesFocusAndRoute) throw new Error('Not on this phone.');
+  }
   const phoneAudio = {
     requestFocus(mayDuck: boolean) {
+      refuse();
       sound.focus = mayDuck ? 'ducks others' : 'silences others';
       goOn();
       return takenBy ? 'lent' : 'held';
     },
     abandonFocus() {
+      refuse();
       sound.focus = undefined;
     },
-    setRoute(next: string | null) {
+    async setRoute(next: string | null) {
+      refuse();
       if (route === next) return;
       route = next;
       tell('carrier');

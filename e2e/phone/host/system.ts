@@ -14,6 +14,8 @@ export function createSystem() {
     /** The person has refused it, and changes that in the system's settings alone. */
     hidesCamera: false,
     activity: 'active' as 'active' | 'inactive' | 'background',
+    /** What the app is told of it: an Android app in the background has none. */
+    hasNetwork: true,
   };
 }
 

@@ -26,7 +26,7 @@ export function browserFileSource(given: FileUploadSource): ChatUploadSource {
   };
 }
 
-/** No size is given: the library tells that of the original, and hands over a compressed copy. */
+/** No size is given: Android may tell that of the original, and hand over a converted copy. */
 export function mediaSources(items: readonly PickerFile[], pickedAt: number): ChatUploadSource[] {
   return items.map(({ uri, name, mimeType = '', type }, index) => {
     const isVideo = type === 'video' || mimeType.startsWith('video/');

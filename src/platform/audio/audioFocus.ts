@@ -26,8 +26,8 @@ export function requestFocus(mayDuck: boolean): void {
 
 export function abandonFocus(): void {
   request = undefined;
-  phoneAudio?.abandonFocus();
   changeFocus('held');
+  phoneAudio?.abandonFocus();
 }
 
 /** Asks again for the sound that somebody has taken to keep it. */

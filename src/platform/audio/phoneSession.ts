@@ -53,6 +53,11 @@ const setUpAndroid = () => phoneAudio?.setRoute(isInConversation() ? route : nul
 
 const setUp = () => changes.run('session', os === 'ios' ? setUpIos : setUpAndroid);
 
+async function takeSound() {
+  requestFocus(isForClipsOnly());
+  await setUp();
+}
+
 /** Sets the phone up and opens something, which is given the function that ends its use. */
 export async function openFor<T>(
   use: Use,
@@ -62,13 +67,16 @@ export async function openFor<T>(
   async function leave() {
     uses.delete(entry);
     if (!isInConversation()) route = 'system';
-    await setUp().catch(() => {});
-    if (uses.size === 0) abandonFocus();
+    await setUp()
+      .finally(() => uses.size === 0 && abandonFocus())
+      .catch(() => {});
   }
   uses.add(entry);
   try {
-    requestFocus(isForClipsOnly());
-    await setUp();
+    await takeSound().catch((error) => {
+      // Android lets an app play and record without it.
+      if (os === 'ios') throw error;
+    });
     return await open(leave);
   } catch (error) {
     await leave();
@@ -77,6 +85,7 @@ export async function openFor<T>(
 }
 
 export async function setOutputRoute(next: OutputRoute): Promise<void> {
+  if (next === route) return;
   const before = route;
   route = next;
   await setUp().catch((error) => {

@@ -1,11 +1,5 @@
 import jsQR, { type QRCode } from 'jsqr';
-
-/** Four bytes a pixel, row by row. */
-export interface Pixels {
-  data: Uint8ClampedArray;
-  width: number;
-  height: number;
-}
+import type { Pixels } from '@/platform/images/types';
 
 interface Box {
   left: number;

@@ -1,6 +1,6 @@
 import { StyleSheet } from 'react-native';
+import { decodePng } from '@/platform/images/decodePng';
 import { shrinkToPng } from '@/platform/images/index.native';
-import { decodePng } from './decodePng';
 import { readQrCode } from './findQrCodes';
 import type { Camera, CameraAccess, ViewfinderProps } from './types';
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import type { Pixels } from './findQrCodes';
+import type { Pixels } from '@/platform/images/types';
 import type { Camera, CameraAccess, ViewfinderProps } from './types';
 
 const LOOK_EVERY_MS = 150;

@@ -25,6 +25,15 @@ export const inWords = (text: string | undefined) => text && visibleSentence(tex
 export const buttonsInWords = (buttons: readonly DialogButton[]): DialogButton[] =>
   buttons.map((button) => ({ ...button, text: visibleSentence(button.text) }));
 
+let okLabel = () => 'OK';
+
+/** Gives the button of a plain notice its word in the app's language. */
+export function setOkLabel(label: () => string): void {
+  okLabel = label;
+}
+
+export const okButton = (): DialogButton => ({ text: okLabel() });
+
 export function drawDialog(dialog: Omit<DrawnDialog, 'id'>): void {
   lastId += 1;
   const drawn = {
@@ -70,7 +79,7 @@ export function dismissDialogs(): void {
   for (const dialog of drawnDialogs.getState().stack) dismissDialog(dialog);
 }
 
-export const drawAlert: Dialogs['alert'] = (title, message, buttons = [], options = {}) =>
+export const drawAlert: Dialogs['alert'] = (title, message, buttons = [okButton()], options = {}) =>
   drawDialog({ kind: 'alert', title, message, buttons, ...options });
 
 export const drawActionSheet: Dialogs['actionSheet'] = (options) =>

@@ -8,24 +8,35 @@ import {
   drawActionSheet,
   drawAlert,
   inWords,
+  okButton,
 } from './drawnDialogs';
-import type { Dialogs } from './types';
+import type { DialogButton, Dialogs } from './types';
 
 const isIos = Platform.OS === 'ios';
-/** Android's alert leaves out every button after the third. */
-const mostButtons = isIos ? Number.POSITIVE_INFINITY : 3;
-/** An alert that Android gets while the app is in the background never appears. */
-const isLost = () => !isIos && getAppActivity() === 'background';
+let isAlertOpen = false;
 
-export const alert: Dialogs['alert'] = (title, message, buttons, options = {}) => {
-  if (isLost() || (buttons && buttons.length > mostButtons)) {
-    return drawAlert(title, message, buttons, options);
-  }
-  const onDismiss = dismissHandler(buttons ?? [], options);
-  Alert.alert(inWords(title) ?? '', inWords(message), buttons && buttonsInWords(buttons), {
-    cancelable: onDismiss !== null,
-    onDismiss: onDismiss ?? undefined,
-  });
+/**
+ * Android's alert leaves out every button after the third, never appears when it comes while the app is
+ * in the background, and closes the one before it as if the person had cancelled that.
+ */
+const androidCanShow = (buttons: readonly DialogButton[]): boolean =>
+  buttons.length <= 3 && getAppActivity() !== 'background' && !isAlertOpen;
+
+const closing = (handler?: (() => void) | null) => () => {
+  isAlertOpen = false;
+  handler?.();
+};
+
+export const alert: Dialogs['alert'] = (title, message, buttons = [okButton()], options = {}) => {
+  if (!isIos && !androidCanShow(buttons)) return drawAlert(title, message, buttons, options);
+  isAlertOpen = true;
+  const onDismiss = dismissHandler(buttons, options);
+  Alert.alert(
+    inWords(title) ?? '',
+    inWords(message),
+    buttonsInWords(buttons).map((button) => ({ ...button, onPress: closing(button.onPress) })),
+    { cancelable: onDismiss !== null, onDismiss: closing(onDismiss) },
+  );
 };
 
 export const confirm: Dialogs['confirm'] = (options) => confirmWith(alert, options);

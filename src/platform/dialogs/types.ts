@@ -28,7 +28,7 @@ export interface ActionSheetOptions extends AlertOptions {
 }
 
 export interface Dialogs {
-  /** The phone's alert. Without buttons it has a single "OK". */
+  /** The phone's alert. Without buttons it has one that says "OK" in the app's language. */
   alert(title: string, message?: string, buttons?: DialogButton[], options?: AlertOptions): void;
   /** True when the person confirmed; every other way out is a no. */
   confirm(options: ConfirmOptions): Promise<boolean>;

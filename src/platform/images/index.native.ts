@@ -1,4 +1,4 @@
-import { File } from 'expo-file-system';
+import { File, Paths } from 'expo-file-system';
 import {
   ImageManipulator,
   type ImageManipulatorContext,
@@ -6,6 +6,8 @@ import {
   type SaveOptions,
 } from 'expo-image-manipulator';
 import { os } from '@/platform/os';
+import { decodePng } from './decodePng';
+import { encodeBmp } from './encodeBmp';
 import type { ImageAction, ThumbnailOptions } from './types';
 
 /** Android's JPEG is black where the picture was transparent, and dark lines would vanish there. */
@@ -14,8 +16,30 @@ const THUMBNAIL_FORMAT = os === 'android' ? SaveFormat.WEBP : SaveFormat.JPEG;
 export const makeThumbnail = (uri: string, { width, quality }: ThumbnailOptions) =>
   edit(uri, [{ resize: { width } }], { format: THUMBNAIL_FORMAT, compress: quality });
 
-export const editToJpeg = (uri: string, actions: readonly ImageAction[], quality: number) =>
-  edit(uri, actions, { format: SaveFormat.JPEG, compress: quality });
+export async function editToJpeg(uri: string, actions: readonly ImageAction[], quality: number) {
+  const options = { format: SaveFormat.JPEG, compress: quality };
+  const file = os === 'android' && uri.endsWith('.png') ? await putOnWhite(uri, actions) : null;
+  if (!file) return edit(uri, actions, options);
+  return edit(file.uri, [], options).finally(() => file.delete());
+}
+
+/** Pixels. A larger picture would hold up a phone's script engine for seconds. */
+const WIDTH_ON_WHITE = 512;
+/** What stands at byte 25 of a PNG that may be transparent. */
+const COLOURS_WITH_ALPHA = 6;
+
+/**
+ * The edited picture on a white ground, as a file for Android's picture editor, which has no such step.
+ * Null for a picture without transparency.
+ */
+async function putOnWhite(uri: string, actions: readonly ImageAction[]): Promise<File | null> {
+  const resize = { width: WIDTH_ON_WHITE };
+  const png = await edit(uri, [...actions, { resize }], { format: SaveFormat.PNG });
+  if (png[25] !== COLOURS_WITH_ALPHA) return null;
+  const file = new File(Paths.cache, 'on-white.bmp');
+  file.write(encodeBmp(decodePng(png)));
+  return file;
+}
 
 function edit(
   uri: string,

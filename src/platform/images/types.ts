@@ -9,3 +9,10 @@ export interface ThumbnailOptions {
 export type ImageAction =
   | { crop: { originX: number; originY: number; width: number; height: number } }
   | { resize: { width: number; height?: number } };
+
+/** Four bytes a pixel, row by row. */
+export interface Pixels {
+  data: Uint8ClampedArray;
+  width: number;
+  height: number;
+}

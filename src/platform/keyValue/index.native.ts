@@ -14,5 +14,6 @@ export const { getItem, setItem, removeItem, clear } = keyValue;
 /** Takes the text of old values out of the store's file, where SQLite leaves it. */
 export async function eraseOldValues(): Promise<void> {
   const file = await openDatabaseAsync('ExpoSQLiteStorage', { useNewConnection: true });
-  await file.execAsync('VACUUM').finally(() => file.closeAsync());
+  // The store may be writing on its own connection.
+  await file.execAsync('PRAGMA busy_timeout = 5000; VACUUM').finally(() => file.closeAsync());
 }

@@ -2,10 +2,12 @@ import { getDocumentAsync } from 'expo-document-picker';
 import {
   launchImageLibraryAsync,
   type MediaType,
-  requestMediaLibraryPermissionsAsync,
   UIImagePickerPreferredAssetRepresentationMode,
 } from 'expo-image-picker';
+import { lastSegment } from '@/model/text/fileName';
+import { editToJpeg } from '@/platform/images';
 import { runtimePlatform } from '@/platform/os';
+import { pickedPictures } from './pickedCopies';
 
 /** What the picker knows of a file; browsers leave the type empty when they don't know it. */
 export interface PickerFile {
@@ -32,22 +34,18 @@ export async function pickDocuments(types: string[] = ['*/*']): Promise<PickerFi
   return assets ?? [];
 }
 
-/** Asks the person when they have not been asked yet. */
-export async function requestPhotoAccess(): Promise<boolean> {
-  return (await requestMediaLibraryPermissionsAsync()).granted;
-}
-
-/** Several pictures of the photo library. None when cancelled or when access is refused. */
-export async function pickImages({ quality }: { quality: number }): Promise<PickerFile[]> {
-  return (await requestPhotoAccess()) ? chooseMedia(['images'], quality, true) : [];
-}
+/**
+ * Several pictures of the photo library, or none when cancelled. The system's own picker hands over
+ * what the person chooses, so no access to the library has to be asked for.
+ */
+export const pickImages = ({ quality }: { quality: number }): Promise<PickerFile[]> =>
+  chooseMedia(['images'], quality, true);
 
 /** As `pickImages`, with videos too. */
-export async function pickMedia({ quality }: { quality: number }): Promise<PickerFile[]> {
-  return (await requestPhotoAccess()) ? chooseMedia(['images', 'videos'], quality, true) : [];
-}
+export const pickMedia = ({ quality }: { quality: number }): Promise<PickerFile[]> =>
+  chooseMedia(['images', 'videos'], quality, true);
 
-/** One picture, or none when cancelled. The caller asks for access, and says so when refused. */
+/** One picture, or none when cancelled. */
 export async function pickImage({ quality }: { quality: number }): Promise<PickerFile | undefined> {
   return (await chooseMedia(['images'], quality, false))[0];
 }
@@ -72,16 +70,18 @@ async function chooseMedia(
   quality: number,
   allowsMultipleSelection: boolean,
 ): Promise<PickerFile[]> {
+  const compressesHere = runtimePlatform === 'android' && quality < 1;
   const { assets } = await launchImageLibraryAsync({
     mediaTypes,
     allowsMultipleSelection,
-    quality,
+    quality: compressesHere ? 1 : quality,
     // An iPhone's own pictures are HEIC, which neither browsers nor most agents can read.
     preferredAssetRepresentationMode: UIImagePickerPreferredAssetRepresentationMode.Compatible,
     // Otherwise one video that an iPhone keeps only in its cloud fails the whole pick.
     shouldDownloadFromNetwork: true,
   });
-  return (assets ?? []).map(({ uri, fileName, mimeType, fileSize, type }) => {
+  const picked: PickerFile[] = [];
+  for (const { uri, fileName, mimeType, fileSize, type } of assets ?? []) {
     const item: PickerFile = {
       uri,
       name: fileName,
@@ -89,13 +89,35 @@ async function chooseMedia(
       size: fileSize,
       type: type === 'video' ? 'video' : 'image',
     };
-    const isCompressed = runtimePlatform === 'android' && type === 'image' && quality < 1;
-    return isCompressed ? asCompressed(item) : item;
-  });
+    // One after the other: a photo takes much memory while it is drawn.
+    picked.push(compressesHere && type === 'image' ? await compressed(item, quality) : item);
+  }
+  return picked;
 }
 
-/** Android makes a JPEG of every picture but a PNG, and still tells the original's name and type. */
-function asCompressed(picture: PickerFile): PickerFile {
-  if (picture.mimeType === 'image/png' || picture.mimeType === 'image/jpeg') return picture;
-  return { ...picture, name: picture.name?.replace(/\.\w+$/, '.jpg'), mimeType: 'image/jpeg' };
+const MOVING_OR_TRANSPARENT = /^image\/(gif|png|webp)$/;
+
+/**
+ * Android's picker would make a JPEG of a GIF too, and it would stand still. A photo that the phone
+ * cannot draw stays as it is.
+ */
+async function compressed(photo: PickerFile, quality: number): Promise<PickerFile> {
+  const { uri, name, mimeType = '' } = photo;
+  if (MOVING_OR_TRANSPARENT.test(mimeType)) return photo;
+  const original = lastSegment(uri);
+  const copy = `${original}.jpg`;
+  try {
+    const jpeg = await editToJpeg(uri, [], quality);
+    await pickedPictures().write(copy, jpeg);
+    await pickedPictures().remove(original);
+    return {
+      ...photo,
+      uri: await pickedPictures().uriOf(copy),
+      name: mimeType === 'image/jpeg' ? name : name?.replace(/\.\w+$/, '.jpg'),
+      mimeType: 'image/jpeg',
+      size: jpeg.length,
+    };
+  } catch {
+    return photo;
+  }
 }

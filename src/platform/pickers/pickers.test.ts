@@ -1,26 +1,49 @@
 import { expect, test, vi } from 'vitest';
 import { pickMedia } from './index';
 
-const device = vi.hoisted(() => ({ runtimePlatform: '', assets: [] as object[] }));
+const device = vi.hoisted(() => ({ runtimePlatform: '', assets: [] as object[], quality: 0 }));
 vi.mock('@/platform/os', () => device);
+vi.mock('@/platform/files', () => ({
+  cacheFolder: () => ({ write() {}, remove() {}, uriOf: (name: string) => `file:///${name}` }),
+}));
+vi.mock('@/platform/images', () => ({
+  async editToJpeg(uri: string) {
+    if (uri.endsWith('broken.heic')) throw new Error('Loading bitmap failed');
+    return new Uint8Array(3);
+  },
+}));
 vi.mock('expo-document-picker', () => ({}));
 vi.mock('expo-image-picker', () => ({
   UIImagePickerPreferredAssetRepresentationMode: {},
-  requestMediaLibraryPermissionsAsync: async () => ({ granted: true }),
-  launchImageLibraryAsync: async () => device,
+  async launchImageLibraryAsync({ quality }: { quality: number }) {
+    device.quality = quality;
+    return device;
+  },
 }));
 
 test.each([
-  ['android', 0.85, '相片 1.2.HEIC', 'image/heic', '相片 1.2.jpg', 'image/jpeg'],
-  ['android', 0.85, 'shot.png', 'image/png', 'shot.png', 'image/png'],
-  ['android', 0.85, 'clip.mp4', 'video/mp4', 'clip.mp4', 'video/mp4'],
-  ['android', 1, 'raw.heic', 'image/heic', 'raw.heic', 'image/heic'],
-  ['ios', 0.85, 'kept.heic', 'image/heic', 'kept.heic', 'image/heic'],
+  ['android', 0.85, '相片 1.2.HEIC', 'image/heic', '相片 1.2.jpg'],
+  ['android', 0.85, 'photo.jpeg', 'image/jpeg', 'photo.jpeg'],
+  ['android', 0.85, 'broken.heic', 'image/heic', null],
+  ['android', 0.85, 'wave.gif', 'image/gif', null],
+  ['android', 0.85, 'clip.mp4', 'video/mp4', null],
+  ['android', 1, 'raw.heic', 'image/heic', null],
+  ['ios', 0.85, 'kept.heic', 'image/heic', null],
 ])(
-  'on %s at quality %d, "%s" is named after the bytes that are handed over',
-  async (runtimePlatform, quality, fileName, told, name, mimeType) => {
-    const assets = [{ uri: 'file:///copy', fileName, mimeType: told, type: told.split('/')[0] }];
-    Object.assign(device, { runtimePlatform, assets });
-    expect(await pickMedia({ quality })).toMatchObject([{ name, mimeType }]);
+  'on %s at quality %d, "%s" of %s becomes the JPEG %s',
+  async (runtimePlatform, quality, fileName, mimeType, jpegName) => {
+    const uri = `file:///copy/${fileName}`;
+    const type = mimeType.split('/')[0];
+    Object.assign(device, { runtimePlatform, assets: [{ uri, fileName, mimeType, type }] });
+    const [picked] = await pickMedia({ quality });
+    const jpeg = {
+      uri: `file:///${fileName}.jpg`,
+      name: jpegName,
+      mimeType: 'image/jpeg',
+      size: 3,
+    };
+    expect(picked).toMatchObject(jpegName ? jpeg : { uri, name: fileName, mimeType });
+    // The system's own compression makes a still picture of a GIF.
+    expect(device.quality).toBe(runtimePlatform === 'android' ? 1 : quality);
   },
 );

@@ -1,7 +1,8 @@
 import * as Notifications from 'expo-notifications';
+import { jpush } from './jpush';
 import type { OpenedNotification, SystemPush } from './types';
 
-export { jpush } from './jpush';
+export { jpush };
 
 function readResponse({ notification }: Notifications.NotificationResponse): OpenedNotification {
   const { identifier, content } = notification.request;
@@ -45,5 +46,10 @@ export const systemPush: SystemPush = {
     return readResponse(response);
   },
 
-  setBadgeCount: (count) => Notifications.setBadgeCountAsync(count),
+  setBadgeCount(count) {
+    // On Android the library never sets 0: the icons of Huawei's phones, for example, would keep the last
+    // number.
+    jpush?.setBadgeCount(count);
+    return Notifications.setBadgeCountAsync(count);
+  },
 };

@@ -64,5 +64,6 @@ export const jpush: JPush | null = {
     pushStandIn.jpushLaunch = null;
   },
   getRegistrationId: async () => pushStandIn.jpushId,
+  setBadgeCount() {},
   onOpened: openedThroughJPush.subscribe,
 };

@@ -2,16 +2,23 @@ import JPushModule from 'jpush-react-native';
 import { NativeModules } from 'react-native';
 import type { JPush } from './types';
 
+let isStarted = false;
+
 const linkedJPush: JPush = {
   start(settings) {
     JPushModule.setLoggerEnable(false);
     JPushModule.init(settings);
+    isStarted = true;
   },
 
   getRegistrationId: () =>
     new Promise((resolve) =>
       JPushModule.getRegistrationID(({ registerID }) => resolve(registerID ?? '')),
     ),
+
+  setBadgeCount(count) {
+    if (isStarted) JPushModule.setBadge({ badge: count, appBadge: count });
+  },
 
   onOpened(listener) {
     const hear: Parameters<typeof JPushModule.addNotificationListener>[0] = (event) => {

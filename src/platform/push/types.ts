@@ -25,5 +25,7 @@ export interface JPush {
   start(settings: { appKey: string; channel: string; production: boolean }): void;
   /** Empty until JPush has registered the phone. */
   getRegistrationId(): Promise<string>;
+  /** Only the phones of some makers have such a number. */
+  setBadgeCount(count: number): void;
   onOpened(listener: (extras: unknown) => void): () => void;
 }

@@ -1,2 +1,2 @@
-/** A phone's `fetch` would only add a number to the address. */
+/** A phone's `fetch` has no such choice. `plugins/withoutKeptAnswers.js` makes it keep nothing. */
 export const notKept: RequestInit = {};

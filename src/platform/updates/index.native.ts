@@ -1,3 +1,4 @@
+import { clearInitialURL } from 'expo-linking';
 import {
   addUpdatesStateChangeListener,
   checkForUpdateAsync,
@@ -50,5 +51,9 @@ export const updates: Updates = {
     const { isNew, isRollBackToEmbedded, manifest } = await fetchUpdateAsync();
     return { found: isNew || isRollBackToEmbedded, manifest: readManifest(manifest) };
   },
-  reload: () => reloadAsync(),
+  reload() {
+    // Otherwise an iPhone would open the latest link again. On Android `plugins/withCurrentLink.js` sees to it.
+    clearInitialURL();
+    return reloadAsync();
+  },
 };

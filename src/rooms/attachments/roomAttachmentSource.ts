@@ -26,7 +26,7 @@ export const buildRoomPickedDocument = (picked: PickerFile): RoomAttachmentSourc
   size: picked.size ?? 0,
 });
 
-/** No size is given: the library tells that of the original, and hands over a compressed copy. */
+/** No size is given: Android may tell that of the original, and hand over a converted copy. */
 export const buildNativeRoomPickedMedia = (picked: PickerFile, pickedAt: number, index: number) =>
   buildRoomPickedDocument({
     ...picked,

@@ -6,6 +6,7 @@ import { os } from '@/platform/os';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Card } from '@/ui/list/Card';
 import { shareInviteQrOutline } from '@/ui/picture/qrOutline';
+import { tell } from '@/ui/status/tell';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { fitInviteQrTitle } from './fitInviteQrTitle';
 import { RoomLinkSectionHeader } from './RoomLinkSectionHeader';
@@ -51,7 +52,9 @@ export function RoomInviteQr({ value, roomName, purpose = 'invite', hint }: Prop
     drawing.current?.toDataURL(async (png) => {
       if (isSaving.current) return;
       isSaving.current = true;
-      if (await saveInviteCard(png, purpose)) setSaved(true);
+      const failure = await saveInviteCard(png, purpose);
+      if (failure) tell(failure);
+      else setSaved(true);
       isSaving.current = false;
     }, pictureSize);
 

@@ -11,18 +11,18 @@ import { createAuthStore } from '@/service/sign-in/authStore';
 const ada: AuthUser = { id: 'ada', name: 'Ada' };
 const ben: AuthUser = { id: 'ben', name: 'Ben' };
 
-/** A store on disk that refuses the next so many writes or removals. */
+/** A store on disk that refuses the next so many readings, writes or removals. */
 function disk(entries: Record<string, string> = {}) {
   const held = new Map(Object.entries(entries));
-  const failures = { setItem: 0, removeItem: 0 };
-  const attempt = async (operation: keyof typeof failures, run: () => void) => {
+  const failures = { getItem: 0, setItem: 0, removeItem: 0 };
+  const attempt = async <Result>(operation: keyof typeof failures, run: () => Result) => {
     if (failures[operation]-- > 0) throw new Error(`${operation} refused`);
-    run();
+    return run();
   };
   const store: KeyValueStore = {
-    getItem: async (key) => held.get(key) ?? null,
-    setItem: (key, value) => attempt('setItem', () => held.set(key, value)),
-    removeItem: (key) => attempt('removeItem', () => held.delete(key)),
+    getItem: (key) => attempt('getItem', () => held.get(key) ?? null),
+    setItem: (key, value) => attempt('setItem', () => void held.set(key, value)),
+    removeItem: (key) => attempt('removeItem', () => void held.delete(key)),
   };
   return { ...store, held, failures };
 }
@@ -43,6 +43,7 @@ async function restarted(from: KeyValueStore = storage) {
 test('a sign-in outlives a restart, also when the disk refuses it twice', async () => {
   storage.failures.setItem = 2;
   await createAuthStore(storage).getState().login('a1', 'r1', ada);
+  storage.failures.getItem = 2;
   expect(await restarted()).toMatchObject({
     token: 'a1',
     refreshToken: 'r1',

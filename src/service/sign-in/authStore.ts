@@ -151,7 +151,9 @@ type StoredSession = Omit<AuthSession, 'isAuthenticated'>;
 async function readRecord(
   storage: KeyValueStore,
 ): Promise<[DesktopCredentialStatus, StoredSession?]> {
-  const text = await storage.getItem(STORAGE_KEY).catch(() => undefined);
+  const text = await retryStorage(() => storage.getItem(STORAGE_KEY), RETRY_PAUSES_MS).catch(
+    () => undefined,
+  );
   if (text === undefined) return ['unavailable'];
   try {
     const record: Partial<AuthSession> | null = text ? JSON.parse(text) : null;

@@ -4,6 +4,7 @@ import { readable } from '@/model/screen/screenModel';
 import { os } from '@/platform/os';
 import { surface } from '@/platform/surface';
 import type { Updates } from '@/platform/updates/types';
+import { restartBetweenWrites } from '@/storage/database/database';
 import { fetchNativeRelease } from './nativeRelease';
 import { getOtaUpdateVersionLabel } from './versionLabels';
 
@@ -84,8 +85,8 @@ export function createAppUpdater(updates: Updates) {
     },
     /** After a failure the update still waits, and the person can try again. */
     restart: singleFlight(async () => {
-      if (updates.enabled)
-        await updates.reload().catch((error) => console.warn('[updates]', error));
+      if (!updates.enabled) return;
+      await restartBetweenWrites(updates.reload).catch((error) => console.warn('[updates]', error));
     }),
   };
 }

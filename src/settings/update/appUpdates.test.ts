@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { i18n } from '@/i18n/setup';
+import { delay } from '@/model/async/delay';
 import { readable } from '@/model/screen/screenModel';
 import { UPDATES_AT_REST, type UpdateAnswer } from '@/platform/updates/types';
+import { withWrite } from '@/storage/database/database';
 import { createAppUpdater } from './appUpdater';
 import { type AppUpdateInputs, resolveAppUpdateState } from './appUpdateState';
 import { useNativeRelease } from './nativeRelease';
@@ -195,7 +197,13 @@ describe('the updater', () => {
     for (const { shown } of [bar, tab]) {
       expect(shown()).toMatchObject({ rowValueLabel: 'Restart to Apply', hasUpdateBadge: false });
     }
-    await Promise.all([tab.restart(), tab.restart()]);
+    // What is being written ends before.
+    void withWrite(() => delay(100));
+    const restarts = Promise.all([tab.restart(), tab.restart()]);
+    await vi.advanceTimersByTimeAsync(99);
+    expect(updates.reload).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(1);
+    await restarts;
     for (const call of [updates.check, updates.fetch, updates.reload, service]) {
       expect(call).toHaveBeenCalledOnce();
     }

@@ -75,11 +75,11 @@ test('a notification opens once, however often it is reported and the token is r
   expect(openedRooms()).toEqual(['first', 'second']);
 });
 
-test('JPush opens the notification that started the app, and later ones', async () => {
-  // As in China, where Android's own push service cannot be reached.
+test("JPush works where Android's own push service never answers, as in China", async () => {
   vi.spyOn(systemPush, 'getToken').mockReturnValue(new Promise(() => {}));
   pushStandIn.jpushLaunch = { roomId: 'first' };
   await run();
+  expect([registered(), pushStandIn.badges]).toEqual([[JPUSH], [0]]);
   pushStandIn.openThroughJPush({ roomId: 'second' });
   expect(openedRooms()).toEqual(['first', 'second']);
 });

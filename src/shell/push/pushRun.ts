@@ -69,24 +69,28 @@ export function startPushRun(onToken: (token: string) => void): () => void {
   openWaitingNotification();
   const subscriptions = [...listenToSystem(), listenToJPush()];
 
+  async function registerSystem(): Promise<void> {
+    const token = await getSystemPushToken();
+    if (!token) return;
+    if (active) onToken(token);
+    await register(PUSH_PROVIDER, token);
+  }
+
+  async function registerJPush(): Promise<void> {
+    const id = await registerJPushToken();
+    if (id) await register('jpush', id);
+    else await registerProvider('jpush', os, null).catch(() => {});
+  }
+
   async function registerChannels(): Promise<void> {
     if (!(await requestNativePushPermission())) {
       console.warn('[push] native notification permission denied');
       return;
     }
-    // JPush reports the notification that started the app when it starts. That must not wait for
-    // the system's push service, which many phones in China cannot reach.
-    const askingJPush = registerJPushToken();
-    const token = await getSystemPushToken();
-    if (token) {
-      if (active) onToken(token);
-      await register(PUSH_PROVIDER, token);
-    }
-
-    const jpushId = await askingJPush;
-    if (jpushId) await register('jpush', jpushId);
-    else await registerProvider('jpush', os, null).catch(() => {});
-
+    // Many phones in China cannot reach the system's push service, which may then never answer. JPush and
+    // the icon do not wait for it.
+    void registerSystem();
+    await registerJPush();
     await syncNativeBadgeCount();
   }
   void registerChannels();

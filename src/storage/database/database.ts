@@ -1,3 +1,4 @@
+import { delay } from '@/model/async/delay';
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { createEventBus } from '@/model/screen/eventBus';
 import type { Database, Statements } from '@/platform/database/types';
@@ -55,6 +56,21 @@ const writes = keyedQueue<'write'>();
  */
 export const withWrite = <Result>(operation: () => Promise<Result>): Promise<Result> =>
   writes.run('write', operation);
+
+/** So late the app may end after it has been told to start anew. */
+const RESTART_MS = 1000;
+
+/**
+ * Starts the app anew while nothing is written. Android keeps the database open across such a restart: a
+ * transaction that was broken off would lock it until the person ends the app.
+ */
+export const restartBetweenWrites = (restart: () => Promise<void>): Promise<void> =>
+  new Promise((resolve, reject) => {
+    void withWrite(async () => {
+      await restart().then(resolve, reject);
+      await delay(RESTART_MS);
+    });
+  });
 
 /** Writes a position in a list, unless the rows that it stands for are gone by then. */
 export const writeNote = (

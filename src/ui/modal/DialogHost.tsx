@@ -1,5 +1,4 @@
 import { useEffect, useRef } from 'react';
-import { useTranslation } from 'react-i18next';
 import {
   Pressable,
   ScrollView,
@@ -55,8 +54,7 @@ const isCancel = (button: DialogButton): boolean => button.style === 'cancel';
 
 function Alert({ dialog }: { dialog: DrawnDialog }) {
   const styles = useStyles();
-  const { t } = useTranslation();
-  const buttons = dialog.buttons.length > 0 ? dialog.buttons : [{ text: t('ok') }];
+  const { buttons } = dialog;
   const sideBySide = buttons.length === 2 && buttons.every(({ text }) => fitsHalf(text));
   // The way out stands at the left of a pair and at the end of a list.
   const inOrder = [...buttons].sort((one, other) =>

@@ -15,6 +15,12 @@ function appConfig() {
   return require('../../../../app.config.js')({ config: expo });
 }
 
+export const networkState = ({ hasNetwork }: System) => ({
+  type: hasNetwork ? 'WIFI' : 'NONE',
+  isConnected: hasNetwork,
+  isInternetReachable: hasNetwork,
+});
+
 const digest = (name: string, data: Foreign) =>
   createHash(name.toLowerCase().replace('-', '')).update(data);
 
@@ -90,9 +96,7 @@ export function device(platform: PhonePlatform, system: System): Record<string, 
         return true;
       },
     },
-    ExpoNetwork: {
-      getNetworkStateAsync: () => ({ type: 'WIFI', isConnected: true, isInternetReachable: true }),
-    },
+    ExpoNetwork: { getNetworkStateAsync: () => networkState(system) },
     ExpoLinking: {
       getLinkingURL: () => system.launchUrl,
       clearInitialURL() {

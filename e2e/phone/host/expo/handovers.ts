@@ -1,20 +1,22 @@
 import { randomUUID } from 'node:crypto';
-import { copyFileSync, mkdirSync, readFileSync, statSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { PhonePlatform } from '../../phone';
 import type { Disk } from '../disk';
-import { Opaque } from '../realm';
+import { type Foreign, Opaque } from '../realm';
 import type { System } from '../system';
 import type { Parts } from './expoModules';
 import { uriOf } from './fileSystem';
 import { GRANTED } from './permissions';
+import type { createPictures } from './pictures';
 
 const TYPES: Record<string, string> = {
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
   '.jpeg': 'image/jpeg',
   '.webp': 'image/webp',
+  '.gif': 'image/gif',
   '.mp4': 'video/mp4',
   '.pdf': 'application/pdf',
   '.txt': 'text/plain',
@@ -26,7 +28,7 @@ export function handovers(
   platform: PhonePlatform,
   system: System,
   disk: Disk,
-  sizeOf: (picture: Buffer) => Promise<{ width: number; height: number }>,
+  { sizeOf, asJpeg }: Pick<ReturnType<typeof createPictures>, 'sizeOf' | 'asJpeg'>,
 ): Record<string, Parts> {
   /** The app never gets the original. */
   function copy(file: string, folder: string) {
@@ -69,15 +71,17 @@ export function handovers(
         })),
     },
     ExponentImagePicker: {
-      getMediaLibraryPermissionsAsync: () => GRANTED,
-      requestMediaLibraryPermissionsAsync: () => GRANTED,
-      launchImageLibraryAsync: () =>
+      launchImageLibraryAsync: ({ quality }: Foreign) =>
         picking(system.photoPickers, async (files) => ({
           canceled: false,
           assets: await Promise.all(
             files.map(async (file) => {
               const { uri, path, name, size, type } = copy(file, 'ImagePicker');
               const isVideo = type.startsWith('video/');
+              // An iPhone does so with photos alone.
+              if (platform === 'android' && quality < 1 && !isVideo && type !== 'image/png') {
+                writeFileSync(path, await asJpeg(readFileSync(path), quality));
+              }
               const { width, height } = isVideo
                 ? { width: 0, height: 0 }
                 : await sizeOf(readFileSync(path));

@@ -112,6 +112,10 @@ export function createPictures(platform: PhonePlatform, browser: Browser, disk: 
     parts,
     sizeOf: (picture: Buffer): Promise<{ width: number; height: number }> =>
       edit(picture.toString('base64')),
+    async asJpeg(picture: Buffer, quality: number): Promise<Buffer> {
+      const { data } = await edit(picture.toString('base64'), [], 'image/jpeg', quality);
+      return Buffer.from(data, 'base64');
+    },
     end: async () => (await opened)?.close().catch(() => {}),
   };
 }

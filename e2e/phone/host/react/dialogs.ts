@@ -1,4 +1,4 @@
-import type { PhonePlatform } from '../../phone';
+import type { PhonePlatform, SystemAlert } from '../../phone';
 import { type Foreign, Misuse, taken } from '../realm';
 import type { System } from '../system';
 import type { Parts } from './reactModules';
@@ -9,7 +9,7 @@ interface Choice {
 }
 
 function showAlert(system: System, title: unknown, message: unknown, choices: Choice[]) {
-  system.alerts.push({
+  const alert: SystemAlert = {
     title: `${title ?? ''}`,
     message: `${message ?? ''}`,
     buttons: choices.map(({ text }) => text),
@@ -20,26 +20,42 @@ function showAlert(system: System, title: unknown, message: unknown, choices: Ch
       }
       choice.choose();
     },
-  });
+  };
+  system.alerts.push(alert);
+  return alert;
 }
 
 /** Android's alert has three places for buttons; the dialog shows them in this order. */
 const PLACES = { buttonNeutral: -3, buttonNegative: -2, buttonPositive: -1 } as const;
 
-const androidDialogs = (system: System, enter: (call: () => unknown) => void): Parts => ({
-  DialogManagerAndroid: {
+function androidAlerts(system: System, enter: (call: () => unknown) => void) {
+  let dismissOpen: (() => void) | undefined;
+  return {
     getConstants: () => ({ buttonClicked: 'buttonClicked', dismissed: 'dismissed', ...PLACES }),
     showAlert(config: Foreign, _failed: Foreign, act: Foreign) {
       // It is kept for the return, in a place where nobody looks for it.
       if (system.activity === 'background') return;
+      dismissOpen?.();
+      const end = (...answer: unknown[]) => {
+        dismissOpen = undefined;
+        enter(() => act(...answer));
+      };
       const choices = Object.entries(PLACES).flatMap(([place, which]) =>
         config[place] === undefined
           ? []
-          : [{ text: config[place], choose: () => enter(() => act('buttonClicked', which)) }],
+          : [{ text: config[place], choose: () => end('buttonClicked', which) }],
       );
-      showAlert(system, config.title, config.message, choices);
+      const alert = showAlert(system, config.title, config.message, choices);
+      dismissOpen = () => {
+        system.alerts = system.alerts.filter((other) => other !== alert);
+        end('dismissed');
+      };
     },
-  },
+  };
+}
+
+const androidDialogs = (system: System, enter: (call: () => unknown) => void): Parts => ({
+  DialogManagerAndroid: androidAlerts(system, enter),
   ShareModule: {
     getConstants: () => ({}),
     share: ({ message }: Foreign) =>
@@ -61,7 +77,6 @@ const iosDialogs = (system: System, enter: (call: () => unknown) => void): Parts
       const buttons: [string, string][] = taken<Record<string, string>[]>(
         config.buttons ?? [],
       ).flatMap((button) => Object.entries(button));
-      if (buttons.length === 0) buttons.push(['0', 'OK']);
       const choices = buttons.map(([key, text]) => ({
         text,
         choose: () => enter(() => answer(key)),

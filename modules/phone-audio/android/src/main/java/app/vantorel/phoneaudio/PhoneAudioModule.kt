@@ -55,7 +55,8 @@ class PhoneAudioModule : Module() {
     override fun onAudioDevicesAdded(added: Array<out AudioDeviceInfo>?) = follow()
     override fun onAudioDevicesRemoved(removed: Array<out AudioDeviceInfo>?) = follow()
     private fun follow() {
-      appContext.mainQueue.launch { chooseCarrier() }
+      // A failure that nobody catches would end the app. This way the sound only stays where it was.
+      appContext.mainQueue.launch { runCatching { chooseCarrier() } }
     }
   }
 
@@ -88,9 +89,12 @@ class PhoneAudioModule : Module() {
 
     // "system" or "speaker" for a conversation, null when there is none. Ends when the sound goes there.
     AsyncFunction("setRoute") Coroutine { next: String? ->
-      if (route == null && next != null) audioManager.registerAudioDeviceCallback(deviceCallback, null)
-      if (route != null && next == null) audioManager.unregisterAudioDeviceCallback(deviceCallback)
       route = next
+      if (next == null) {
+        audioManager.unregisterAudioDeviceCallback(deviceCallback)
+      } else {
+        audioManager.registerAudioDeviceCallback(deviceCallback, null)
+      }
       chooseCarrier()
     }
 
@@ -189,18 +193,16 @@ class PhoneAudioModule : Module() {
     }
   }
 
-  /** The link to a headset takes a second. What is opened earlier begins with the phone's own microphone. */
+  /** The link to a headset takes a second or two. What is opened earlier begins with the phone's own microphone. */
   @Suppress("DEPRECATION")
   private suspend fun awaitHeadset() {
-    repeat(LINK_CHECKS) { if (!isLinked()) delay(LINK_CHECK_MS) }
+    repeat(LINK_CHECKS) { if (!isKnownToBeLinked()) delay(LINK_CHECK_MS) }
+    // An older phone refuses this before the link stands.
     if (Build.VERSION.SDK_INT < Build.VERSION_CODES.S) audioManager.isBluetoothScoOn = true
   }
 
-  @Suppress("DEPRECATION")
-  private fun isLinked(): Boolean =
-    if (Build.VERSION.SDK_INT >= Build.VERSION_CODES.S) {
+  /** Phones before Android 12 do not tell. */
+  private fun isKnownToBeLinked() =
+    Build.VERSION.SDK_INT >= Build.VERSION_CODES.S &&
       Carrier.BLUETOOTH.devices.any { it == audioManager.communicationDevice?.type }
-    } else {
-      audioManager.isBluetoothScoOn
-    }
 }

@@ -1,5 +1,5 @@
 import { unzlibSync } from 'fflate';
-import type { Pixels } from './findQrCodes';
+import type { Pixels } from './types';
 
 const SIGNATURE_BYTES = 8;
 /** Length and type before a chunk's data, and a checksum behind it. */
