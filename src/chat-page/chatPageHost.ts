@@ -67,14 +67,14 @@ export class ChatPageHost implements ChatWebViewHandle {
     const before = this.inputs;
     this.inputs = inputs;
     if (this.ready) this.catchUp((name) => inputs[name] !== before[name]);
-    // In the background the page has rested.
+    // In the background the page has made no progress: its time begins anew.
     else if (inputs.visible && !before.visible) this.awaitNewPage();
   }
 
   /** Nothing is sent until the next page is ready; that one gets the same messages and place. */
   pageLost = (): void => {
     this.forgetPage();
-    // One that is lost again and again while it starts gets no more time.
+    // A page that is lost again and again while it starts gets no more time.
     this.startTimer ??= setTimeout(
       () => this.inputs.visible && this.pageFailed(),
       LONGEST_START_MS,

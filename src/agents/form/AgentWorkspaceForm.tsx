@@ -181,5 +181,4 @@ const styles = StyleSheet.create({
   section: { gap: 20 },
   labelled: { gap: 8 },
   remark: { paddingHorizontal: 2 },
-  // A long text scrolls inside its field, whose end so stays above the keyboard.
 });

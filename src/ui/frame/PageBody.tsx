@@ -14,7 +14,7 @@ interface Props {
 }
 
 /** What stands below the header of a screen or a sheet, clear of the keyboard. */
-export function PageBody({ avoidsKeyboard = true, scrollProps, footer, style, children }: Props) {
+export function PageBody({ avoidsKeyboard, scrollProps, footer, style, children }: Props) {
   const fieldInView = useFieldInView(scrollProps?.ref);
   return (
     <AboveKeyboard enabled={avoidsKeyboard} style={style}>

@@ -13,7 +13,7 @@ import { PageBody } from './PageBody';
 /** True inside a frame that has a bar of its own at the lower edge, as the root tabs have. */
 export const BottomEdgeTaken = createContext(false);
 
-export interface ScreenProps {
+interface ScreenProps {
   header?: ReactNode;
   /** Sections and cards on their grey ground, in a column that scrolls. */
   grouped?: boolean;
@@ -22,6 +22,7 @@ export interface ScreenProps {
   scrollProps?: ScrollViewProps & { ref?: Ref<ScrollView> };
   /** Where it keeps clear of the system's bars. */
   edges?: readonly Edge[];
+  /** Unless it is false, the keyboard covers nothing. */
   avoidsKeyboard?: boolean;
   /** Stays below the content and above the keyboard. */
   footer?: ReactNode;
@@ -33,7 +34,7 @@ export interface ScreenProps {
 
 /** The frame of a screen. */
 export function Screen(props: ScreenProps) {
-  const { grouped = false, scrolls = grouped, avoidsKeyboard = true, footer } = props;
+  const { grouped = false, scrolls = grouped, footer } = props;
   const { edges = ['top', 'right', 'bottom', 'left'] } = props;
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
@@ -50,7 +51,7 @@ export function Screen(props: ScreenProps) {
     >
       {props.header}
       <PageBody
-        avoidsKeyboard={avoidsKeyboard}
+        avoidsKeyboard={props.avoidsKeyboard}
         scrollProps={
           scrolls
             ? {

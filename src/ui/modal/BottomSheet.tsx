@@ -124,7 +124,7 @@ const SheetPage = memo(DrawnSheetPage, (_, next) => !next.isOpen);
 
 function DrawnSheetPage({
   children,
-  avoidKeyboard = true,
+  avoidKeyboard,
   scrolls = true,
   bodyBackgroundColor,
   footer,
