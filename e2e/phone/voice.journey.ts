@@ -59,9 +59,12 @@ test.each(platforms)(
     control.sendVoiceFrame(CALL, { type: 'audio_done', responseId: 'long' });
     await expectUnheard(CALL);
     expect(sound.playedMs).toBe(played);
+    // Otherwise the next answer would follow at once, and count too.
+    await phone.press('call-mute');
     sound.giveBack();
     await phone.until(() => completed() === 2, 'the end of the long answer');
     expect(sound.playedMs - played).toBeCloseTo(1200, -1);
+    await phone.press('call-mute');
 
     if (platform === 'android') {
       expect([sound.focus, sound.carrier()]).toEqual(['silences others', 'system']);
