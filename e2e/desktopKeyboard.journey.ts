@@ -377,6 +377,15 @@ test('who presses something in a conversation, or a word in it, writes on in its
   await roomComposer.fill('Hello');
   await writesAfter(roomComposer, [at(page, 'desktop-room-message-send')]);
 
+  const copy = room.getByRole('button', { name: 'Copy' }).last();
+  await copy.focus();
+  // As a screen reader presses.
+  await copy.dispatchEvent('mousedown', { detail: 0 });
+  expect(await focused(page)).toContain('Copy');
+  await room.getByText('No. 60').selectText();
+  await copy.click();
+  expect(await page.evaluate(() => `${getSelection()}`)).toBe('No. 60');
+
   const place = page.url();
   for (const opener of ['sidebar-projects-section-action', 'desktop-room-more']) {
     await at(page, opener).click();

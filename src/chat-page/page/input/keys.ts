@@ -13,8 +13,8 @@ export function watchKeys(drawMarked: () => void): void {
   }
   addEventListener('blur', tellSelection);
 
-  document.addEventListener('click', ({ target, detail }) => {
-    // A press by key counts no clicks.
+  document.addEventListener('mouseup', ({ target, detail }) => {
+    // A screen reader's press counts no clicks.
     if (detail > 0 && closest(target, 'button')) post({ type: 'buttonPress' });
   });
 
