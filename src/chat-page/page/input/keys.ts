@@ -14,8 +14,9 @@ export function watchKeys(drawMarked: () => void): void {
   addEventListener('blur', tellSelection);
 
   document.addEventListener('mouseup', ({ target, detail }) => {
-    // A screen reader's press counts no clicks.
-    if (detail > 0 && closest(target, 'button')) post({ type: 'buttonPress' });
+    // A screen reader's press counts no clicks, and whoever has marked a text may copy it next.
+    const movesFocus = detail > 0 && document.getSelection()?.isCollapsed;
+    if (movesFocus && closest(target, 'button')) post({ type: 'buttonPress' });
   });
 
   let typedAt = Number.NEGATIVE_INFINITY;
