@@ -30,8 +30,8 @@ const closest = (target: EventTarget | null, selector: string) =>
  * Where the keys go in a conversation that is read and written with mouse and keyboard. A press on a
  * button leaves the cursor in the composer; what was pressed by key keeps the focus. A press on a text
  * moves no focus, so that the text can be marked and the arrows scroll it: there, the first letter that
- * is typed does. Browsers offer an input method only the letters in a field, and so the ones after it.
- * A page without a `conversationView` is a conversation as a whole.
+ * is typed does. That letter stays Latin and an input method gets the ones after it, since browsers ask
+ * it only while a field has the focus. A page without a `conversationView` is a conversation as a whole.
  */
 export function useConversationKeys(field: RefObject<TextInput | null>, voice?: VoiceDraft): void {
   useEffect(() => {
