@@ -7,7 +7,10 @@ import { type FileDropHandlers, handOver } from './useDesktopFileDrop';
 /** Finder puts the names of copied files on the clipboard as a text. */
 function isNamesAlone(text: string, { files, folders }: FileDrop): boolean {
   const names = new Set([...files, ...folders].map(({ name }) => name.normalize()));
-  return text.trim().split(/[\r\n]+/).every((line) => names.has(line.normalize()));
+  return text
+    .trim()
+    .split(/[\r\n]+/)
+    .every((line) => names.has(line.normalize()));
 }
 
 /**
