@@ -3,7 +3,7 @@ import type { TextInput } from 'react-native';
 import { isFocusFree } from '@/platform/modal/focusLayers';
 
 export interface Opening {
-  /** Which time it is that the person turns to the conversation; null while they mean another one. */
+  /** Grows each time that the person turns to the conversation; null while they mean another one. */
   turn: number | null;
   /** Whether they have pressed anything since. */
   hasPressed(): boolean;

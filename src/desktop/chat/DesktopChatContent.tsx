@@ -160,7 +160,8 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
               previewRequest={files.previewRequest}
               onClose={() => {
                 files.close();
-                // In a narrow window the composer has yet to come back. Escape may come out of a room's.
+                // In a narrow window the composer has yet to come back. Whoever has pressed Escape in the
+                // composer of a room beside it writes on there.
                 setTimeout(() => isFocusFree() && textInputRef.current?.focus());
               }}
             />

@@ -23,7 +23,7 @@ interface Props {
   roomId: string;
   /** Whether the host has this conversation on show. */
   readActive: boolean;
-  /** Which time it is that the person turns to it; null while they write to an agent beside it. */
+  /** Grows each time that the person turns to it; null while they write to an agent beside it. */
   turn: number | null;
 }
 
