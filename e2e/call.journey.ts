@@ -26,29 +26,20 @@ async function call(opening?: Opening) {
     ...opening,
   });
   await at(app.page, 'root-tab-projects').click();
-  await doubleTap(at(app.page, 'call-start'), 'call-minimize');
+  await doubleTap(at(app.page, 'call-start'));
   return app;
 }
 
-/** Taps a control, and the same place again as soon as another control has appeared. */
-const doubleTap = (first: Locator, next: string) =>
-  first.evaluate((control, id) => {
-    const { left, top, width, height } = control.getBoundingClientRect();
-    const tap = () =>
-      document
-        .elementFromPoint(left + width / 2, top + height / 2)
-        ?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
-    return new Promise<void>((done) => {
-      const changes = new MutationObserver(() => {
-        if (!document.querySelector(`[data-testid="${id}"]`)) return;
-        changes.disconnect();
-        tap();
-        done();
-      });
-      changes.observe(document.body, { childList: true, subtree: true });
-      tap();
-    });
-  }, next);
+/** Taps a control, and the same place again as soon as something else lies there. */
+const doubleTap = (control: Locator) =>
+  control.evaluate(async (button) => {
+    const { left, top, width, height } = button.getBoundingClientRect();
+    const hit = () => document.elementFromPoint(left + width / 2, top + height / 2);
+    const tap = () => hit()?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+    tap();
+    while (button.contains(hit())) await new Promise(requestAnimationFrame);
+    tap();
+  });
 
 const said = (control: Control, type: string) =>
   control.voiceSockets(CALL).flatMap(({ frames }) => frames.filter((frame) => frame.type === type));
@@ -76,7 +67,7 @@ test('sound goes both ways at its pitch, and hanging up closes everything', asyn
   expect(pitchOf(sound, sampleRate)).toBeCloseTo(CHIEF_VOICE.hz, -1);
   expect(completedAt - firstChunkAt).toBeGreaterThanOrEqual(CHIEF_VOICE.ms);
 
-  await at(page, 'call-hang-up').click();
+  await doubleTap(at(page, 'call-hang-up'));
   await shows(page, 'projects');
   await expectAllClosed(page, control);
   expect(said(control, 'end')).toHaveLength(1);
