@@ -331,6 +331,15 @@ async function writesAfter(composer: Locator, presses: Locator[]): Promise<void>
   }
 }
 
+/** A press on "Copy" leaves a marked text as it is, for the keys that copy it. */
+async function keepsMarked(text: Locator, copy: Locator): Promise<void> {
+  await text.selectText();
+  await copy.click();
+  await copy.page().keyboard.press('ControlOrMeta+c');
+  const copied = () => copy.page().evaluate(() => navigator.clipboard.readText());
+  await expect.poll(copied).toBe(await text.innerText());
+}
+
 test('who presses something in a conversation, or a word in it, writes on in its composer', async () => {
   const { page, control } = await openApp({
     signedIn: true,
@@ -362,6 +371,10 @@ test('who presses something in a conversation, or a word in it, writes on in its
     at(page, 'queue-delete'),
     at(page, 'acp-permission-allow_once'),
   ]);
+  await keepsMarked(
+    talk.getByText('README.md'),
+    talk.getByRole('button', { name: 'Copy', exact: true }),
+  );
   await talk.getByText('README.md').click();
   await writesAfter(composer, [at(page, 'desktop-file-download')]);
   await page.keyboard.press('Escape');
@@ -376,6 +389,13 @@ test('who presses something in a conversation, or a word in it, writes on in its
   ]);
   await roomComposer.fill('Hello');
   await writesAfter(roomComposer, [at(page, 'desktop-room-message-send')]);
+
+  const copy = room.getByRole('button', { name: 'Copy' }).last();
+  await copy.focus();
+  // As a screen reader presses.
+  await copy.dispatchEvent('mousedown', { detail: 0 });
+  expect(await focused(page)).toContain('Copy');
+  await keepsMarked(room.getByText('No. 60'), copy);
 
   const place = page.url();
   for (const opener of ['sidebar-projects-section-action', 'desktop-room-more']) {

@@ -154,6 +154,8 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
 
   await page.context().setOffline(true);
   await at(page, 'room-offline-banner').waitFor();
+  await drop(page, 'desktop-room-public-messages', 1);
+  await page.getByRole('alert').getByText('The group chat will reload').waitFor();
   await input.press('Enter');
   await page.context().setOffline(false);
   await at(page, 'room-offline-banner').waitFor({ state: 'hidden' });

@@ -3,12 +3,15 @@ const {
   withMainActivity,
 } = require('expo/config-plugins');
 
-const DROP_OLD_INTENT = `\
+const ON_CREATE = `\
     // An activity that Android brings back still has the link or notification that once started it.
     val isFromHistory = intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY != 0
-    if (savedInstanceState != null || isFromHistory) setIntent(Intent(Intent.ACTION_MAIN))`;
+    if (savedInstanceState != null || isFromHistory) forgetIntent()
+    // JavaScript asks for the link at each of its starts, so also after an update.
+    reactHost?.addBeforeDestroyListener(forgetIntent)`;
 
-const TAKE_NEW_INTENT = `\
+const MEMBERS = `\
+  private val forgetIntent: () -> Unit = { setIntent(Intent(Intent.ACTION_MAIN)) }
   private var wasShown = false
 
   override fun onResume() {
@@ -17,12 +20,17 @@ const TAKE_NEW_INTENT = `\
   }
 
   override fun onNewIntent(intent: Intent) {
-    // What brings the activity back comes before the app is loaded. JavaScript asks for it later.
+    // The link or notification that brings the activity back comes before JavaScript can hear of it.
     if (!wasShown) {
       setIntent(intent)
       ExpoNotificationLifecycleListener().onCreate(this, null)
     }
     super.onNewIntent(intent)
+  }
+
+  override fun onDestroy() {
+    reactHost?.removeBeforeDestroyListener(forgetIntent)
+    super.onDestroy()
   }
 `;
 
@@ -32,7 +40,8 @@ import expo.modules.notifications.service.delegates.ExpoNotificationLifecycleLis
 
 /**
  * Android ends apps in the background. When the person returns to this one, it must not open the link or
- * notification of last time again, but the one that they have just pressed.
+ * notification of last time again, but the one that they have just pressed. Nor may a restart for an update
+ * open the old link.
  */
 module.exports = function withCurrentLink(config) {
   return withMainActivity(config, (activity) => {
@@ -42,8 +51,8 @@ module.exports = function withCurrentLink(config) {
       activity.modResults.contents = merged.contents;
     };
     insert('link-imports', IMPORTS, /^import android\.os\.Build$/, 0);
-    insert('new-link', TAKE_NEW_INTENT, /override fun onCreate\(/, 0);
-    insert('old-link', DROP_OLD_INTENT, /override fun onCreate\(/, 1);
+    insert('new-link', MEMBERS, /override fun onCreate\(/, 0);
+    insert('old-link', ON_CREATE, /override fun onCreate\(/, 1);
     return activity;
   });
 };

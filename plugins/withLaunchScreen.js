@@ -12,16 +12,21 @@ const paint = (value) => (colors) => {
   return colors;
 };
 
-/** Android starts on a plain ground, as iOS does. The template stretches a placeholder over it. */
+/**
+ * Android starts on a plain ground, as iOS does. The template stretches a placeholder over it, and leaves
+ * the window grey at night until JavaScript has drawn the first screen.
+ */
 module.exports = function withLaunchScreen(config, { light, dark }) {
   const painted = withAndroidColorsNight(withAndroidColors(config, paint(light)), paint(dark));
   return withAndroidStyles(painted, (styles) => {
-    styles.modResults = Styles.assignStylesValue(styles.modResults, {
-      add: true,
-      parent: { name: 'Theme.App.SplashScreen', parent: 'AppTheme' },
-      name: 'android:windowBackground',
-      value: `@color/${GROUND}`,
-    });
+    for (const theme of ['Theme.App.SplashScreen', 'AppTheme']) {
+      styles.modResults = Styles.assignStylesValue(styles.modResults, {
+        add: true,
+        parent: { name: theme },
+        name: 'android:windowBackground',
+        value: `@color/${GROUND}`,
+      });
+    }
     return styles;
   });
 };

@@ -84,12 +84,17 @@ test("iOS writes its own words in the app's languages, and asks for nothing in E
 });
 
 test("Android starts on the theme's ground, not on the template's placeholder", () => {
-  const launch = android.styles.resources.style.find(
-    ({ $ }: { $: { name: string } }) => $.name === 'Theme.App.SplashScreen',
-  );
-  expect(launch.item).toEqual([
-    { $: { name: 'android:windowBackground' }, _: '@color/splashscreen_background' },
-  ]);
+  const background = {
+    $: { name: 'android:windowBackground' },
+    _: '@color/splashscreen_background',
+  };
+  // The window has the first theme until the activity starts, then the second one.
+  for (const theme of ['Theme.App.SplashScreen', 'AppTheme']) {
+    const style = android.styles.resources.style.find(
+      ({ $ }: { $: { name: string } }) => $.name === theme,
+    );
+    expect(style.item).toContainEqual(background);
+  }
   const ground = (_: string) => ({ $: { name: 'splashscreen_background' }, _ });
   expect(android.colors.resources.color).toContainEqual(ground(lightColors.bg));
   expect(android.colorsNight.resources.color).toContainEqual(ground(darkColors.bg));

@@ -31,3 +31,16 @@ test.each(platforms)('%s: from the phone code to an answer with a file', async (
   phone.goBack();
   await phone.see('chat-input');
 });
+
+test('ios: a field low on its page moves above the keyboard', async () => {
+  const phone = await openPhone('ios', {
+    signedIn: true,
+    demo: true,
+    language: 'en',
+    url: '/agents/new',
+  });
+  // With the models, the form has all its rows.
+  await phone.see(/^Large$/);
+  await phone.type('agent-system-prompt-input', 'Be brief.');
+  await phone.endsAboveKeyboard('agent-system-prompt-input');
+});

@@ -17,7 +17,7 @@ import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebVie
 import { chatFontCss } from '@/chat-page/font/chatFont';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
-import { WebFrame } from '@/platform/webFrame';
+import { replacePageAhead, WebFrame } from '@/platform/webFrame';
 import type { WebFrameHandle } from '@/platform/webFrame/types';
 import { LoadState } from '@/ui/status/LoadState';
 
@@ -82,6 +82,7 @@ export function ChatWebView({
             state="failed"
             text={t('chat_page_failed')}
             onRetry={() => {
+              replacePageAhead();
               host.awaitNewPage();
               setTries(tries + 1);
             }}

@@ -98,11 +98,11 @@ it('says when a page does not start, but not while nobody looks or once it has c
     return host.isOverdue.getState();
   };
   host.pageLost();
-  expect(after(9000)).toBe(false);
+  expect(after(19_000)).toBe(false);
   update({ visible: false });
   expect(after(60_000)).toBe(false);
   update({ visible: true });
-  expect(after(9000)).toBe(false);
+  expect(after(19_000)).toBe(false);
   host.pageLost();
   expect(after(1000)).toBe(true);
   host.awaitNewPage();

@@ -33,8 +33,8 @@ export interface ChatPageInputs extends ChatWebViewProps {
   visible: boolean;
 }
 
-/** A slow phone that has just started takes some seconds. */
-const LONGEST_START_MS = 10_000;
+/** An old phone that has just started may take ten seconds. */
+const LONGEST_START_MS = 20_000;
 
 /**
  * The app's end of the channel: keeps the page in step with the screen's inputs, and hands the

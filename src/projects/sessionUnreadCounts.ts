@@ -24,15 +24,16 @@ export const useSessionUnreadCount = (sessionId: string): number =>
 const views = new Set<{ sessionId: string }>();
 
 /** In a conversation that the person has before them, only their own mark makes anything unread. */
-function countUnread(session: Session): number {
+export function asReadWhileOnShow(session: Session): Session {
   const { id, userState, attentionCount, lastAttentionId } = session;
   const isOnShow = [...views].some(({ sessionId }) => sessionId === id);
-  if (!isOnShow || !userState) return countSessionUnreadVisibleMessages({ session });
+  if (!isOnShow || !userState) return session;
   const read = { lastReadAttentionCount: attentionCount, lastReadAttentionId: lastAttentionId };
-  return countSessionUnreadVisibleMessages({
-    session: { ...session, userState: { ...userState, ...read } },
-  });
+  return { ...session, userState: { ...userState, ...read } };
 }
+
+const countUnread = (session: Session): number =>
+  countSessionUnreadVisibleMessages({ session: asReadWhileOnShow(session) });
 
 /** As the lists show it. */
 export const isShownUnread = (session: Session): boolean => countUnread(session) > 0;

@@ -17,13 +17,6 @@ export function showKeyboard(
 ): number {
   const screenY = SCREEN.height - HEIGHT;
   const isOverModal = tree.all().some(({ node }) => node.view === 'ModalHostView');
-  if (platform === 'android' && isOverModal) {
-    // The keyboard over a modal's window is not reported. `modules/sheet-keyboard` makes the window lower.
-    layout.setModalHeight(screenY);
-    tree.moved();
-    views.redraw();
-    return screenY;
-  }
   const event = {
     duration: platform === 'ios' ? 250 : 0,
     easing: 'keyboard',
@@ -34,7 +27,16 @@ export function showKeyboard(
       height: platform === 'ios' ? HEIGHT : HEIGHT - INSETS.bottom,
     },
   };
-  if (platform === 'ios') emit('keyboardWillShow', event);
+  if (platform === 'ios') {
+    emit('keyboardWillShow', event);
+    emit('keyboardWillChangeFrame', event);
+  }
   emit('keyboardDidShow', event);
+  if (platform === 'android' && isOverModal) {
+    // `modules/sheet-keyboard` makes the modal's window lower. The app may have made room already.
+    layout.setModalHeight(screenY);
+    tree.moved();
+    views.redraw();
+  }
   return screenY;
 }

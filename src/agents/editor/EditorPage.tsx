@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import { Keyboard, StyleSheet } from 'react-native';
 import { AgentWorkspaceForm } from '@/agents/form/AgentWorkspaceForm';
 import type { AgentForm } from '@/agents/form/agentForm';
-import { FieldFocus } from '@/agents/form/FormField';
 import { useCanSubmit } from '@/agents/form/useCanSubmit';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
@@ -14,7 +13,6 @@ import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
 import { AgentWorkspaceValidationModal } from './AgentWorkspaceValidationModal';
 import type { Submission } from './submission';
-import { useAgentWorkspaceKeyboardScroll } from './useAgentWorkspaceKeyboardScroll';
 
 interface Props {
   action: keyof typeof ACTIONS;
@@ -41,7 +39,6 @@ export function EditorPage({ action, editor, offersSubmit, obstacle, ...page }: 
   const { title, label, scroll } = ACTIONS[action];
   const { busy, validation } = useModelState(submission);
   const isReady = useCanSubmit(form) && !obstacle;
-  const { scrollProps, revealFocusedField } = useAgentWorkspaceKeyboardScroll();
 
   const submitButton = offersSubmit && (
     <AccessibleButton
@@ -69,16 +66,14 @@ export function EditorPage({ action, editor, offersSubmit, obstacle, ...page }: 
     <Screen
       grouped
       header={<AppPageHeader title={t(title)} onBack={onBack} trailing={submitButton} />}
-      scrollProps={{ ...scrollProps, testID: scroll }}
+      scrollProps={{ testID: scroll }}
       footer={
         obstacle && (
           <ErrorLine centred text={obstacle} style={styles.obstacle} testID="agent-gone" />
         )
       }
     >
-      <FieldFocus value={revealFocusedField}>
-        <AgentWorkspaceForm form={form} busy={busy} profileAccessory={avatar} />
-      </FieldFocus>
+      <AgentWorkspaceForm form={form} busy={busy} profileAccessory={avatar} />
       {children}
       <AgentWorkspaceValidationModal
         action={action}

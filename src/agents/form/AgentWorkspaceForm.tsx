@@ -8,13 +8,13 @@ import { useListAnswer } from '@/model/account/listAnswers';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { LaunchModelSelector } from '@/projects/launch/LaunchModelSelector';
 import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
+import { Field } from '@/ui/input/Field';
 import { Card } from '@/ui/list/Card';
 import { UnknownList } from '@/ui/status/UnknownList';
 import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
 import type { AgentFormValues } from './agentDraft';
 import type { AgentForm } from './agentForm';
-import { FormField } from './FormField';
 import { machineOf, projectsOn } from './formSurroundings';
 import { NO_MACHINES } from './noMachines';
 import { offeredSettings } from './offeredSettings';
@@ -49,18 +49,17 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
     <>
       <Card style={styles.section} testID="agent-public-profile-section">
         {profileAccessory}
-        <FormField
+        <Field
           label={t('agents_name')}
           value={values.displayName}
           onChangeText={set('displayName')}
           testID="agent-display-name-input"
         />
-        <FormField
+        <Field
           label={t('agents_public_description')}
           multiline
           value={values.description}
           onChangeText={set('description')}
-          inputStyle={styles.lines}
           testID="agent-description-input"
         />
       </Card>
@@ -142,12 +141,11 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
             onChange={set('permissionPolicy')}
           />
         )}
-        <FormField
+        <Field
           label={t('agents_system_prompt')}
           multiline
           value={values.systemPrompt}
           onChangeText={set('systemPrompt')}
-          inputStyle={styles.lines}
           testID="agent-system-prompt-input"
         />
       </Card>
@@ -184,5 +182,4 @@ const styles = StyleSheet.create({
   labelled: { gap: 8 },
   remark: { paddingHorizontal: 2 },
   // A long text scrolls inside its field, whose end so stays above the keyboard.
-  lines: { maxHeight: 220 },
 });

@@ -6,11 +6,11 @@ import { DirBrowser } from '@/machines/directory/DirBrowser';
 import { lastNameStart } from '@/machines/directory/directoryPaths';
 import { getProjectDirName } from '@/model/project/projectGroups';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
+import { Field } from '@/ui/input/Field';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { Text } from '@/ui/Text';
-import { FormField } from './FormField';
 import type { AgentWorkspaceProject } from './formSurroundings';
 
 interface Props {
@@ -54,7 +54,7 @@ export function WorkDirField(props: Props) {
         )}
       </View>
       <View>
-        <FormField
+        <Field
           label={t('agents_work_directory')}
           hidesLabel
           value={workDir}

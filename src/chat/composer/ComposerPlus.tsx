@@ -6,6 +6,7 @@ import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { inlineMenu, keepsFocus } from './useConversationKeys';
 
 export const PLUS_SIZE = 36;
 
@@ -36,6 +37,7 @@ export function ComposerPlus({ menuOpen, onToggleMenu, disabled, testID, childre
   return (
     <>
       <AccessibleButton
+        {...keepsFocus}
         ref={button}
         accessibilityLabel={t('composer_more_actions')}
         onPress={() => onToggleMenu()}
@@ -51,7 +53,11 @@ export function ComposerPlus({ menuOpen, onToggleMenu, disabled, testID, childre
       >
         <Icon name="add" size={24} tone={menuOpen ? 'brand' : restingTone} />
       </AccessibleButton>
-      {menuOpen && <View style={styles.menu}>{children}</View>}
+      {menuOpen && (
+        <View {...inlineMenu} style={styles.menu}>
+          {children}
+        </View>
+      )}
     </>
   );
 }

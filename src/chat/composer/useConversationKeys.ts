@@ -11,13 +11,17 @@ import { returnToInput } from './returnToInput';
 export const conversationView = { dataSet: { conversation: 'view' } };
 const VIEW = '[data-conversation]';
 
-/** What a button gets that is pressed again by key. */
+/** What a button gets that keeps the focus after a press, since the next key is meant for it. */
 export const keepsFocus = { dataSet: { keepsFocus: 'true' } };
+/** The rows of a list do so too: the arrows lead on from them (`ui/desktop/rowList`). */
+const KEEPS_FOCUS = '[data-keeps-focus], [data-row-of]';
+
+/** What a menu gets that opens inside the conversation. While it is there, letters write nothing. */
+export const inlineMenu = { dataSet: { inlineMenu: 'true' } };
+const INLINE_MENU = '[data-inline-menu]';
 
 /** A frame stands for the buttons in its page. */
 const BUTTONS = 'button, [role=button], iframe';
-/** Those keep the keys: also the rows of a list, and a button with a menu in the midst of the page. */
-const OTHERS = '[data-keeps-focus], [data-row-of], [aria-expanded]:not([aria-haspopup])';
 
 const closest = (target: EventTarget | null, selector: string) =>
   target instanceof Element ? target.closest<HTMLElement>(selector) : null;
@@ -26,7 +30,8 @@ const closest = (target: EventTarget | null, selector: string) =>
  * Where the keys go in a conversation that is read and written with mouse and keyboard. A press on a
  * button leaves the cursor in the composer; what was pressed by key keeps the focus. A press on a text
  * moves no focus, so that the text can be marked and the arrows scroll it: there, the first letter that
- * is typed does. A page without a `conversationView` is a conversation as a whole.
+ * is typed does. That letter stays Latin and an input method gets the ones after it, since browsers ask
+ * it only while a field has the focus. A page without a `conversationView` is a conversation as a whole.
  */
 export function useConversationKeys(field: RefObject<TextInput | null>, voice?: VoiceDraft): void {
   useEffect(() => {
@@ -37,12 +42,16 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
     const isBusy = () => voice?.getState().phase === 'listening' || isModalOpen();
 
     function press(event: MouseEvent): void {
-      if (event.defaultPrevented || event.button !== 0 || isBusy()) return;
+      // A screen reader's press counts no clicks, and its user reads on from the button.
+      const isByMouse = event.button === 0 && event.detail > 0;
+      if (event.defaultPrevented || !isByMouse || isBusy()) return;
       const button = closest(event.target, BUTTONS);
-      if (!button || !view.contains(button) || closest(button, OTHERS)) return;
-      returnToInput(field);
+      if (!button || !view.contains(button) || closest(button, KEEPS_FOCUS)) return;
+      // The cursor would take the place of a marked text.
+      const isTextMarked = document.getSelection()?.isCollapsed === false;
+      if (!isTextMarked) returnToInput(field);
       // Otherwise the button would take the focus now.
-      if (document.activeElement === input) event.preventDefault();
+      if (isTextMarked || document.activeElement === input) event.preventDefault();
     }
 
     /** With two conversations side by side, the one that was used last. */
@@ -56,7 +65,7 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
     function type(event: KeyboardEvent): void {
       const { target } = event;
       if (event.defaultPrevented || !isTyped(event) || isEditable(target) || isBusy()) return;
-      if (view.querySelector('button[aria-expanded=true]')) return;
+      if (view.querySelector(INLINE_MENU)) return;
       const isHere = target instanceof Node && target !== document.body && view.contains(target);
       if (isHere || (isInUse && isFocusFree())) input?.focus();
     }

@@ -13,12 +13,14 @@ test('a paste brings pictures, other files and folders, but not the picture of a
     new File(['x'], 'image.png', { type: 'image/png' }),
     new File([], 'src'),
   ].map(item);
-  const paste = (types: string[]) => pastedFiles({ types, items } as unknown as DataTransfer);
-  const { files, folders } = paste(['Files']);
+  const paste = (text = '') =>
+    pastedFiles({ items, getData: () => text } as unknown as DataTransfer);
+  const { files, folders } = paste();
   expect(files.map(({ name }) => name)).toEqual([
     expect.stringMatching(/^pasted_image_.*\.png$/),
     '报告.pdf',
   ]);
   expect(folders).toMatchObject([{ name: 'src' }]);
-  expect(paste(['text/plain', 'text/html', 'Files'])).toEqual({ files: [], folders: [] });
+  expect(paste('name\tprice\ntea\t12')).toEqual({ files: [], folders: [] });
+  expect(paste('报告.pdf\rimage.png\rsrc').files).toHaveLength(2);
 });

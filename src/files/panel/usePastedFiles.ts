@@ -4,15 +4,27 @@ import { contentsOf, type FileDrop } from '@/platform/fileDrop';
 import { useLatest } from '@/ui/useLatest';
 import { type FileDropHandlers, handOver } from './useDesktopFileDrop';
 
+/** Finder puts the names of copied files on the clipboard as a text. */
+function isNamesAlone(text: string, { files, folders }: FileDrop): boolean {
+  const names = new Set([...files, ...folders].map(({ name }) => name.normalize()));
+  return text
+    .trim()
+    .split(/[\r\n]+/)
+    .every((line) => names.has(line.normalize()));
+}
+
 /**
  * The files that a paste brings. A table or a formatted text carries a picture of itself along, so
- * whatever has a text is pasted as text.
+ * whatever has a text of its own is pasted as text.
  */
 export function pastedFiles(clipboard: DataTransfer | null): FileDrop {
-  if (!clipboard || clipboard.types.includes('text/plain')) return { files: [], folders: [] };
-  const { files, folders } = contentsOf(clipboard);
-  const others = files.filter(({ type }) => !type.startsWith('image/'));
-  return { files: [...extractClipboardImageFiles(clipboard), ...others], folders };
+  const nothing = { files: [], folders: [] };
+  if (!clipboard) return nothing;
+  const pasted = contentsOf(clipboard);
+  const text = clipboard.getData('text/plain');
+  if (text && !isNamesAlone(text, pasted)) return nothing;
+  const others = pasted.files.filter(({ type }) => !type.startsWith('image/'));
+  return { ...pasted, files: [...extractClipboardImageFiles(clipboard), ...others] };
 }
 
 /** Hands over the files that are pasted into a text field, as if they had been dropped there. */

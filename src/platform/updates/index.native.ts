@@ -52,7 +52,7 @@ export const updates: Updates = {
     return { found: isNew || isRollBackToEmbedded, manifest: readManifest(manifest) };
   },
   reload() {
-    // Otherwise an iPhone would open the latest link again.
+    // Otherwise an iPhone would open the latest link again. On Android `plugins/withCurrentLink.js` sees to it.
     clearInitialURL();
     return reloadAsync();
   },

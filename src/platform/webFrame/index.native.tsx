@@ -43,6 +43,11 @@ export function preparePage(makeHtml: () => string): () => void {
   };
 }
 
+/** A page never started, and the fault may lie in the file: the next page writes one of its own. */
+export function replacePageAhead(): void {
+  ahead = null;
+}
+
 export function WebFrame(props: WebFrameProps) {
   const { key, restart } = useFrameLife(props.html, props.onGone);
   return <Frame key={key} {...props} onGone={restart} />;

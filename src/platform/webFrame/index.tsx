@@ -6,7 +6,7 @@ import { replacePageAhead, takePage } from './pageAhead';
 import type { WebFrameProps } from './types';
 import { useFrameLife } from './useFrameLife';
 
-export { preparePage } from './pageAhead';
+export { preparePage, replacePageAhead } from './pageAhead';
 
 /** A page that is busy may take a while to say that it is there. */
 const ANSWER_MS = 5000;

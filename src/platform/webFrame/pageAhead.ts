@@ -52,7 +52,7 @@ export function preparePage(makeHtml: () => string): () => void {
   };
 }
 
-/** A page has died, and as a rule the one that runs ahead shared its process. */
+/** A page has died or never started, and as a rule the one that runs ahead shares its trouble. */
 export function replacePageAhead(): void {
   discard();
   prepareIn(AFTER_TAKING_MS);

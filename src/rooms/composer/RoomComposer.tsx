@@ -26,7 +26,7 @@ import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
 import type { RoomComposerModel } from './roomComposerModel';
 import type { RoomComposerInputs } from './roomComposerOf';
 import {
-  canAddRoomAttachments,
+  roomFileBlockReason,
   roomReadOnlyKey,
   roomSendBlockReason,
   SEND_NOTICES,
@@ -96,7 +96,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
 
   useDictationInSight(composer.dictation, isShown && !pickerOpen);
 
-  const canAttach = canAddRoomAttachments(state, offline);
+  const canAttach = roomFileBlockReason(state, offline) === null;
   const menuOpen = state.menuOpen && canAttach;
   return (
     <>

@@ -545,9 +545,13 @@ describe('files', () => {
     await composer.pick('bad', ...'12345678');
     await composer.pick('x', 'y', 'z');
     const picker = vi.fn();
-    await composer.attach(picker);
+    for (const trouble of ['full', 'offline']) {
+      situation.offline = trouble === 'offline';
+      await composer.attach(picker);
+      expect(composer.getState().fileTrouble).toBe(trouble);
+    }
     expect(picker).not.toHaveBeenCalled();
-    expect(composer.getState().pickedTooMany).toBe(true);
+    situation.offline = false;
     expect(composer.strip()).toEqual(['bad failed', ...[...'12345678x'].map((n) => `${n} ready`)]);
 
     await composer.submit();
@@ -568,9 +572,9 @@ describe('files', () => {
     expect(upload).toHaveBeenCalledTimes(3);
 
     await composer.attach(() => Promise.reject(new Error('of another kind')));
-    expect(composer.getState().pickFailed).toBe(true);
+    expect(composer.getState().fileTrouble).toBe('failed');
     await composer.pick('b');
-    expect(composer.getState().pickFailed).toBe(false);
+    expect(composer.getState().fileTrouble).toBe(null);
   });
 
   test('they go up in turn, and one that is removed is called off', async () => {

@@ -16,17 +16,15 @@ import {
   withPlainAt,
 } from './mentions';
 import { standingMentions } from './roomComposerContents';
-import { canAddRoomAttachments, roomSendBlockReason } from './roomComposerRules';
+import { roomFileBlockReason, roomSendBlockReason } from './roomComposerRules';
 import type { RoomWritingView } from './roomDelivery';
 import { NOTHING_WRITTEN, type RoomWriting, type RoomWritingState } from './roomWriting';
 
 interface ViewState {
   /** Where the cursor is to be put, once, after a mention. */
   selection: TextSelection | undefined;
-  /** The last choice of files brought nothing, and not because the person called it off. */
-  pickFailed: boolean;
-  /** It brought more than a message can hold. */
-  pickedTooMany: boolean;
+  /** Why files that were last chosen, dropped or pasted did not join the message. */
+  fileTrouble: 'failed' | 'full' | 'offline' | null;
   pickerOpen: boolean;
   menuOpen: boolean;
 }
@@ -48,8 +46,6 @@ export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree' | 'm
   onDictated?(): void;
 }
 
-const UNTROUBLED = { pickFailed: false, pickedTooMany: false };
-
 type Change = Partial<ViewState & Pick<RoomWritingState, 'mentions'>>;
 
 export type RoomComposerModel = ReturnType<typeof createRoomComposer>;
@@ -61,7 +57,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     selection: undefined,
     pickerOpen: false,
     menuOpen: false,
-    ...UNTROUBLED,
+    fileTrouble: null,
   }));
   const { getState, setState } = store;
   const dictation = ports.createDictation({
@@ -149,7 +145,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     if (!(await endDictation())) return;
     await ports.whenWritten();
     if (!canSend()) return;
-    write(getState().text, { menuOpen: false, pickerOpen: false, ...UNTROUBLED });
+    write(getState().text, { menuOpen: false, pickerOpen: false, fileTrouble: null });
     writing?.enter(ports.maxLength);
   }
 
@@ -191,15 +187,15 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     toggleMenu: () => setState(({ menuOpen }) => ({ menuOpen: !menuOpen, pickerOpen: false })),
 
     async attach(pick: () => Promise<readonly RoomAttachmentSource[]>): Promise<void> {
-      if (!writing || ports.situation().offline) return;
-      const isFull = !canAddRoomAttachments(getState(), false);
-      setState({ menuOpen: false, ...UNTROUBLED, pickedTooMany: isFull });
-      if (isFull) return;
+      if (!writing) return;
+      const blocked = roomFileBlockReason(getState(), ports.situation().offline);
+      setState({ menuOpen: false, fileTrouble: blocked });
+      if (blocked) return;
       // The picker covers the composer.
       dictation.leave();
       await writing.addFiles(pick).then(
-        (tookAll) => setState({ pickedTooMany: !tookAll }),
-        () => setState({ pickFailed: true }),
+        (tookAll) => setState({ fileTrouble: tookAll ? null : 'full' }),
+        () => setState({ fileTrouble: 'failed' }),
       );
     },
     retryAttachment(id: string): void {
@@ -207,7 +203,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     },
     removeAttachment(id: string): void {
       writing?.removeFile(id);
-      setState(UNTROUBLED);
+      setState({ fileTrouble: null });
     },
 
     /** What stands in the field is a message from now on, and the field is free for the next. */

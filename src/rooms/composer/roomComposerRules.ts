@@ -12,10 +12,14 @@ export function roomSendBlockReason(
   return text.trim() || attachments.some(({ status }) => status !== 'failed') ? null : 'empty';
 }
 
-export const canAddRoomAttachments = (
+/** Null when another file can join the message. */
+export function roomFileBlockReason(
   { attachments }: Pick<RoomComposerContents, 'attachments'>,
   offline: boolean,
-): boolean => !offline && attachments.length < ROOM_MESSAGE_MAX_ATTACHMENTS;
+): 'offline' | 'full' | null {
+  if (offline) return 'offline';
+  return attachments.length < ROOM_MESSAGE_MAX_ATTACHMENTS ? null : 'full';
+}
 
 /** Why what was entered stands in the field again. */
 export const SEND_NOTICES = {

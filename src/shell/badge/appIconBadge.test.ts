@@ -1,7 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import type { RoomMessage, RoomSummary } from '@/model/room/room';
+import type { Session } from '@/model/session/session';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { systemPush } from '@/platform/push';
+import { showSessionAsRead } from '@/projects/sessionUnreadCounts';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { db } from '@/storage/database/db';
 import {
   applyRoomMessageToListSnapshot,
   setRoomListSnapshot,
@@ -26,4 +31,18 @@ test('a room that is left with something unread counts on the icon as it does on
   await vi.waitFor(() => expect(icon).toHaveBeenLastCalledWith(0));
   leave();
   await vi.waitFor(() => expect(icon).toHaveBeenLastCalledWith(1));
+});
+
+test('so does a conversation with an agent', async () => {
+  const icon = vi.spyOn(systemPush, 'setBadgeCount').mockResolvedValue(true);
+  onTestFinished(answerBadgeRequests());
+  const session = { id: 's', attentionCount: 2, userState: {} } as Session;
+  vi.spyOn(db, 'getSessionsNotPlainlyRead').mockResolvedValue([session]);
+  useAuthStore.setState({ user: null });
+  const leave = showSessionAsRead('s');
+  useSessionsStore.setState({ sessions: [session] });
+  scheduleNativeBadgeSync();
+  await vi.waitFor(() => expect(icon).toHaveBeenLastCalledWith(0));
+  leave();
+  await vi.waitFor(() => expect(icon).toHaveBeenLastCalledWith(2));
 });

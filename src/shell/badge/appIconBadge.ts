@@ -3,6 +3,7 @@ import { errorMessage } from '@/model/failure/errorMessage';
 import { endAll } from '@/model/screen/whenever';
 import { os } from '@/platform/os';
 import { systemPush } from '@/platform/push';
+import { subscribeSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { createBadgeSyncScheduler } from '@/shell/badge/badgeSyncScheduler';
 import { countUnreadForIcon } from '@/shell/badge/unreadSummary';
@@ -36,9 +37,10 @@ const scheduler = createBadgeSyncScheduler(async () => {
 /** Counts now, and gives the number that the icon got. */
 export const syncNativeBadgeCount = scheduler.runNow;
 
-/** Makes `scheduleNativeBadgeSync` and the list of rooms reach the icon, until the result is called. */
+/** Brings whatever is read or becomes unread to the icon, until the result is called. */
 export const answerBadgeRequests = (): (() => void) =>
   endAll(
     subscribeNativeBadgeRequests(scheduler.schedule),
+    subscribeSessionUnreadCounts(() => scheduler.schedule()),
     subscribeRoomListSnapshots(() => scheduler.schedule()),
   );

@@ -1,7 +1,11 @@
 import { filterProjectSessions } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
 import { countUnreadRooms, countUnreadVisibleMessages } from '@/model/session/unreadMessages';
-import { type SessionUnreadCounts, sumUnreadCounts } from '@/projects/sessionUnreadCounts';
+import {
+  asReadWhileOnShow,
+  type SessionUnreadCounts,
+  sumUnreadCounts,
+} from '@/projects/sessionUnreadCounts';
 
 export interface UnreadNavigationSummary {
   projectSessionCount: number;
@@ -31,5 +35,5 @@ export const countUnreadForIcon = (
   sessions: readonly Session[],
   rooms: readonly { unreadCount?: number }[],
 ): number =>
-  countUnreadVisibleMessages({ sessions: filterProjectSessions(sessions) }) +
+  countUnreadVisibleMessages({ sessions: filterProjectSessions(sessions).map(asReadWhileOnShow) }) +
   countUnreadRooms(rooms);

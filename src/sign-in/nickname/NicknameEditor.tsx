@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { hasFinePointer } from '@/platform/browserPage';
 import type { NicknamePrompt } from '@/service/sign-in/nicknameSetup';
 import { createNicknameForm } from '@/sign-in/nickname/nicknameForm';
 import { Button } from '@/ui/input/Button';
@@ -21,7 +22,8 @@ export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
         </Text>
         <View style={styles.group}>
           <Field
-            autoFocus
+            // A finger's first tap is to select the name, and to bring up the keyboard.
+            autoFocus={hasFinePointer()}
             label={t('profile_nickname')}
             value={name}
             onChangeText={form.setName}

@@ -2,10 +2,13 @@ import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'rea
 import { Keyboard, type KeyboardEvent, type StyleProp, View, type ViewStyle } from 'react-native';
 import { os } from '@/platform/os';
 
-/** Only an iPhone tells before its keyboard moves. */
+/**
+ * Only an iPhone tells before its keyboard moves. It also has an event of its own for a keyboard that grows
+ * while it is up, as a Chinese one does for its row of suggestions.
+ */
 const [SHOW, HIDE] =
   os === 'ios'
-    ? (['keyboardWillShow', 'keyboardWillHide'] as const)
+    ? (['keyboardWillChangeFrame', 'keyboardWillHide'] as const)
     : (['keyboardDidShow', 'keyboardDidHide'] as const);
 
 /** An iPhone that fades its keyboard in and out gives 0 when there is none. */

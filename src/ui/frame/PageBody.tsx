@@ -1,7 +1,7 @@
 import type { ReactNode, Ref } from 'react';
 import { ScrollView, type ScrollViewProps, type StyleProp, type ViewStyle } from 'react-native';
-import { os } from '@/platform/os';
 import { AboveKeyboard } from './AboveKeyboard';
+import { useFieldInView } from './useFieldInView';
 
 interface Props {
   avoidsKeyboard?: boolean;
@@ -15,16 +15,11 @@ interface Props {
 
 /** What stands below the header of a screen or a sheet, clear of the keyboard. */
 export function PageBody({ avoidsKeyboard = true, scrollProps, footer, style, children }: Props) {
-  // An iPhone scrolls to the field only in a list that makes the room itself.
-  const listMakesRoom = os === 'ios' && !!scrollProps && !footer;
+  const fieldInView = useFieldInView(scrollProps?.ref);
   return (
-    <AboveKeyboard enabled={avoidsKeyboard && !listMakesRoom} style={style}>
+    <AboveKeyboard enabled={avoidsKeyboard} style={style}>
       {scrollProps ? (
-        <ScrollView
-          keyboardShouldPersistTaps="handled"
-          automaticallyAdjustKeyboardInsets={avoidsKeyboard && listMakesRoom}
-          {...scrollProps}
-        >
+        <ScrollView keyboardShouldPersistTaps="handled" {...scrollProps} {...fieldInView}>
           {children}
         </ScrollView>
       ) : (

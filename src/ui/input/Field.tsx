@@ -133,5 +133,6 @@ const useStyles = themedStyles((colors) => ({
   },
   // The action keeps its own distance.
   beforeAction: { paddingRight: 0 },
-  lines: { minHeight: 96, textAlignVertical: 'top' },
+  // It fits above a phone's keyboard. A longer text scrolls inside.
+  lines: { minHeight: 96, maxHeight: 220, textAlignVertical: 'top' },
 }));

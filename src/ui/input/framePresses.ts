@@ -18,7 +18,7 @@ export function repeatKeyPress(press: KeyPress): void {
 }
 
 export function repeatButtonPress(): void {
-  if (hasKeyboard && isInFrame()) repeat(new MouseEvent('mousedown', anew));
+  if (hasKeyboard && isInFrame()) repeat(new MouseEvent('mousedown', { ...anew, detail: 1 }));
 }
 
 /** Where the letters from the frame end. */

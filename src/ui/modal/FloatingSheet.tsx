@@ -40,12 +40,9 @@ export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Pro
       onPressBeside={onClose}
       onDismiss={sheet.onDismiss}
     >
-      <AboveKeyboard style={styles.layer}>
-        <View
-          accessibilityViewIsModal
-          style={[styles.sheet, { marginBottom: Math.max(bottom, MARGIN) }]}
-          testID={testID}
-        >
+      {/* The keyboard covers the system's bar, and takes the room for it back. */}
+      <AboveKeyboard style={[styles.layer, { marginBottom: Math.max(bottom - MARGIN, 0) }]}>
+        <View accessibilityViewIsModal style={styles.sheet} testID={testID}>
           <View style={styles.handle} />
           <View style={styles.header}>
             <Text role="heading" step="navigationTitle" numberOfLines={2} style={styles.title}>
@@ -84,6 +81,7 @@ const useStyles = themedStyles((colors, isDark) => ({
   sheet: {
     width: '100%',
     maxWidth: 560,
+    marginBottom: MARGIN,
     maxHeight: '90%',
     flexShrink: 1,
     overflow: 'hidden',

@@ -14,8 +14,7 @@ function continued(earlier: string, text: string): string {
 
 /**
  * The words of one dictation. Each text of the service is the whole of what its connection has
- * heard, and a connection knows nothing of those before it. All methods but `repeat` give the text to
- * show.
+ * heard, and a connection knows nothing of those before it. Each method gives the text to show.
  */
 export function createLiveTranscript() {
   /** What the ended connections have heard. */
@@ -37,10 +36,11 @@ export function createLiveTranscript() {
       return continued(earlier, interim.trim() || committed);
     },
 
-    /** The next connection hears the same sound, and its words take the place of these. */
-    repeat(): void {
+    /** The connection has ended. The next hears the same sound, and its words take the place of these. */
+    endBeforeRepeat(): string {
       interim = continued(committed, interim);
       committed = '';
+      return continued(earlier, interim);
     },
 
     /** The connection has ended, with its last word on what it heard or without. */

@@ -6,10 +6,11 @@ import { createLiveTranscript } from './liveTranscript';
 
 const RECONNECTION = { baseMs: 500, maxMs: 8000 };
 const END_TIMEOUT_MS = 15_000;
-/** Each frame lasts 40 ms, so ten minutes are kept. */
-const MOST_UNHEARD_FRAMES = 15_000;
-/** So many connections are given the same sound. */
-const MOST_HEARINGS = 3;
+/** How long the recorder's frames last. */
+const FRAME_MS = 40;
+const MOST_UNHEARD_FRAMES = 600_000 / FRAME_MS;
+/** When the service has closed so many connections on the same sound, no other gets it. */
+const MOST_CLOSINGS = 3;
 
 export interface RecognitionPorts {
   openSocket: OpenRelaySocket;
@@ -38,6 +39,10 @@ export interface RecognitionEvents {
  *            drops ▼   │ 0.5, 1, 2, 4, 8, 8 … s
  *                 waiting
  *
+ * Sound is kept until words have come for it, so what a lost connection has not understood goes to the
+ * next one. A connection that begins with old sound needs a while for it: when it is lost before, the
+ * next one hears all of that sound again, and its words take the place of the first ones.
+ *
  * `finish` ends this as soon as all sound has been heard. Until then connections are still tried, each
  * 0.5 s after the last, and after 15 s the words that are missing are given up.
  */
@@ -47,38 +52,43 @@ export function createRecognition(
   ports: RecognitionPorts,
 ) {
   const transcript = createLiveTranscript();
+  /** The sound that no words have come for. The next connection gets it first. */
+  let unheard: Uint8Array[] = [];
+
   let client: AsrClient | undefined;
   let connectionId = 0;
   let isReady = false;
-  /** The present connection has given words. */
-  let isAnswering = false;
+  /** By then the present connection has heard the old sound that it began with. */
+  let catchesUpAt = 0;
+  /** It has given words since, which are those of the newest sound. */
+  let isFollowing = false;
+
   /** The service has refused a connection, and no word has come since. */
   let wasRefused = false;
-  /** Ready connections that have ended since the last word came. */
-  let hearings = 0;
+  /** Ready connections that the service has closed since the last word came. */
+  let closings = 0;
   /** Connections in a row that never became ready. */
   let failures = 0;
-  /** The sound that no connection has given words for. The next connection gets it first. */
-  let unheard: Uint8Array[] = [];
   let retry: ReturnType<typeof setTimeout> | undefined;
-  let deadline: ReturnType<typeof setTimeout> | undefined;
+
   let finished: ((transcript: string) => void) | undefined;
+  let deadline: ReturnType<typeof setTimeout> | undefined;
 
   function log(level: LogReportEntry['level'], wsEvent: string, details: object = {}): void {
     ports.log({ level, sessionId, wsEvent, metadata: { connectionId, ...details } });
   }
 
   function connect(): boolean {
+    clearTimeout(retry);
     const token = ports.getToken();
     if (!token) return false;
     connectionId++;
     try {
       client = createAsrClient({ token, sessionId }, handlers, ports.openSocket);
+      return true;
     } catch {
       return false;
     }
-    for (const frame of unheard) client.sendAudio(frame);
-    return true;
   }
 
   const handlers = {
@@ -87,8 +97,9 @@ export function createRecognition(
       isReady = true;
       failures = 0;
       events.troubled('');
-      // The client sends the sound that it holds right after this, and only then may it finish.
-      if (finished && client) queueMicrotask(client.finish);
+      catchesUpAt = performance.now() + unheard.length * FRAME_MS;
+      for (const frame of unheard) client?.sendAudio(frame);
+      if (finished) client?.finish();
     },
     onPartial(text: string) {
       const preview = transcript.partial(text);
@@ -116,40 +127,35 @@ export function createRecognition(
     },
     onClose() {
       log('info', 'voice.asr.close');
+      // A service that closes on a long silence would close on the same silence for ever.
+      if (isReady && ++closings >= MOST_CLOSINGS) unheard = [];
       ended();
     },
   };
 
   function answered(text: string, words: string): void {
     if (text.trim()) {
-      isAnswering = true;
       wasRefused = false;
-      hearings = 0;
-      // The last sound counts as heard only when the service has said its last.
-      if (!finished) unheard = [];
+      closings = 0;
+      isFollowing = performance.now() >= catchesUpAt;
+      if (isFollowing) unheard = [];
     }
     if (words) events.heard(words);
   }
 
   /** The closed client says nothing more, so this runs once for each connection. */
   function ended(lastWord?: string): void {
+    const isAllHeard = unheard.length === 0;
+    const resolved =
+      isFollowing || isAllHeard ? transcript.end(lastWord) : transcript.endBeforeRepeat();
+    log('debug', 'voice.resolveSegmentTranscript', { resolved });
+
     const wasReady = isReady;
     disconnect();
-    if (finished && unheard.length > 0) {
-      transcript.repeat();
-      connectLater();
-      return;
-    }
-    const resolved = transcript.end(lastWord);
-    log('debug', 'voice.resolveSegmentTranscript', { resolved });
-    if (finished) {
+    if (finished && isAllHeard) {
       clearTimeout(deadline);
       finished(resolved);
-    } else {
-      // A service that ends on a long silence would end on the same silence for ever.
-      if (wasReady && ++hearings >= MOST_HEARINGS) unheard = [];
-      if (!wasReady || !connect()) connectLater();
-    }
+    } else if (finished || !wasReady || !connect()) connectLater();
     // Last, because whoever is told may close everything.
     events.heard(resolved);
   }
@@ -171,7 +177,7 @@ export function createRecognition(
     clearTimeout(retry);
     client?.close();
     client = undefined;
-    isReady = isAnswering = false;
+    isReady = isFollowing = false;
   }
 
   return {
@@ -179,8 +185,7 @@ export function createRecognition(
     connect,
 
     hear(frame: Uint8Array): void {
-      client?.sendAudio(frame);
-      if (isAnswering) return;
+      if (isReady) client?.sendAudio(frame);
       unheard.push(new Uint8Array(frame));
       if (unheard.length > MOST_UNHEARD_FRAMES) unheard.shift();
     },
@@ -192,10 +197,7 @@ export function createRecognition(
         deadline = setTimeout(() => giveUp('voice_words_missed'), END_TIMEOUT_MS);
         if (isReady) client?.finish();
         else if (unheard.length === 0) ended();
-        else if (!client) {
-          clearTimeout(retry);
-          if (!connect()) connectLater();
-        }
+        else if (!client && !connect()) connectLater();
       }),
 
     close(): void {

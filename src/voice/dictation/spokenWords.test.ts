@@ -109,8 +109,11 @@ const STEPS: Record<string, (speaker: Speaker, pick: number) => unknown> = {
     control.withholdVoiceFrames(ASR, 'ready');
     control.closeVoiceSockets(ASR, 1006);
   },
+  /** The connection looks alive, but no words come back on it. */
+  muteNetwork: ({ world: { control } }) => control.withholdVoiceFrames(ASR, 'partial'),
   findNetwork({ world: { control } }) {
     control.withholdVoiceFrames(ASR, 'ready', false);
+    control.withholdVoiceFrames(ASR, 'partial', false);
     control.closeVoiceSockets(ASR, 1006);
   },
   refuse: ({ world: { control } }) =>

@@ -271,6 +271,31 @@ describe('the connection', () => {
     await expectNothingLeft();
   });
 
+  it('is followed by one that hears all the sound for which words are missing', async () => {
+    const { voice, listen, microphone, service, becomeReady } = composer({ inRoom: true });
+    async function isLost(): Promise<number> {
+      service.latest.fails();
+      await pass(500);
+      becomeReady();
+      return service.latest.sentBinary.length;
+    }
+    await listen();
+    microphone.hears(80);
+    service.latest.says({ type: 'partial', text: '一' });
+    microphone.hears(80);
+    expect(await isLost()).toBe(2);
+    // So soon, these cannot be the words of both frames.
+    service.latest.says({ type: 'partial', text: '二' });
+    expect(await isLost()).toBe(2);
+    await pass(80);
+    service.latest.says({ type: 'partial', text: '二三' });
+    microphone.hears(40);
+    const outcome = voice.stopRecording();
+    expect(await isLost()).toBe(1);
+    service.latest.says({ type: 'end', transcript: '四' });
+    expect(await outcome).toMatchObject({ transcript: '一二三四' });
+  });
+
   it('does not give a service for ever the silence on which it closes', async () => {
     const { listen, microphone, service, becomeReady } = composer();
     await listen();
@@ -334,9 +359,8 @@ describe('a stop', () => {
     const outcome = voice.stopRecording();
     expect(service.sockets).toHaveLength(3);
     becomeReady();
-    // The stop comes behind the sound.
-    expect([service.latest.sentBinary.length, service.latest.sent.length]).toEqual([2, 1]);
-    await pass();
+    // A connection takes no sound behind the stop.
+    expect(service.latest.sentBinary).toHaveLength(2);
     expect(service.latest.sent.at(-1)).toEqual({ type: 'stop' });
     service.latest.says({ type: 'final', text: '二。' });
     service.latest.fails();

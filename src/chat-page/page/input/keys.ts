@@ -13,9 +13,10 @@ export function watchKeys(drawMarked: () => void): void {
   }
   addEventListener('blur', tellSelection);
 
-  document.addEventListener('click', ({ target, detail }) => {
-    // A press by key counts no clicks.
-    if (detail > 0 && closest(target, 'button')) post({ type: 'buttonPress' });
+  document.addEventListener('mouseup', ({ target, detail }) => {
+    // A screen reader's press counts no clicks, and whoever has marked a text may copy it next.
+    const movesFocus = detail > 0 && document.getSelection()?.isCollapsed;
+    if (movesFocus && closest(target, 'button')) post({ type: 'buttonPress' });
   });
 
   let typedAt = Number.NEGATIVE_INFINITY;

@@ -21,7 +21,7 @@ export function DesktopChatWorkspace(props: Props) {
   const [width, setWidth] = useState(0);
   const { mode, showConversation, showContext } = resolveDesktopChatLayout({ width, contextOpen });
   const narrow = mode === 'narrow';
-  useRoomForConversation(workspace, contextOpen, closeContext);
+  useRoomForConversation(workspace, width, contextOpen, closeContext);
   return (
     <View
       ref={workspace}

@@ -5,26 +5,32 @@ import { useModelState } from '@/ui/useModel';
 import { resolveDesktopChatLayout } from './chatLayout';
 
 /**
- * A file of a project may stand beside the chat's own files. Where the two would leave no room for the
- * conversation, the one that was opened first closes.
+ * A file of a project may stand beside the chat's own files. Where the two leave no room for the
+ * conversation, the one that was opened first closes: as soon as the second opens, or once the
+ * workspace has become narrower. `width` is the one that was measured last.
  */
 export function useRoomForConversation(
   workspace: RefObject<View | null>,
+  width: number,
   contextOpen: boolean,
   closeContext: () => void,
 ): void {
   const projectFiles = useDesktopProjectFilesController();
-  const opened = useModelState(projectFiles, ({ preview }) => preview?.requestId);
-  const openedBefore = useRef(opened);
+  const projectFile = useModelState(projectFiles, ({ preview }) => preview?.requestId);
+  const before = useRef({ contextOpen, projectFile });
+  const isProjectFileNewer = useRef(false);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies(width): a narrower workspace is measured again
   useLayoutEffect(() => {
-    const isProjectFileNew = opened !== openedBefore.current;
-    openedBefore.current = opened;
-    if (!contextOpen || opened === undefined) return;
-    // Both have been laid out, and not yet been seen.
-    const { clientWidth: width } = workspace.current as unknown as HTMLElement;
-    if (resolveDesktopChatLayout({ width, contextOpen }).showConversation) return;
-    if (isProjectFileNew) closeContext();
+    if (projectFile !== before.current.projectFile) isProjectFileNewer.current = true;
+    else if (contextOpen !== before.current.contextOpen) isProjectFileNewer.current = false;
+    before.current = { contextOpen, projectFile };
+    if (!contextOpen || projectFile === undefined) return;
+    // A viewer that has just opened has its place by now, but has not been seen yet.
+    const { clientWidth } = workspace.current as unknown as HTMLElement;
+    const layout = resolveDesktopChatLayout({ width: clientWidth, contextOpen });
+    if (layout.showConversation) return;
+    if (isProjectFileNewer.current) closeContext();
     else projectFiles.dropPreview();
-  }, [contextOpen, opened, workspace, closeContext, projectFiles]);
+  }, [contextOpen, projectFile, width, workspace, closeContext, projectFiles]);
 }

@@ -20,7 +20,7 @@ import {
 } from '@/rooms/composer/roomComposerContents';
 import type { RoomComposerInputs } from '@/rooms/composer/roomComposerOf';
 import {
-  canAddRoomAttachments,
+  roomFileBlockReason,
   roomReadOnlyKey,
   roomSendBlockReason,
   SEND_NOTICES,
@@ -101,8 +101,8 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
     'aria-activedescendant': active && desktopMentionOptionId(active.id),
   };
 
-  const canAttach = canAddRoomAttachments(state, offline);
-  useFilesFromOutside(composer, { input, mayDrop: canAttach && isShown, dropTarget });
+  const canAttach = roomFileBlockReason(state, offline) === null;
+  useFilesFromOutside(composer, { input, mayDrop: isShown, dropTarget });
   useFocusOnOpening(input, opening);
   useOwnFocus(input, () => inputs.onShowLatest({ animated: true }));
   const blocked = roomSendBlockReason(state, offline);
@@ -125,6 +125,9 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
       />
       <ErrorLine text={state.notice && t(SEND_NOTICES[state.notice])} />
       <RoomFileNotices state={state} failure="desktop_room_attachment_failed" />
+      <ErrorLine
+        text={offline && state.fileTrouble === 'offline' ? t(SEND_LABELS.offline) : null}
+      />
       <ErrorLine text={dictated.trouble} />
       <View>
         {state.pickerOpen && <DesktopRoomMentionPopover {...mentions} />}

@@ -19,7 +19,7 @@ import { RoomFileNotices } from '@/rooms/composer/RoomFileNotices';
 import { RoomMentionPicker } from '@/rooms/composer/RoomMentionPicker';
 import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
 import {
-  canAddRoomAttachments,
+  roomFileBlockReason,
   roomSendBlockReason,
   SEND_NOTICES,
 } from '@/rooms/composer/roomComposerRules';
@@ -60,9 +60,9 @@ export function GuestRoomComposer(props: Props) {
   useConversationKeys(input);
   const { picker, selection } = useMentionCursor(input, state, composer);
 
-  const canAttach = canAddRoomAttachments(state, readOnly);
+  const canAttach = roomFileBlockReason(state, readOnly) === null;
   const menuOpen = state.menuOpen && canAttach;
-  useFilesFromOutside(composer, { input, mayDrop: canAttach });
+  useFilesFromOutside(composer, { input, mayDrop: !readOnly });
   // On a screen's keyboard, the cursor would hide half of the room.
   useFocusOnOpening(input, useOpening(hasFinePointer() && !readOnly ? 0 : null));
 
