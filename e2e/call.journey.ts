@@ -26,20 +26,22 @@ async function call(opening?: Opening) {
     ...opening,
   });
   await at(app.page, 'root-tab-projects').click();
-  await doubleTap(at(app.page, 'call-start'));
+  await doubleTap(at(app.page, 'call-start'), 'call-screen');
   return app;
 }
 
-/** Taps a control, and the same place again as soon as something else lies there. */
-const doubleTap = (control: Locator) =>
-  control.evaluate(async (button) => {
-    const { left, top, width, height } = button.getBoundingClientRect();
-    const hit = () => document.elementFromPoint(left + width / 2, top + height / 2);
-    const tap = () => hit()?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+/** Taps a control, and the same place again as soon as something else has come to lie there. */
+const doubleTap = (first: Locator, next: string) =>
+  first.evaluate(async (control, id) => {
+    const { left, top, width, height } = control.getBoundingClientRect();
+    const layers = () => document.elementsFromPoint(left + width / 2, top + height / 2);
+    const tap = () => layers()[0]?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
     tap();
-    while (button.contains(hit())) await new Promise(requestAnimationFrame);
+    while (!layers().some((layer) => layer.closest(`[data-testid="${id}"]`))) {
+      await new Promise(requestAnimationFrame);
+    }
     tap();
-  });
+  }, next);
 
 const said = (control: Control, type: string) =>
   control.voiceSockets(CALL).flatMap(({ frames }) => frames.filter((frame) => frame.type === type));
@@ -51,7 +53,13 @@ async function expectAllClosed(page: Page, control: Control) {
 }
 
 test('sound goes both ways at its pitch, and hanging up closes everything', async () => {
-  const { page, control } = await call({ arrange: (_, page) => watchLoudspeaker(page) });
+  const { page, control } = await call({
+    arrange(control, page) {
+      // One of them lies beneath "End call".
+      for (let n = 1; n <= 15; n++) control.addProject(HOME.userId, HOME.machineId, `/code/${n}`);
+      return watchLoudspeaker(page);
+    },
+  });
   await reads(page, 'Me: 今天的构建怎么样了？');
   await reads(page, 'Vantorel: 构建已经通过');
   await at(page, 'call-mute').click();
@@ -67,7 +75,7 @@ test('sound goes both ways at its pitch, and hanging up closes everything', asyn
   expect(pitchOf(sound, sampleRate)).toBeCloseTo(CHIEF_VOICE.hz, -1);
   expect(completedAt - firstChunkAt).toBeGreaterThanOrEqual(CHIEF_VOICE.ms);
 
-  await doubleTap(at(page, 'call-hang-up'));
+  await doubleTap(at(page, 'call-hang-up'), 'project-row');
   await shows(page, 'projects');
   await expectAllClosed(page, control);
   expect(said(control, 'end')).toHaveLength(1);
