@@ -26,28 +26,21 @@ async function call(opening?: Opening) {
     ...opening,
   });
   await at(app.page, 'root-tab-projects').click();
-  await doubleTap(at(app.page, 'call-start'), 'call-minimize');
+  await doubleTap(at(app.page, 'call-start'), 'call-screen');
   return app;
 }
 
-/** Taps a control, and the same place again as soon as another control has appeared. */
+/** Taps a control, and the same place again as soon as something else has come to lie there. */
 const doubleTap = (first: Locator, next: string) =>
-  first.evaluate((control, id) => {
+  first.evaluate(async (control, id) => {
     const { left, top, width, height } = control.getBoundingClientRect();
-    const tap = () =>
-      document
-        .elementFromPoint(left + width / 2, top + height / 2)
-        ?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
-    return new Promise<void>((done) => {
-      const changes = new MutationObserver(() => {
-        if (!document.querySelector(`[data-testid="${id}"]`)) return;
-        changes.disconnect();
-        tap();
-        done();
-      });
-      changes.observe(document.body, { childList: true, subtree: true });
-      tap();
-    });
+    const layers = () => document.elementsFromPoint(left + width / 2, top + height / 2);
+    const tap = () => layers()[0]?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+    tap();
+    while (!layers().some((layer) => layer.closest(`[data-testid="${id}"]`))) {
+      await new Promise(requestAnimationFrame);
+    }
+    tap();
   }, next);
 
 const said = (control: Control, type: string) =>
@@ -60,7 +53,13 @@ async function expectAllClosed(page: Page, control: Control) {
 }
 
 test('sound goes both ways at its pitch, and hanging up closes everything', async () => {
-  const { page, control } = await call({ arrange: (_, page) => watchLoudspeaker(page) });
+  const { page, control } = await call({
+    arrange(control, page) {
+      // One of them lies beneath "End call".
+      for (let n = 1; n <= 15; n++) control.addProject(HOME.userId, HOME.machineId, `/code/${n}`);
+      return watchLoudspeaker(page);
+    },
+  });
   await reads(page, 'Me: 今天的构建怎么样了？');
   await reads(page, 'Vantorel: 构建已经通过');
   await at(page, 'call-mute').click();
@@ -76,7 +75,7 @@ test('sound goes both ways at its pitch, and hanging up closes everything', asyn
   expect(pitchOf(sound, sampleRate)).toBeCloseTo(CHIEF_VOICE.hz, -1);
   expect(completedAt - firstChunkAt).toBeGreaterThanOrEqual(CHIEF_VOICE.ms);
 
-  await at(page, 'call-hang-up').click();
+  await doubleTap(at(page, 'call-hang-up'), 'project-row');
   await shows(page, 'projects');
   await expectAllClosed(page, control);
   expect(said(control, 'end')).toHaveLength(1);

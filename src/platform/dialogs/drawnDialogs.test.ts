@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { alert, confirm } from '.';
-import { chooseButton, dismissDialog, drawnDialogs } from './drawnDialogs';
+import { chooseButton, dismissDialog, dismissDialogs, drawnDialogs } from './drawnDialogs';
 
 const top = () => {
   const dialog = drawnDialogs.getState().stack.at(-1);
@@ -46,8 +46,10 @@ test('leaving a confirmation without a choice is a no', async () => {
   expect([await left, await confirmed]).toEqual([false, true]);
 });
 
-test('a choice without a way to cancel stays until it is made', () => {
+test('a choice without a way to cancel stays until it is made, or its place is gone', () => {
   alert('Pick one', undefined, [{ text: 'A' }, { text: 'B' }]);
   dismissDialog(top());
   expect(top().title).toBe('Pick one');
+  dismissDialogs();
+  expect(drawnDialogs.getState().stack).toEqual([]);
 });

@@ -76,7 +76,9 @@ export function dismissDialog(dialog: DrawnDialog): void {
 
 /** For a place that is gone: nothing that was asked there has an answer any more. */
 export function dismissDialogs(): void {
-  for (const dialog of drawnDialogs.getState().stack) dismissDialog(dialog);
+  for (const dialog of drawnDialogs.getState().stack) {
+    leave(dialog, dismissHandler(dialog.buttons, dialog) ?? undefined);
+  }
 }
 
 export const drawAlert: Dialogs['alert'] = (title, message, buttons = [okButton()], options = {}) =>

@@ -9,43 +9,48 @@ import type { NetworkReport } from '.';
 const LET_IN_MS = 2000;
 
 const changes = createEventBus<NetworkReport>('network changed');
-let latest: string | undefined;
-
-const nameOf = ({ type, isConnected }: NetworkState) => `${type} ${isConnected}`;
-const reportOf = (state: NetworkState): NetworkReport => ({
-  isConnected: state.isConnected ?? null,
-});
-
-export async function getNetworkReport(): Promise<NetworkReport> {
-  const state = await getNetworkStateAsync();
-  latest ??= nameOf(state);
-  return reportOf(state);
-}
+let latest: NetworkState | undefined;
 
 /**
  * Android keeps an app in the background from the network, and reports the network as lost. It does not
  * report that the app may use it again.
  */
-const isKeptOut = () => os === 'android' && getAppActivity() === 'background';
+let isKeptOut = os === 'android' && getAppActivity() === 'background';
 
-/** Android also reports every change of the signal's strength. */
-function take(state: NetworkState): void {
-  if (nameOf(state) === latest || (!state.isConnected && isKeptOut())) return;
-  latest = nameOf(state);
-  changes.publish(reportOf(state));
+const reportOf = (state?: NetworkState): NetworkReport => ({
+  isConnected: state?.isConnected ?? null,
+});
+
+/** Whoever asks is told the same as those who listen, who may have been spared a loss. */
+export async function getNetworkReport(): Promise<NetworkReport> {
+  take(await getNetworkStateAsync());
+  return reportOf(latest);
 }
 
-async function askAgain(): Promise<void> {
-  const state = await getNetworkStateAsync();
-  if (state.isConnected) return take(state);
-  await delay(LET_IN_MS);
-  take(await getNetworkStateAsync());
+function take(state: NetworkState): void {
+  if (!state.isConnected && isKeptOut) return;
+  // Android also reports every change of the signal's strength.
+  const isNews = state.type !== latest?.type || state.isConnected !== latest?.isConnected;
+  latest = state;
+  if (isNews) changes.publish(reportOf(state));
+}
+
+/** For an app that has come to the front: tells of a loss only if it lasts. */
+async function letIn(): Promise<void> {
+  let state = await getNetworkStateAsync();
+  if (!state.isConnected) {
+    await delay(LET_IN_MS);
+    state = await getNetworkStateAsync();
+  }
+  isKeptOut = getAppActivity() === 'background';
+  take(state);
 }
 
 addNetworkStateListener(take);
 if (os === 'android') {
   subscribeAppActivity((activity) => {
-    if (activity === 'active') askAgain().catch(() => {});
+    if (activity === 'background') isKeptOut = true;
+    if (activity === 'active') letIn().catch(() => {});
   });
 }
 

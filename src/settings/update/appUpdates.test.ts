@@ -202,11 +202,22 @@ describe('the updater', () => {
     const restarts = Promise.all([tab.restart(), tab.restart()]);
     await vi.advanceTimersByTimeAsync(99);
     expect(updates.reload).not.toHaveBeenCalled();
-    await vi.advanceTimersByTimeAsync(1);
+    await vi.advanceTimersByTimeAsync(1001);
     await restarts;
     for (const call of [updates.check, updates.fetch, updates.reload, service]) {
       expect(call).toHaveBeenCalledOnce();
     }
+  });
+
+  test('restarts although a write never ends', async () => {
+    const updates = scriptedUpdates();
+    const { restart } = hold(updates);
+    void withWrite(() => delay(60_000));
+    void restart();
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(updates.reload).toHaveBeenCalledOnce();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(updates.reload).toHaveBeenCalledOnce();
   });
 
   test('asks again from the next tab when nobody has answered', async () => {

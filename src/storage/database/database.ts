@@ -59,18 +59,21 @@ export const withWrite = <Result>(operation: () => Promise<Result>): Promise<Res
 
 /** So late the app may end after it has been told to start anew. */
 const RESTART_MS = 1000;
+/** No write takes that long, unless the database has stopped answering. */
+const LONGEST_WRITE_MS = 30_000;
 
 /**
  * Starts the app anew while nothing is written. Android keeps the database open across such a restart: a
  * transaction that was broken off would lock it until the person ends the app.
  */
-export const restartBetweenWrites = (restart: () => Promise<void>): Promise<void> =>
-  new Promise((resolve, reject) => {
-    void withWrite(async () => {
-      await restart().then(resolve, reject);
-      await delay(RESTART_MS);
-    });
-  });
+export function restartBetweenWrites(restart: () => Promise<void>): Promise<void> {
+  let restarting: Promise<void> | undefined;
+  const begin = () => {
+    restarting ??= restart().then(() => delay(RESTART_MS));
+    return restarting;
+  };
+  return Promise.race([withWrite(begin), delay(LONGEST_WRITE_MS).then(begin)]);
+}
 
 /** Writes a position in a list, unless the rows that it stands for are gone by then. */
 export const writeNote = (

@@ -64,7 +64,10 @@ export async function finishWipe(): Promise<void> {
   else await emptyDatabase(() => db.claimForAccount(user.id, { erases: true })).catch(() => {});
 }
 
-/** Drafts and unsent messages stay: the sign-out may have been forced, and the person be back. */
+/**
+ * Drafts, unsent messages and the files that were picked for them stay: the sign-out may have been forced,
+ * and the person be back.
+ */
 export function wipeAccount(): void {
   emptyDatabase(() => db.clearAll()).then(
     () => scheduleNativeBadgeSync(),
@@ -79,6 +82,7 @@ export async function clearAccountLocalData(accountId?: string | null): Promise<
   const engine = getSyncEngine();
   const cleared = emptyDatabase(() => engine?.clearLocalData() ?? db.clearAll());
   if (accountId) clearAccountWritings(accountId);
+  void deletePickedCopies();
   emptyAccountStores();
   await cleared.finally(eraseOldValues);
 }
@@ -120,7 +124,6 @@ function emptyPersonalStores(): void {
 
 function emptyAccountStores(): void {
   emptyPersonalStores();
-  void deletePickedCopies();
   useMachinesStore.setState(useMachinesStore.getInitialState());
   forgetListAnswers();
   clearRoomListSnapshots();

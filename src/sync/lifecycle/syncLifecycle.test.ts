@@ -206,7 +206,9 @@ it('keeps what the user wrote until the user signs out, whoever signs in meanwhi
   const world = await start();
   const { phone, control } = world;
   const draft = () => phone.app.getChatDraft(HOME.userId, 'a')?.text;
+  const picked = phone.app.cacheFolder('ImagePicker');
   phone.app.saveChatDraft(HOME.userId, 'a', { text: 'unsent', attachments: [] });
+  await picked.write('owl.jpg', 'a picture for a group chat');
   control.expireAccessTokens();
   control.revokeRefreshTokens();
   control.closeSockets(4001);
@@ -218,6 +220,7 @@ it('keeps what the user wrote until the user signs out, whoever signs in meanwhi
   await phone.signIn();
   await phone.idle();
   expect([shown(world), draft()]).toEqual([EVERYTHING, 'unsent']);
+  expect(await picked.list()).toHaveLength(1);
 
   await phone.signOut();
   await phone.app.clearAccountLocalData(HOME.userId);

@@ -23,6 +23,9 @@ export type VoiceChiefController = ReturnType<typeof createVoiceChiefController>
 export const isMinimized = ({ call, mode }: VoiceChiefControllerState): boolean =>
   !!call && mode === 'floating';
 
+export const isFull = ({ call, mode }: VoiceChiefControllerState): boolean =>
+  !!call && mode === 'full';
+
 const PARAMS = ['projectHint', 'incomingCallId', 'initialPrompt', 'reason'] as const;
 
 const areStartParamsEqual = (a: VoiceChiefStartParams, b: VoiceChiefStartParams) =>

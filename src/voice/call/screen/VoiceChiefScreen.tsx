@@ -13,7 +13,6 @@ import type { VoiceChiefStartParams } from '@/voice/call/callLine';
 import { shownState } from '@/voice/call/callLook';
 import { useVoiceChiefController } from '@/voice/call/useVoiceChiefController';
 import type { VoiceChiefCallState } from '@/voice/call/voiceChiefCall';
-import { isMinimized } from '@/voice/call/voiceChiefController';
 import { CallCaptions } from './CallCaptions';
 import { CallControl } from './CallControl';
 import { CallOffer } from './CallOffer';
@@ -52,8 +51,8 @@ export function VoiceChiefScreen(props: VoiceChiefStartParams) {
   // The bubble can be tapped in the middle of typing.
   useEffect(() => Keyboard.dismiss(), []);
 
-  // A control may lie where the call button or the bubble was, which the person may have tapped twice.
-  const isSettled = useSettled(useModelState(controller, isMinimized));
+  // A control may lie where the call button was, which the person may have tapped twice.
+  const isSettled = useSettled(true);
   const touch = !isSettled && styles.untouchable;
 
   const reduceMotionEnabled = useReduceMotionEnabled();

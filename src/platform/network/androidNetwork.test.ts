@@ -1,0 +1,57 @@
+import { expect, test, vi } from 'vitest';
+import { getNetworkReport, subscribeNetwork } from './index.native';
+
+const phone = vi.hoisted(() => ({
+  activity: 'active',
+  isConnected: true,
+  changeActivity(_activity: string) {},
+  changeNetwork(_state: object) {},
+}));
+const networkState = () => ({ type: phone.isConnected ? 'WIFI' : 'NONE', ...phone });
+vi.mock('@/platform/os', () => ({ os: 'android' }));
+vi.mock('@/platform/appState', () => ({
+  getAppActivity: () => phone.activity,
+  subscribeAppActivity: (listener: typeof phone.changeActivity) => {
+    phone.changeActivity = listener;
+  },
+}));
+vi.mock('expo-network', () => ({
+  getNetworkStateAsync: async () => networkState(),
+  addNetworkStateListener: (listener: typeof phone.changeNetwork) => {
+    phone.changeNetwork = listener;
+  },
+}));
+
+function move(activity: string) {
+  phone.activity = activity;
+  phone.changeActivity(activity);
+}
+
+function connect(isConnected: boolean) {
+  phone.isConnected = isConnected;
+  phone.changeNetwork(networkState());
+}
+
+test('only a loss that lasts in front is told, to those who listen and to those who ask', async () => {
+  vi.useFakeTimers();
+  const told: unknown[] = [];
+  await getNetworkReport();
+  subscribeNetwork(({ isConnected }) => told.push(isConnected));
+
+  move('background');
+  connect(false);
+  move('active');
+  // A screen opens before Android lets the app use the network again, of which it tells nobody.
+  expect(await getNetworkReport()).toEqual({ isConnected: true });
+  phone.isConnected = true;
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(told).toEqual([]);
+
+  move('background');
+  connect(false);
+  move('active');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([told, await getNetworkReport()]).toEqual([[false], { isConnected: false }]);
+  connect(true);
+  expect(told).toEqual([false, true]);
+});
