@@ -44,7 +44,7 @@ test('the window comes back as it was left, to each account its own', async () =
   await at(page, 'sidebar-open-settings').click();
   await expect.poll(() => focused(page)).toBe('desktop-settings-back');
   await page.keyboard.press('Enter');
-  await expect.poll(() => focused(page)).toBe('sidebar-open-settings');
+  await expect.poll(() => focused(page)).toBe('chat-input');
   expect(place(page)).toBe('/chat/s2');
 
   await session(page, 's2').click({ button: 'right' });

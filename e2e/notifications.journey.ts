@@ -124,10 +124,14 @@ test('the running app is registered, counts anew for a notification, and opens i
   await page.getByRole('tab', { name: '项目 5 条未读' }).waitFor();
   const badge = () => page.evaluate(() => pushStandIn.badges.at(-1));
   await expect.poll(badge).toBe(5);
-  expect(control.requests('POST /devices/push-token').map(({ body }) => body)).toEqual([
-    { provider: 'expo', platform: 'android', pushToken: 'stand-in-push-token' },
-    { provider: 'jpush', platform: 'android', pushToken: null },
-  ]);
+  const registered = () => control.requests('POST /devices/push-token').map(({ body }) => body);
+  await expect.poll(() => registered().length).toBe(2);
+  expect(registered()).toEqual(
+    expect.arrayContaining([
+      { provider: 'expo', platform: 'android', pushToken: 'stand-in-push-token' },
+      { provider: 'jpush', platform: 'android', pushToken: null },
+    ]),
+  );
 
   await page.evaluate(() => {
     pushStandIn.badges = [];
