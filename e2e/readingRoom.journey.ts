@@ -162,12 +162,14 @@ test.each(surfaces)(
     await returnToEnd();
     const { x, y } = (await view.boundingBox()) ?? { x: 0, y: 0 };
     const marked = () => page.evaluate(() => getSelection()?.toString() ?? '');
-    /** What comes under the pointer may also be a picture. */
+    let tries = 0;
+    /** What lies under the pointer may be a picture, so each try begins elsewhere. */
     const mark = async () => {
+      const top = y + 150 + 40 * (tries++ % 5);
       await page.mouse.up();
-      await page.mouse.move(x + 80, y + 200);
+      await page.mouse.move(x + 80, top);
       await page.mouse.down();
-      await page.mouse.move(x + 250, y + 300, { steps: 10 });
+      await page.mouse.move(x + 250, top + 100, { steps: 10 });
       return marked();
     };
     await expect.poll(mark, PATIENTLY).toMatch(/\w/);
