@@ -318,7 +318,7 @@ test('from anywhere to anywhere, and in a narrow window the opened navigation co
   await walk(page, [['Enter', 'desktop-navigation-toggle']]);
 });
 
-/** After a press on each of them, whoever begins to write finds every letter in the composer. */
+/** After a press on each of them, whoever begins to write finds every letter in the composer, behind a mention. */
 async function writesAfter(composer: Locator, presses: Locator[]): Promise<void> {
   const { keyboard } = composer.page();
   for (const place of presses) {
@@ -326,17 +326,22 @@ async function writesAfter(composer: Locator, presses: Locator[]): Promise<void>
     await place.click();
     // By themselves, the first letter opens another conversation, and a blank presses a button.
     await keyboard.type('just do it');
-    await expect.poll(() => composer.inputValue(), { message: `${place}` }).toBe('just do it');
+    const written = () => composer.inputValue();
+    await expect.poll(written, { message: `${place}` }).toMatch(/^(@\w+ )?just do it$/);
     await composer.fill('');
   }
 }
 
 /** A press on "Copy" leaves a marked text as it is, for the keys that copy it. */
 async function keepsMarked(text: Locator, copy: Locator): Promise<void> {
+  const page = copy.page();
+  const copied = () => page.evaluate(() => navigator.clipboard.readText());
+  await page.evaluate(() => navigator.clipboard.writeText(''));
   await text.selectText();
   await copy.click();
-  await copy.page().keyboard.press('ControlOrMeta+c');
-  const copied = () => copy.page().evaluate(() => navigator.clipboard.readText());
+  // What the button itself copies comes first.
+  await expect.poll(copied).not.toBe('');
+  await page.keyboard.press('ControlOrMeta+c');
   await expect.poll(copied).toBe(await text.innerText());
 }
 
@@ -359,7 +364,10 @@ test('who presses something in a conversation, or a word in it, writes on in its
   });
   const composer = at(page, 'chat-input');
   const talk = transcript(page);
-  control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'May I?', content: '' }]);
+  control.scriptReply(HOME.machineId, [
+    { do: 'tool', name: 'Read', result: 'code' },
+    { do: 'ask', title: 'May I?', content: '', allowed: [{ do: 'think', beats: 10_000 }] },
+  ]);
   for (const message of ['Go', 'And then']) {
     await composer.fill(message);
     await composer.press('Enter');
@@ -368,8 +376,10 @@ test('who presses something in a conversation, or a word in it, writes on in its
   await writesAfter(composer, [
     talk.getByText('See'),
     talk.getByRole('button', { name: 'Copy', exact: true }),
+    talk.locator('.tool-block > summary'),
     at(page, 'queue-delete'),
     at(page, 'acp-permission-allow_once'),
+    at(page, 'chat-stop'),
   ]);
   await keepsMarked(
     talk.getByText('README.md'),
@@ -386,7 +396,11 @@ test('who presses something in a conversation, or a word in it, writes on in its
   await writesAfter(roomComposer, [
     room.getByText('No. 60'),
     room.getByRole('button', { name: 'Copy' }).last(),
+    room.getByRole('button', { name: 'Mention Maya' }).last(),
   ]);
+  await room.hover();
+  await page.mouse.wheel(0, -1200);
+  await writesAfter(roomComposer, [at(page, 'desktop-room-scroll-latest')]);
   await roomComposer.fill('Hello');
   await writesAfter(roomComposer, [at(page, 'desktop-room-message-send')]);
 
@@ -395,7 +409,7 @@ test('who presses something in a conversation, or a word in it, writes on in its
   // As a screen reader presses.
   await copy.dispatchEvent('mousedown', { detail: 0 });
   expect(await focused(page)).toContain('Copy');
-  await keepsMarked(room.getByText('No. 60'), copy);
+  await keepsMarked(room.getByText('No. 57'), copy);
 
   const place = page.url();
   for (const opener of ['sidebar-projects-section-action', 'desktop-room-more']) {

@@ -1,7 +1,7 @@
 import type { ScreenModel } from './screenModel';
 
 /** A model that may still have something to finish when its screen closes. */
-export interface LastingModel extends ScreenModel<unknown> {
+interface LastingModel extends ScreenModel<unknown> {
   start(): void;
   stop(): void;
   /** The person has gone. Settles when all that they had begun is done; undefined if nothing was. */
