@@ -131,7 +131,7 @@ function Status({ state, list, title }: SectionProps & { title?: string }) {
       {loading ? (
         <Spinner />
       ) : (
-        <Button pill tone="tinted" label={t('retry')} disabled={busy} onPress={list.reload} />
+        <Button pill tone="secondary" label={t('retry')} disabled={busy} onPress={list.reload} />
       )}
     </View>
   );

@@ -87,7 +87,7 @@ function AgentDetailContent({ agentId, contextRoomId }: Params) {
       />
       {isAgentRuntimeOffline(agent.availability) && agent.repairAction === 'retry' && (
         <Button
-          tone="tinted"
+          tone="secondary"
           icon="refresh"
           label={t('spaces_agent_retry_recovery')}
           busy={repairing}

@@ -2,13 +2,13 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { runtimeChoices } from '@/agents/agentRuntimes';
-import { FormLabel } from '@/agents/FormLabel';
 import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
 import { useListAnswer } from '@/model/account/listAnswers';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { LaunchModelSelector } from '@/projects/launch/LaunchModelSelector';
 import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
 import { Field } from '@/ui/input/Field';
+import { FieldLabel } from '@/ui/input/FieldLabel';
 import { Card } from '@/ui/list/Card';
 import { UnknownList } from '@/ui/status/UnknownList';
 import { Text } from '@/ui/Text';
@@ -50,12 +50,14 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
       <Card style={styles.section} testID="agent-public-profile-section">
         {profileAccessory}
         <Field
+          required
           label={t('agents_name')}
           value={values.displayName}
           onChangeText={set('displayName')}
           testID="agent-display-name-input"
         />
         <Field
+          required
           label={t('agents_public_description')}
           multiline
           value={values.description}
@@ -65,9 +67,9 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
       </Card>
 
       <Card style={styles.section} testID="agent-internal-settings-section">
-        <Labelled label={t('agents_machine')}>
+        <Labelled required label={t('agents_machine')}>
           {around.machines.length === 0 && <Remark text={t(whyNoMachine)} />}
-          <ChoiceGroup label={t('agents_machine')}>
+          <ChoiceGroup required label={t('agents_machine')}>
             {around.machines.map(({ id, name }) => (
               <ChoiceChip
                 key={id}
@@ -88,9 +90,9 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
           onLeave={form.leaveWorkDir}
           onChooseProject={(project) => form.choose({ type: 'project', project })}
         />
-        <Labelled label={t('agents_runtime')}>
+        <Labelled required label={t('agents_runtime')}>
           {runtimes.length > 0 ? (
-            <ChoiceGroup label={t('agents_runtime')}>
+            <ChoiceGroup required label={t('agents_runtime')}>
               {runtimes.map((type) => (
                 <ChoiceChip
                   key={type}
@@ -160,10 +162,16 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
   );
 }
 
-function Labelled({ label, children }: { label: string; children: ReactNode }) {
+interface LabelledProps {
+  label: string;
+  required?: boolean;
+  children: ReactNode;
+}
+
+function Labelled({ label, required, children }: LabelledProps) {
   return (
     <View style={styles.labelled}>
-      <FormLabel>{label}</FormLabel>
+      <FieldLabel required={required}>{label}</FieldLabel>
       {children}
     </View>
   );

@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { FormLabel } from '@/agents/FormLabel';
 import { OptionRow } from '@/agents/OptionRow';
 import type { AgentSessionMode } from '@/model/agent/agent';
 import { confirm } from '@/platform/dialogs';
+import { FieldLabel } from '@/ui/input/FieldLabel';
 
 interface Props {
   value: AgentSessionMode;
@@ -38,7 +38,7 @@ export function SessionModeSelector(props: Props) {
 
   return (
     <View style={[styles.selector, !embedded && styles.spaced]}>
-      <FormLabel>{t('session_work_mode')}</FormLabel>
+      <FieldLabel>{t('session_work_mode')}</FieldLabel>
       <View role="radiogroup" accessibilityLabel={t('session_work_mode')}>
         {MODES.map((mode) => (
           <OptionRow

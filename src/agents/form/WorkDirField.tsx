@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Keyboard, Pressable, StyleSheet, View } from 'react-native';
-import { FormLabel } from '@/agents/FormLabel';
 import { DirBrowser } from '@/machines/directory/DirBrowser';
 import { lastNameStart } from '@/machines/directory/directoryPaths';
 import { getProjectDirName } from '@/model/project/projectGroups';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Field } from '@/ui/input/Field';
+import { FieldLabel } from '@/ui/input/FieldLabel';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
@@ -39,7 +39,7 @@ export function WorkDirField(props: Props) {
   return (
     <View style={styles.field}>
       <View style={styles.heading}>
-        <FormLabel>{t('agents_work_directory')}</FormLabel>
+        <FieldLabel required>{t('agents_work_directory')}</FieldLabel>
         {projects.length > 0 && (
           <Pressable
             role="button"
@@ -57,6 +57,7 @@ export function WorkDirField(props: Props) {
         <Field
           label={t('agents_work_directory')}
           hidesLabel
+          required
           value={workDir}
           onChangeText={onChange}
           onFocus={() => {

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
-import { FormLabel } from '@/agents/FormLabel';
 import { OptionRow } from '@/agents/OptionRow';
 import {
   managedAgentCapabilityKey,
@@ -17,6 +16,7 @@ import {
 import { confirm } from '@/platform/dialogs';
 import { Icon } from '@/ui/Icon';
 import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
+import { FieldLabel } from '@/ui/input/FieldLabel';
 import { Text } from '@/ui/Text';
 import { withCapabilityToggled, withExecutionMode, withFileAccess } from './policyTransitions';
 
@@ -148,7 +148,7 @@ function HelpHeading({ title, help, showLabel, hideLabel }: HelpHeadingProps) {
         onPress={() => setOpen(!isOpen)}
         style={styles.heading}
       >
-        <FormLabel>{title}</FormLabel>
+        <FieldLabel>{title}</FieldLabel>
         <Icon name={isOpen ? 'help-circle' : 'help-circle-outline'} size={16} tone="tertiary" />
       </Pressable>
       {isOpen && (

@@ -50,7 +50,13 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
             testID="chat-not-found"
           >
             {onLeave && (
-              <Button pill tone="tinted" label={t('back')} onPress={onLeave} testID="chat-leave" />
+              <Button
+                pill
+                tone="secondary"
+                label={t('back')}
+                onPress={onLeave}
+                testID="chat-leave"
+              />
             )}
           </LoadState>
         </>

@@ -8,6 +8,7 @@ import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
 import { HeadEllipsisText } from '@/ui/text/HeadEllipsisText';
+import { secondarySurface } from '@/ui/theme/secondarySurface';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
@@ -67,7 +68,7 @@ export function PreviewHeader(props: Props) {
         >
           {progress || (
             <View style={styles.round}>
-              <Icon name="download-outline" size={20} tone="brand" />
+              <Icon name="download-outline" size={20} />
             </View>
           )}
         </AccessibleButton>
@@ -95,7 +96,7 @@ const useStyles = themedStyles((colors) => ({
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: 18,
-    backgroundColor: colors.brandLight,
+    ...secondarySurface(colors),
   },
   pressed: { opacity: 0.4 },
 }));

@@ -25,6 +25,7 @@ export const common = {
   clear_search: 'Clear search',
 
   // States
+  field_required: 'Required',
   loading: 'Loading…',
   saving: 'Saving…',
   copied: 'Copied',

@@ -31,6 +31,7 @@ export const common = {
   regenerate: '重新生成',
 
   // States
+  field_required: '必填',
   loading: '加载中…',
   saving: '正在保存…',
   deleting: '正在删除…',

@@ -11,7 +11,7 @@ import { isAvailableAgentType } from '@/model/agent/agentAvailability';
 import { getMachineAgentModels } from '@/projects/launch/agentModels';
 import { LaunchModelSelector } from '@/projects/launch/LaunchModelSelector';
 import { Field } from '@/ui/input/Field';
-import { Text } from '@/ui/Text';
+import { FieldLabel } from '@/ui/input/FieldLabel';
 import { useModelState } from '@/ui/useModel';
 
 /** Sends one hello through an agent, in a chosen directory and with a chosen model. */
@@ -33,6 +33,7 @@ export function AgentPreparationTest(props: { test: ReplyTest; setting: ReplyTes
       <SetupText title>{t('ai_setup_test_title')}</SetupText>
       <SetupText>{t('ai_setup_test_hint')}</SetupText>
       <Field
+        required
         label={t('agents_work_directory')}
         placeholder={t('agents_start_directory_placeholder')}
         value={state.workDir}
@@ -50,9 +51,7 @@ export function AgentPreparationTest(props: { test: ReplyTest; setting: ReplyTes
       />
       {models.length > 0 && (
         <View style={styles.models}>
-          <Text step="metadata" tone="secondary" style={styles.label}>
-            {t('model')}
-          </Text>
+          <FieldLabel>{t('model')}</FieldLabel>
           <LaunchModelSelector
             agentType={agentType}
             models={models}
@@ -95,7 +94,4 @@ export function AgentPreparationTest(props: { test: ReplyTest; setting: ReplyTes
   );
 }
 
-const styles = StyleSheet.create({
-  models: { gap: 8 },
-  label: { fontWeight: '500', paddingLeft: 2 },
-});
+const styles = StyleSheet.create({ models: { gap: 8 } });

@@ -28,7 +28,7 @@ export function AbsentMachine() {
     >
       <Button
         pill
-        tone="tinted"
+        tone="secondary"
         label={t('go_manage_machines')}
         onPress={() => router.replace('/(main)/machines')}
       />

@@ -7,6 +7,7 @@ import { useCopyFeedback } from '@/ui/input/useCopyFeedback';
 import { Row } from '@/ui/list/Row';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
+import { secondarySurface } from '@/ui/theme/secondarySurface';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 const COPIED_FOR_MS = 1500;
@@ -41,7 +42,7 @@ export function PromptToCopy({ title, hint, copyLabel, prompt, testID, children 
             onPress={copy}
             style={({ pressed }) => [styles.copy, (pressed || !prompt) && styles.faded]}
           >
-            <Icon name={isCopied ? 'checkmark' : 'copy-outline'} size={20} tone="brand" />
+            <Icon name={isCopied ? 'checkmark' : 'copy-outline'} size={20} />
           </AccessibleButton>
         }
       />
@@ -67,7 +68,7 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: 22,
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: colors.brandLight,
+    ...secondarySurface(colors),
   },
   faded: { opacity: 0.5 },
   below: { gap: 8, paddingHorizontal: 16, paddingBottom: 16 },

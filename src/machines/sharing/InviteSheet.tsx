@@ -94,7 +94,7 @@ function InviteLink({ machine, url }: { machine: string; url: string }) {
       </Text>
       <View style={styles.buttons}>
         <Button
-          tone="tinted"
+          tone="secondary"
           icon="copy-outline"
           label={t('copy_link')}
           onPress={copy}

@@ -55,7 +55,7 @@ export function ProjectDefaultsCard({ machine, project, isDefault, ...save }: Pr
       </Text>
       <Button
         pill
-        tone="tinted"
+        tone="secondary"
         icon={isDefault || save.hasSaved ? 'checkmark' : 'bookmark-outline'}
         label={t(isDefault ? 'project_default_saved' : 'project_set_default')}
         busy={save.saving}

@@ -43,7 +43,7 @@ export function ProjectPlaceholder(props: Props) {
   const { t } = useTranslation();
   const goBack = useGoBack();
   const back = (
-    <Button pill tone="tinted" label={t('back')} onPress={goBack} testID="project-leave" />
+    <Button pill tone="secondary" label={t('back')} onPress={goBack} testID="project-leave" />
   );
   const testID = `project-${surface}`;
   // A service that is away leaves the device its network.

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Spinner } from '@/ui/status/Spinner';
+import { secondarySurface } from '@/ui/theme/secondarySurface';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
@@ -22,7 +23,7 @@ export function SaveButton({ name, saving, onPress }: Props) {
       style={({ pressed }) => [styles.button, pressed && styles.pressed]}
       testID="room-attachment-save"
     >
-      {saving ? <Spinner aria-hidden /> : <Icon name="download-outline" size={18} tone="brand" />}
+      {saving ? <Spinner aria-hidden /> : <Icon name="download-outline" size={18} />}
     </AccessibleButton>
   );
 }
@@ -34,7 +35,7 @@ const useStyles = themedStyles((colors) => ({
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: 17,
-    backgroundColor: colors.brandLight,
+    ...secondarySurface(colors),
   },
   pressed: { opacity: 0.5 },
 }));

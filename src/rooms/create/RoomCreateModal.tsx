@@ -47,6 +47,7 @@ export function RoomCreateModal({ onClose, onCreated }: Props) {
       confirmLabel={t('spaces_create_action')}
       busy={state.submitting}
       confirmDisabled={state.submitting || !mayCreateRoom(state.name, state.nickname)}
+      disabledOpacity={0.45}
       onConfirm={form.submit}
       onCancel={onClose}
       testID="room-create"

@@ -105,6 +105,7 @@ function JoinForm({ room, note, joining, joinFailed, onChangeNote, onJoin }: For
         label={t(joinFailed ? 'retry' : needsApproval ? 'room_invite_apply' : 'room_invite_join')}
         busy={joining}
         disabled={joining || !mayJoin(room, note)}
+        disabledOpacity={0.4}
         onPress={() => {
           Keyboard.dismiss();
           onJoin();

@@ -58,7 +58,7 @@ function LinkForm({ onLink }: { onLink(href: Href): void }) {
         testID="room-link-input"
       />
       <Button
-        tone="tinted"
+        tone="secondary"
         icon="clipboard-outline"
         label={t('paste')}
         // Whoever denies the app the clipboard knows why nothing comes.

@@ -103,7 +103,7 @@ function Settings({ page, roomId, userId, manageMembers }: Props) {
           title={t('spaces_unavailable_title')}
           text={t('spaces_unavailable_body')}
         >
-          <Button pill tone="tinted" label={t('back')} onPress={exit} />
+          <Button pill tone="secondary" label={t('back')} onPress={exit} />
         </LoadState>
       )}
       {room ? (

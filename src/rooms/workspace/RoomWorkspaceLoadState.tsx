@@ -23,7 +23,7 @@ export function RoomWorkspaceLoadState({ state, retry, onBack }: Props) {
       testID="room-unavailable"
     >
       <GonePlace />
-      <Button pill tone="tinted" label={t('back')} onPress={onBack} />
+      <Button pill tone="secondary" label={t('back')} onPress={onBack} />
     </LoadState>
   );
 }

@@ -43,7 +43,7 @@ export function ProfileDevicesCard({ userId, list }: { userId: string; list: Dev
           <ErrorLine text={t('account_security_load_failed')} style={styles.words} />
           <Button
             pill
-            tone="tinted"
+            tone="secondary"
             label={t('retry')}
             onPress={list.refresh}
             style={styles.retry}

@@ -1,14 +1,24 @@
-import { StyleSheet } from 'react-native';
 import { Button, type ButtonProps } from '@/ui/input/Button';
+import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props extends Pick<ButtonProps, 'label' | 'onPress' | 'disabled' | 'testID'> {
   primary?: boolean;
 }
 
 export function VersionActionButton({ primary, ...button }: Props) {
-  return <Button pill tone={primary ? 'brand' : 'tinted'} style={styles.button} {...button} />;
+  const styles = useStyles();
+  return (
+    <Button
+      pill
+      tone={primary ? 'brand' : 'secondary'}
+      disabledOpacity={0.55}
+      style={[styles.button, !primary && styles.quiet]}
+      {...button}
+    />
+  );
 }
 
-const styles = StyleSheet.create({
+const useStyles = themedStyles((colors) => ({
   button: { minHeight: 36, paddingHorizontal: 14, borderRadius: 8 },
-});
+  quiet: { borderWidth: 0, backgroundColor: colors.surfaceHover },
+}));

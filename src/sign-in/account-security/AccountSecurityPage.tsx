@@ -111,7 +111,7 @@ function DeviceRow(props: { device: ProfileDevice; revokingId: string | null; on
       ) : (
         <Button
           pill
-          tone="tinted"
+          tone="secondary"
           label={t('device_revoke')}
           busy={revokingId === device.id}
           disabled={revokingId !== null}

@@ -8,7 +8,7 @@ export function RetryableError({ text, onRetry }: { text: string; onRetry: () =>
   return (
     <View style={styles.block}>
       <ErrorLine centred text={text} />
-      <Button pill tone="tinted" icon="refresh" label={t('retry')} onPress={onRetry} />
+      <Button pill tone="secondary" icon="refresh" label={t('retry')} onPress={onRetry} />
     </View>
   );
 }

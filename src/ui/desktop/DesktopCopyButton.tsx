@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType } from 'react-native';
 import { Icon } from '@/ui/Icon';
+import { secondarySurface } from '@/ui/theme/secondarySurface';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
@@ -27,7 +28,7 @@ export function DesktopCopyButton({ label, isCopied, ...button }: Props) {
         button.disabled && styles.disabled,
       ]}
     >
-      <Icon name={isCopied ? 'checkmark' : 'copy-outline'} size={18} tone="brand" />
+      <Icon name={isCopied ? 'checkmark' : 'copy-outline'} size={18} />
     </Pressable>
   );
 }
@@ -40,7 +41,7 @@ const useStyles = themedStyles((colors) => ({
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: 18,
-    backgroundColor: colors.brandLight,
+    ...secondarySurface(colors),
     outlineColor: colors.brand,
   },
   lit: { backgroundColor: colors.surfaceHover },

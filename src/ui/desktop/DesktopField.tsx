@@ -1,5 +1,6 @@
 import type { Ref } from 'react';
 import { TextInput, type TextInputProps, View } from 'react-native';
+import { RequiredMark } from '@/ui/input/RequiredMark';
 import { useSelectsOnFocus } from '@/ui/input/useSelectsOnFocus';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
@@ -12,12 +13,14 @@ interface Props extends Omit<TextInputProps, 'style'> {
   label: string;
   /** Only screen readers get the label: the place says what the field is for. */
   hidesLabel?: boolean;
+  /** The form can't be sent without it, unlike others of its fields. */
+  required?: boolean;
   /** What is wrong with the text, below it. */
   error?: string | null;
 }
 
 /** The desktop's text field, under its label. */
-export function DesktopField({ label, hidesLabel, error, ...input }: Props) {
+export function DesktopField({ label, hidesLabel, required, error, ...input }: Props) {
   const styles = useStyles();
   const { colors } = useTheme();
   const selectsOnFocus = useSelectsOnFocus(input);
@@ -27,6 +30,7 @@ export function DesktopField({ label, hidesLabel, error, ...input }: Props) {
       {!hidesLabel && (
         <Text aria-hidden step="desktop.sectionTitle" tone="secondary">
           {label}
+          {required && <RequiredMark />}
         </Text>
       )}
       <TextInput
@@ -36,6 +40,7 @@ export function DesktopField({ label, hidesLabel, error, ...input }: Props) {
         {...input}
         selectTextOnFocus={selectsOnFocus}
         accessibilityLabel={label}
+        aria-required={required}
         style={[
           styles.input,
           input.multiline && styles.lines,

@@ -19,6 +19,7 @@ interface Props<Id extends string> {
   options: readonly DesktopRadioOption<Id>[];
   value: Id | null;
   disabled?: boolean;
+  required?: boolean;
   onChange(id: Id): void;
   testID?: string;
 }
@@ -47,6 +48,7 @@ export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
       role="radiogroup"
       accessibilityLabel={label}
       aria-disabled={disabled}
+      aria-required={props.required}
       style={styles.group}
       testID={testID}
       {...{ onKeyDown }}

@@ -3,10 +3,11 @@ import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
+import { secondarySurface } from '@/ui/theme/secondarySurface';
 import { type ThemeColors, useTheme } from '@/ui/theme/theme';
 import { AccessibleButton } from './AccessibleButton';
 
-type ButtonTone = 'brand' | 'tinted' | 'plain' | 'destructive' | 'warning' | 'paper';
+type ButtonTone = 'brand' | 'secondary' | 'plain' | 'destructive' | 'warning' | 'paper';
 
 export interface ButtonProps {
   label: string;
@@ -22,6 +23,8 @@ export interface ButtonProps {
   /** Stands beside the spinner. */
   busyLabel?: string;
   disabled?: boolean;
+  /** While it is disabled. Without it, a main button turns pale. */
+  disabledOpacity?: number;
   /** Read out in place of the label. */
   accessibilityLabel?: string;
   accessibilityHint?: string;
@@ -34,7 +37,8 @@ export function Button(props: ButtonProps) {
   const label = (busy && busyLabel) || props.label;
   const { colors } = useTheme();
   const isWaiting = disabled && !busy;
-  const look = looks(colors)[isWaiting && tone === 'brand' ? 'tinted' : tone];
+  const turnsPale = isWaiting && tone === 'brand' && props.disabledOpacity === undefined;
+  const look = looks(colors)[turnsPale ? 'pale' : tone];
   const ink = { color: look.label };
 
   return (
@@ -49,8 +53,10 @@ export function Button(props: ButtonProps) {
       style={({ pressed }) => [
         styles.button,
         pill && styles.pill,
+        tone === 'secondary' && secondarySurface(colors),
         { backgroundColor: pressed ? look.pressed : look.rest },
-        tone !== 'brand' && (pressed || isWaiting) && styles.dimmed,
+        pressed && tone !== 'brand' && styles.pressed,
+        isWaiting && !turnsPale && { opacity: props.disabledOpacity ?? 0.45 },
         props.style,
       ]}
     >
@@ -72,12 +78,17 @@ const looks = (colors: ThemeColors) =>
       pressed: fixedColors.pressedAction,
       label: fixedColors.onColor,
     },
-    tinted: { rest: colors.brandLight, pressed: colors.brandLight, label: colors.brand },
+    pale: { rest: colors.brandLight, pressed: colors.brandLight, label: colors.brand },
+    secondary: {
+      rest: secondarySurface(colors).backgroundColor,
+      pressed: colors.surfaceHover,
+      label: colors.text,
+    },
     plain: { rest: 'transparent', pressed: colors.surfaceHover, label: colors.textSecondary },
     destructive: { rest: 'transparent', pressed: colors.surfaceHover, label: colors.errorText },
     warning: { rest: colors.warning, pressed: colors.warning, label: fixedColors.ink },
     paper: { rest: fixedColors.paper, pressed: fixedColors.paper, label: fixedColors.ink },
-  }) satisfies Record<ButtonTone, object>;
+  }) satisfies Record<ButtonTone | 'pale', object>;
 
 const styles = StyleSheet.create({
   button: {
@@ -90,6 +101,6 @@ const styles = StyleSheet.create({
     borderRadius: 14,
   },
   pill: { minHeight: 44, alignSelf: 'center', borderRadius: 22 },
-  dimmed: { opacity: 0.6 },
+  pressed: { opacity: 0.72 },
   label: { flexShrink: 1 },
 });

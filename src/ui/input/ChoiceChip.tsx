@@ -42,11 +42,22 @@ export function ChoiceChip({ label, selected, unavailable, desktop, ...chip }: C
   );
 }
 
+interface ChoiceGroupProps {
+  label: string;
+  required?: boolean;
+  children: ReactNode;
+}
+
 /** Chips side by side, on as many lines as they need. The label is for screen readers. */
-export function ChoiceGroup({ label, children }: { label: string; children: ReactNode }) {
+export function ChoiceGroup({ label, required, children }: ChoiceGroupProps) {
   const styles = useStyles();
   return (
-    <View role="radiogroup" accessibilityLabel={label} style={styles.group}>
+    <View
+      role="radiogroup"
+      accessibilityLabel={label}
+      aria-required={required}
+      style={styles.group}
+    >
       {children}
     </View>
   );

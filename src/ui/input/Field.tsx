@@ -1,4 +1,5 @@
 import { type ReactNode, type Ref, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import {
   type StyleProp,
   StyleSheet,
@@ -14,6 +15,7 @@ import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { mobileTypography } from '@/ui/theme/typography';
 import { dottedHint } from './dottedHint';
+import { FieldLabel } from './FieldLabel';
 import { useSelectsOnFocus } from './useSelectsOnFocus';
 
 export interface FieldProps extends Omit<TextInputProps, 'style'> {
@@ -21,6 +23,8 @@ export interface FieldProps extends Omit<TextInputProps, 'style'> {
   label: string;
   /** Only screen readers get the label: the place says what the field is for. */
   hidesLabel?: boolean;
+  /** The form can't be sent without it, unlike others of its fields. */
+  required?: boolean;
   /** Stands before the text, set off by a line. */
   prefix?: string;
   /** Stands at the end of the field. */
@@ -38,6 +42,7 @@ export interface FieldProps extends Omit<TextInputProps, 'style'> {
 export function Field({
   label,
   hidesLabel,
+  required,
   prefix,
   action,
   error,
@@ -47,6 +52,7 @@ export function Field({
   ...input
 }: FieldProps) {
   const styles = useStyles();
+  const { t } = useTranslation();
   const { colors } = useTheme();
   const [focused, setFocused] = useState(false);
   const selectsOnFocus = useSelectsOnFocus(input);
@@ -54,9 +60,9 @@ export function Field({
     <View style={styles.field}>
       {/* The input carries the label for screen readers. */}
       {!hidesLabel && (
-        <Text aria-hidden step="metadata" tone="secondary" style={styles.label}>
+        <FieldLabel aria-hidden required={required}>
           {label}
-        </Text>
+        </FieldLabel>
       )}
       <View
         style={[
@@ -74,6 +80,8 @@ export function Field({
           {...input}
           selectTextOnFocus={selectsOnFocus}
           accessibilityLabel={label}
+          aria-required={required}
+          accessibilityHint={required ? t('field_required') : input.accessibilityHint}
           onFocus={(event) => {
             setFocused(true);
             input.onFocus?.(event);
@@ -99,7 +107,6 @@ export function Field({
 
 const useStyles = themedStyles((colors) => ({
   field: { gap: 8 },
-  label: { fontWeight: '500', paddingLeft: 2 },
   box: {
     minHeight: 54,
     flexDirection: 'row',

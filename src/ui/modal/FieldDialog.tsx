@@ -21,6 +21,8 @@ export interface FieldDialogProps {
   /** While `busy`, the dialog can't be left. */
   locksWhileBusy?: boolean;
   confirmDisabled?: boolean;
+  /** That of the confirming button. Without it, the button turns pale. */
+  disabledOpacity?: number;
   /** Also for the keyboard's done key. */
   onConfirm(): void;
   /** Also for the system's back and a press beside the dialog. */
@@ -93,6 +95,7 @@ function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDi
           busy={busy}
           busyLabel={dialog.busyLabel}
           disabled={busy || confirmDisabled}
+          disabledOpacity={dialog.disabledOpacity}
           onPress={confirm}
           style={styles.button}
           testID={part('confirm')}

@@ -30,7 +30,7 @@ export type LoadStateProps = Common &
 
 const looks = {
   empty: { icon: 'file-tray-outline', tone: 'secondary', role: undefined },
-  offline: { icon: 'cloud-offline-outline', tone: 'tertiary', role: 'status' },
+  offline: { icon: 'cloud-offline-outline', tone: 'secondary', role: 'status' },
   failed: { icon: 'warning-outline', tone: 'error', role: 'alert' },
   forbidden: { icon: 'lock-closed-outline', tone: 'error', role: 'alert' },
 } as const;
@@ -56,7 +56,7 @@ export function LoadState(props: LoadStateProps) {
   const { tone, role } = looks[props.state];
   const { icon = looks[props.state].icon, text } = props;
   const retry = onRetry && (
-    <Button pill tone="tinted" label={t('retry')} onPress={onRetry} testID={props.retryTestID} />
+    <Button pill tone="secondary" label={t('retry')} onPress={onRetry} testID={props.retryTestID} />
   );
 
   if (compact) {

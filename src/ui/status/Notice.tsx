@@ -44,7 +44,7 @@ const useStyles = themedStyles((colors) => ({
     marginBottom: 8,
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: colors.surfaceHover,
+    backgroundColor: colors.avatarGroupBg,
   },
   text: { maxWidth: 360 },
 }));

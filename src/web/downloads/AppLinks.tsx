@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { getServerUrl } from '@/service/http/serverAddress';
 import { TextLink } from '@/ui/text/TextLink';
+import { secondarySurface } from '@/ui/theme/secondarySurface';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { mobileTypography } from '@/ui/theme/typography';
 import { mobileAppDownloadUrl } from './phoneAppDownload';
@@ -34,6 +35,7 @@ const useStyles = themedStyles((colors) => ({
     paddingHorizontal: 14,
     paddingVertical: 12,
     borderRadius: 22,
-    backgroundColor: colors.brandLight,
+    color: colors.text,
+    ...secondarySurface(colors),
   },
 }));

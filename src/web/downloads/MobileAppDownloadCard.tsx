@@ -68,7 +68,7 @@ export function MobileAppDownloadCard({ platform, downloads, unavailable = false
       </View>
       <Button
         pill
-        tone="tinted"
+        tone="secondary"
         label={t(isDirect ? 'scoped_room_direct_download' : 'download_official_site')}
         onPress={() => void openUrl(url)}
       />

@@ -75,7 +75,7 @@ function Hero({ onOpen, onDownload }: GuideActions) {
           testID="docs-get-desktop"
         />
         <Button
-          tone="tinted"
+          tone="secondary"
           label={t('docs_cli_install_title')}
           onPress={() => onOpen('cli-install')}
           style={styles.action}

@@ -23,7 +23,7 @@ export function SupportContact() {
         </Text>
         <Button
           pill
-          tone="tinted"
+          tone="secondary"
           label={t('docs_customer_support_cta')}
           onPress={() => router.push('/support')}
           style={styles.button}

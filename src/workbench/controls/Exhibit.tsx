@@ -29,7 +29,7 @@ export function Stack({ children }: { children: ReactNode }) {
 }
 
 export function Action({ label, onPress }: { label: string; onPress: () => void }) {
-  return <Button pill tone="tinted" label={label} onPress={onPress} />;
+  return <Button pill tone="secondary" label={label} onPress={onPress} />;
 }
 
 const styles = StyleSheet.create({

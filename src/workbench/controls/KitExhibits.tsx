@@ -149,7 +149,7 @@ function Fields() {
     <Exhibit title="Fields">
       <Stack>
         <Field label={t('phone_field_label')} prefix="+86" placeholder={t('phone_placeholder')} />
-        <Field label={t('profile_nickname')} error={t('first_login_name_required')} />
+        <Field required label={t('profile_nickname')} error={t('first_login_name_required')} />
         <Field label="Notes" hidesLabel multiline defaultValue={longTitle} />
       </Stack>
     </Exhibit>
@@ -157,16 +157,26 @@ function Fields() {
 }
 
 function Buttons() {
+  const styles = useStyles();
   const [tab, setTab] = useState<'one' | 'two'>('one');
   return (
     <Exhibit title="Buttons">
       <Shelf>
-        {(['brand', 'tinted', 'plain', 'destructive'] as const).map((tone) => (
+        {(['brand', 'secondary', 'plain', 'destructive'] as const).map((tone) => (
           <Button key={tone} pill tone={tone} label={tone} onPress={nothing} />
         ))}
         <Button pill busy busyLabel="busy" label="busy" onPress={nothing} />
         <Button pill disabled label="disabled" onPress={nothing} />
+        <Button pill disabled tone="secondary" label="disabled" onPress={nothing} />
       </Shelf>
+      <View style={styles.ground}>
+        <Shelf>
+          <Button pill label="brand" onPress={nothing} />
+          <Button pill tone="secondary" label="secondary" onPress={nothing} />
+          <Button pill disabled label="disabled" onPress={nothing} />
+          <Button pill disabled tone="secondary" label="disabled" onPress={nothing} />
+        </Shelf>
+      </View>
       <Stack>
         <Button icon="add" label="As wide as its place" onPress={nothing} />
         <SegmentedTabs

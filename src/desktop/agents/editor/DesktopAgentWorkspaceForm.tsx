@@ -57,13 +57,19 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
     <View style={styles.form}>
       <View style={styles.section}>
         {profileAccessory}
-        <DesktopField label={t('agents_name')} {...field('displayName')} />
-        <DesktopField multiline label={t('agents_public_description')} {...field('description')} />
+        <DesktopField required label={t('agents_name')} {...field('displayName')} />
+        <DesktopField
+          required
+          multiline
+          label={t('agents_public_description')}
+          {...field('description')}
+        />
       </View>
       <View style={styles.section}>
-        <DesktopLabelled label={t('agents_machine')}>
+        <DesktopLabelled required label={t('agents_machine')}>
           {around.machines.length > 0 ? (
             <DesktopRadioGroup
+              required
               label={t('agents_machine')}
               options={around.machines.map(({ id, name }) => ({
                 id,
@@ -80,9 +86,10 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
         </DesktopLabelled>
         <WorkDir editor={editor} disabled={disabled} isClientMissing={isClientMissing} />
         {machine && (
-          <DesktopLabelled label={t('desktop_machine_tools')}>
+          <DesktopLabelled required label={t('desktop_machine_tools')}>
             {runtimes.length > 0 ? (
               <DesktopRadioGroup
+                required
                 label={t('desktop_machine_tools')}
                 options={runtimes.map(({ type }) => ({ id: type, label: runtimeLabel(type) }))}
                 value={runtimeAdapter}
@@ -166,6 +173,7 @@ function WorkDir({ editor, isClientMissing, disabled }: WorkDirProps) {
     <View style={styles.labelled}>
       <DesktopField
         ref={input}
+        required
         label={t('agents_work_directory')}
         value={workDir}
         onChangeText={choose}

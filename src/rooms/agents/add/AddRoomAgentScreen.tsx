@@ -177,7 +177,7 @@ function Footer({ state, adding }: PartProps) {
           text={t('relay_agent_init_unavailable')}
           testID="agent-add-error"
         >
-          <Button pill tone="tinted" label={t('reconnect_action')} onPress={adding.reconnect} />
+          <Button pill tone="secondary" label={t('reconnect_action')} onPress={adding.reconnect} />
         </LoadState>
       )}
       <Text step="metadata" tone="secondary">
