@@ -6,7 +6,7 @@ import { barChartPng } from '../local-service/demo/barChartPng';
 import { HOME } from '../local-service/server';
 import type { AgentSeed } from '../local-service/state/agents';
 import { at, phoneApp } from './support/app';
-import { answer, button, goBack, retype, sent, shows } from './support/shell';
+import { answer, button, goBack, requiredFields, retype, sent, shows } from './support/shell';
 
 const openApp = phoneApp();
 const { userId, machineId } = HOME;
@@ -31,6 +31,13 @@ test('an agent is tested until its machine accepts it, and then made once', asyn
   );
   await at(page, 'agents-empty-action').getByText('Create Agent').click();
   await page.getByRole('radio', { name: 'Codex', checked: true }).waitFor();
+  expect(await requiredFields(page)).toEqual([
+    'Name',
+    'Agent description',
+    'Machine',
+    'Working directory',
+    'Agent',
+  ]);
   await at(page, 'agent-display-name-input').fill(' 小助手 ');
   expect(await at(page, 'agent-create-header').isDisabled()).toBe(true);
   await at(page, 'agent-description-input').fill('Helps');

@@ -4,7 +4,7 @@ import type { Control } from '../local-service/control';
 import { barChartPng } from '../local-service/demo/barChartPng';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
-import { retype, sent, signIn } from './support/shell';
+import { requiredFields, retype, sent, signIn } from './support/shell';
 
 const openApp = surfaceApp('desktop');
 const { userId, machineId } = HOME;
@@ -27,6 +27,13 @@ test('two presses make one agent, and its picture follows it', async () => {
   await at(page, 'desktop-agents-create').click();
   const codex = page.getByRole('radio', { name: 'Codex' });
   await expect.poll(() => codex.isChecked()).toBe(true);
+  expect(await requiredFields(page)).toEqual([
+    'Name',
+    'Agent description',
+    'Machine',
+    'Working directory',
+    'Runtime tools',
+  ]);
   // Elsewhere on the page the arrows lead through the sessions.
   await codex.press('ArrowDown');
   await expect.poll(() => codex.isChecked()).toBe(false);

@@ -35,6 +35,12 @@ export const reads = (page: Page, text: string) =>
     .filter({ visible: true })
     .waitFor();
 
+/** The names of the fields that a screen reader calls required. */
+export const requiredFields = (page: Page) =>
+  page
+    .locator('[aria-required=true]')
+    .evaluateAll((fields) => fields.map((field) => field.getAttribute('aria-label')));
+
 export const sent = (control: Control, name: string) =>
   control.requests(name).map(({ body }) => body);
 
