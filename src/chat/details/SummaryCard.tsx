@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
+import { joinFacts } from '@/model/text/joinFacts';
 import { Icon } from '@/ui/Icon';
 import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
@@ -16,7 +17,7 @@ export function SummaryCard({ details, onPress }: { details: SessionDetails; onP
   const name = details.agentName || details.agentLabel;
   const about =
     (isNamedAgent && details.agentDescription) ||
-    [details.currentModelLabel, details.machineName].filter(Boolean).join(' · ');
+    joinFacts(details.currentModelLabel, details.machineName);
 
   const content = (
     <>
