@@ -4,6 +4,7 @@ import { joinFacts } from '@/model/text/joinFacts';
 import { Icon } from '@/ui/Icon';
 import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
+import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import type { SessionDetails } from './sessionDetails';
 
@@ -45,9 +46,9 @@ export function SummaryCard({ details, onPress }: { details: SessionDetails; onP
           </Text>
         ) : null}
         {!isNamedAgent && details.workDir ? (
-          <Text step="metadata" tone="muted" numberOfLines={1} ellipsizeMode="middle">
+          <MiddleEllipsisText step="metadata" tone="muted">
             {details.workDir}
-          </Text>
+          </MiddleEllipsisText>
         ) : null}
       </View>
     </>
