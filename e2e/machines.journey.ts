@@ -83,10 +83,10 @@ test('the guide tells what is published, and waits for a claimed machine without
     control.addUnpairedMachine(CODE, STUDIO);
     control.next('GET /download/stable', { type: 'refuse' }, Infinity);
   });
-  await reads(page, 'macOS · Version information is unavailable');
+  await page.getByText('Version information is unavailable').first().waitFor();
   control.clearFaults();
   await button(page, 'Retry').click();
-  await reads(page, 'macOS · No installer has been published yet');
+  await page.getByText('No installer has been published yet').first().waitFor();
 
   await page.goto(`${url}/machine-install?mode=server`);
   await button(page, 'My computer shows a code — connect').click();

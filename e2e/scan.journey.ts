@@ -42,7 +42,7 @@ test("another device's sign-in is confirmed only after a yes", async () => {
   const { qrId } = await created.json();
   await holdUp(page, `qr:${qrId}`);
 
-  await page.getByRole('heading', { name: 'Log in on another device?' }).waitFor();
+  await page.getByRole('heading', { name: 'Sign in on another device?' }).waitFor();
   expect(control.requests('POST /auth/qr/confirm')).toEqual([]);
   await button(page, 'Log in').click();
   await page.getByText('Login confirmed on new device').waitFor();

@@ -149,7 +149,7 @@ test.each([
   },
   {
     code: 'qr:abc',
-    question: 'Log in on another device?',
+    question: 'Sign in on another device?',
     grant: ['POST /auth/qr/confirm', { qrToken: 'abc' }],
     success: 'Login confirmed on new device',
   },

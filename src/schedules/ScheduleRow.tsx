@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { pauseActionOf, type Schedule } from '@/model/session/schedule';
+import { joinFacts } from '@/model/text/joinFacts';
 import { Icon } from '@/ui/Icon';
 import { SwipeRow } from '@/ui/list/SwipeRow';
 import { Text } from '@/ui/Text';
@@ -51,7 +52,7 @@ export function ScheduleRow({ task, list, agentName, disabled, divided, backgrou
           {task.prompt}
         </Text>
         <Text step="metadata" tone="secondary" numberOfLines={1}>
-          {[isPaused && state, time, agentName].filter(Boolean).join(' · ')}
+          {joinFacts(isPaused && state, time, agentName)}
         </Text>
       </View>
       <Icon name="chevron-forward" size={18} tone="tertiary" />

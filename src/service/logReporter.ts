@@ -1,5 +1,6 @@
 import { initLogReporter, reportLog } from '@/model/relay/logReport';
 import { getServerUrl } from '@/service/http/serverAddress';
+import { devicePlatform } from '@/service/sign-in/installation';
 
 export { reportLog };
 
@@ -14,6 +15,6 @@ export function initAppLogReporter(): void {
   initLogReporter(getLogBaseUrl, {
     source: 'app',
     type: 'internal',
-    metadata: { platform: 'android' },
+    metadata: { platform: devicePlatform() },
   });
 }

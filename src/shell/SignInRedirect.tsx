@@ -1,8 +1,15 @@
-import { Redirect, useGlobalSearchParams, usePathname, useSegments } from 'expo-router';
+import {
+  Redirect,
+  useGlobalSearchParams,
+  usePathname,
+  useRootNavigationState,
+  useSegments,
+} from 'expo-router';
 import { useState } from 'react';
 import * as read from '@/model/read/fields';
 import { roomAuthRedirectPathname } from '@/model/room/roomPaths';
 import { roomPath } from '@/rooms/roomNavigation';
+import { keepLeftPage } from './leftPage';
 
 interface Props {
   leadsBack?: boolean;
@@ -12,13 +19,17 @@ interface Props {
 
 /** Turns a signed-out visitor of the signed-in group away, as a rule with the way back. */
 export function SignInRedirect({ leadsBack = true, leftBy }: Props) {
-  const [group] = useSegments();
+  const segments = useSegments();
+  const root = useRootNavigationState();
   const pathname = usePathname();
   const query = useGlobalSearchParams();
   // Taken once: a moment later the router's path is that of the sign-in screen.
-  const [params] = useState(() =>
-    leadsBack && group === '(main)' ? { redirect: wayBack(pathname, query), leftBy } : {},
-  );
+  const [params] = useState(() => {
+    if (!leadsBack || segments[0] !== '(main)') return {};
+    const redirect = wayBack(pathname, query);
+    keepLeftPage(redirect, segments, root);
+    return { redirect, leftBy };
+  });
   return <Redirect href={{ pathname: '/(auth)/login', params }} />;
 }
 

@@ -6,6 +6,7 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { visibleName } from '@/model/text/visibleText';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
+import { FactLine } from '@/ui/text/FactLine';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { summarizeAgent } from './summarizeAgent';
 
@@ -54,9 +55,7 @@ export function AgentOverview({ agent, onEdit, compact = false }: Props) {
       ) : (
         <View style={styles.identity}>{identity}</View>
       )}
-      <Text step="metadata" tone="secondary">
-        {visibleName(summarizeAgent(agent, machine, t))}
-      </Text>
+      <FactLine step="metadata" tone="secondary" facts={summarizeAgent(agent, machine, t)} />
     </View>
   );
 }

@@ -10,6 +10,7 @@ import {
 import { i18n } from '@/i18n/setup';
 import { publishAgentRefreshEvent, publishAgentReplicaRevision } from '@/model/agent/agentEvents';
 import { DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/agent/permissionPolicy';
+import { joinFacts } from '@/model/text/joinFacts';
 import { createAgentDetail } from './agentDetail';
 import { summarizeAgent } from './summarizeAgent';
 
@@ -92,5 +93,7 @@ test.each([
   ],
 ])('the summary, case %#', (fields, summary) => {
   const machine = machineWith('X', { type: 'codex', models: [{ id: 's', name: 'Standard' }] });
-  expect(summarizeAgent(anAgent('a', fields), machine, i18n.getFixedT('en'))).toBe(summary);
+  expect(joinFacts(...summarizeAgent(anAgent('a', fields), machine, i18n.getFixedT('en')))).toBe(
+    summary,
+  );
 });

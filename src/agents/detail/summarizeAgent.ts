@@ -5,6 +5,7 @@ import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { managedAgentExecutionMode } from '@/model/agent/permissionPolicy';
 import type { Machine } from '@/model/machine/machine';
 import { getProjectDirName } from '@/model/project/projectGroups';
+import type { Fact } from '@/model/text/joinFacts';
 import { getMachineAgentModels, getModelDisplayName } from '@/projects/launch/agentModels';
 
 /** Where and with what an agent runs, each in a word or two; the last two may be unknown. */
@@ -20,8 +21,8 @@ export function agentFacts(agent: Agent, machine: Machine | undefined, t: TFunct
   };
 }
 
-/** Runtime, model, place, session mode and access, in one line. */
-export function summarizeAgent(agent: Agent, machine: Machine | undefined, t: TFunction): string {
+/** Runtime, model, place, session mode and access. */
+export function summarizeAgent(agent: Agent, machine: Machine | undefined, t: TFunction): Fact[] {
   const { permissionPolicy: policy } = agent;
   return [
     ...Object.values(agentFacts(agent, machine, t)),
@@ -29,7 +30,5 @@ export function summarizeAgent(agent: Agent, machine: Machine | undefined, t: TF
     managedAgentExecutionMode(policy) === 'native-full'
       ? t('agents_run_access_full')
       : t(managedAgentFileAccessKey(policy.fileAccess)),
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  ];
 }

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Section } from '@/ui/list/Section';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { type RuntimeRow, runtimeRows, type SessionDetails } from './sessionDetails';
 
@@ -29,19 +30,15 @@ export function CurrentRun({ details }: { details: SessionDetails }) {
 
 function SessionRuntimeRow({ label, value, middle }: RuntimeRow) {
   const styles = useStyles();
+  const Value = middle ? MiddleEllipsisText : Text;
   return (
     <View accessible style={styles.row}>
       <Text step="metadata" tone="muted" style={styles.label}>
         {label}
       </Text>
-      <Text
-        step="secondary"
-        numberOfLines={1}
-        ellipsizeMode={middle ? 'middle' : 'tail'}
-        style={styles.value}
-      >
+      <Value step="secondary" numberOfLines={1} style={styles.value}>
         {value}
-      </Text>
+      </Value>
     </View>
   );
 }

@@ -1,8 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
+import { joinFacts } from '@/model/text/joinFacts';
 import { Icon } from '@/ui/Icon';
 import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
+import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import type { SessionDetails } from './sessionDetails';
 
@@ -16,7 +18,7 @@ export function SummaryCard({ details, onPress }: { details: SessionDetails; onP
   const name = details.agentName || details.agentLabel;
   const about =
     (isNamedAgent && details.agentDescription) ||
-    [details.currentModelLabel, details.machineName].filter(Boolean).join(' · ');
+    joinFacts(details.currentModelLabel, details.machineName);
 
   const content = (
     <>
@@ -44,9 +46,9 @@ export function SummaryCard({ details, onPress }: { details: SessionDetails; onP
           </Text>
         ) : null}
         {!isNamedAgent && details.workDir ? (
-          <Text step="metadata" tone="muted" numberOfLines={1} ellipsizeMode="middle">
+          <MiddleEllipsisText step="metadata" tone="muted">
             {details.workDir}
-          </Text>
+          </MiddleEllipsisText>
         ) : null}
       </View>
     </>

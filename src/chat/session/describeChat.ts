@@ -7,6 +7,7 @@ import type { RoomSessionBinding } from '@/model/room/room';
 import type { Session } from '@/model/session/session';
 import type { SessionAccess } from '@/model/session/sessionAccess';
 import { canManageSession, effectiveModelId } from '@/model/session/sessionRules';
+import { joinFacts } from '@/model/text/joinFacts';
 import { getMachineAgentModels, modelName, resolveModel } from '@/projects/launch/agentModels';
 import { sessionOwnerName } from '@/projects/session-row/describeSessionRow';
 import { UNTITLED } from '@/projects/session-row/untitled';
@@ -33,8 +34,7 @@ export function describeChat(records: ChatRecords, t: TFunction) {
     session?.agentType ||
     records.managedAgentProfile?.runtimeAdapter ||
     (agentIdentityId ? 'codex' : 'claude');
-  const roomLabel =
-    agentIdentityId && [binding?.agentDisplayName, binding?.room.name].filter(Boolean).join(' · ');
+  const roomLabel = agentIdentityId && joinFacts(binding?.agentDisplayName, binding?.room.name);
   const ownTitle = roomLabel || session?.title;
   const isNameless = !!session && (!agentIdentityId || binding !== undefined);
 

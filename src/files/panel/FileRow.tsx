@@ -1,10 +1,9 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
-import { visibleName } from '@/model/text/visibleText';
 import { Icon, type IconName } from '@/ui/Icon';
 import { hasKeyboard } from '@/ui/input/keyboard';
-import { Text } from '@/ui/Text';
+import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import type { FilePanelModel } from './filePanelModel';
@@ -101,15 +100,13 @@ function RowName({ icon, name, isFolder, indent = 0, onPress, testID }: RowNameP
       style={({ pressed }) => [styles.name, { marginLeft: indent }, pressed && styles.pressed]}
     >
       <Icon name={icon} size={20} tone={isFolder ? 'brand' : 'secondary'} />
-      <Text
+      <MiddleEllipsisText
         step="secondary"
         tone={isFolder ? 'primary' : 'secondary'}
-        numberOfLines={1}
-        ellipsizeMode="middle"
         style={styles.words}
       >
-        {visibleName(name)}
-      </Text>
+        {name}
+      </MiddleEllipsisText>
     </Pressable>
   );
 }

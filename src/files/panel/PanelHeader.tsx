@@ -1,9 +1,8 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { visibleName } from '@/model/text/visibleText';
 import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
-import { Text } from '@/ui/Text';
 import { HeadEllipsisText } from '@/ui/text/HeadEllipsisText';
+import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
@@ -23,15 +22,9 @@ export function PanelHeader({ title, mark, path, onBack, children }: Props) {
       {onBack && <HeaderBackButton onPress={onBack} />}
       <View style={styles.words}>
         <View style={styles.titleLine}>
-          <Text
-            role="heading"
-            step="navigationTitle"
-            numberOfLines={1}
-            ellipsizeMode="middle"
-            style={styles.title}
-          >
-            {visibleName(title)}
-          </Text>
+          <MiddleEllipsisText role="heading" step="navigationTitle" style={styles.title}>
+            {title}
+          </MiddleEllipsisText>
           {mark}
         </View>
         {path ? (

@@ -5,7 +5,7 @@ export const chat = {
   chat_not_found: 'Conversation not found',
   chat_not_found_hint: 'It has been deleted, or it belongs to another account.',
   chat_session_unreachable: 'This conversation could not be loaded. Check your network.',
-  chat_history_failed: 'The messages on this phone could not be read.',
+  chat_history_failed: 'The messages on this device could not be read.',
   chat_page_failed:
     "The conversation can't be shown. Try again. If that doesn't help, update your system or browser.",
   chat_history_away:

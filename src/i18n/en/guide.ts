@@ -163,7 +163,7 @@ export const guide = {
   docs_multi_device_title: 'Multi-device control',
   docs_multi_device_desc:
     'Open the same session on any device while the task runs on its computer.',
-  docs_multi_device_image_alt: 'One conversation on a phone and on a desktop',
+  docs_multi_device_image_alt: 'One session on a phone and on a desktop',
   docs_multi_device_card_title: 'Switch devices during a task',
   docs_multi_device_card_desc:
     'Read the output, add instructions and download files, wherever you are.',

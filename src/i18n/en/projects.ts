@@ -33,7 +33,7 @@ export const projects = {
   load_more_dirs: 'Load {{count}} more',
   load_dir_failed: 'Failed to load directory',
   select_this_dir: 'Select this directory',
-  dir_ends_in_blank: 'A folder whose name ends in a space can’t be selected. Rename it first.',
+  dir_ends_in_blank: 'A directory whose name ends in a space can’t be selected. Rename it first.',
 
   // A conversation’s row
   untitled_conversation: 'Untitled Conversation',

@@ -15,7 +15,7 @@ export const scan = {
   scan_pair_approve_title: 'Connect this computer?',
   scan_pair_approve_body:
     'What was scanned is sent as a pairing code. The computer that shows it may get full access to your account. Continue only if you started this yourself.',
-  scan_login_approve_title: 'Log in on another device?',
+  scan_login_approve_title: 'Sign in on another device?',
   scan_login_approve_body:
     'The device that shows this code gets full access to your account and your machines. Continue only if you started this sign-in yourself.',
   scan_result_login: 'Login confirmed on new device',

@@ -5,7 +5,7 @@ export const chat = {
   chat_not_found: '找不到这个对话',
   chat_not_found_hint: '它可能已被删除，或属于其他账号。',
   chat_session_unreachable: '暂时无法加载这个对话，请检查网络。',
-  chat_history_failed: '无法读取手机上保存的消息。',
+  chat_history_failed: '无法读取此设备上保存的消息。',
   chat_page_failed: '无法显示对话。请重试；如果还是不行，请更新系统或浏览器。',
   chat_history_away: '这个对话还在机器上，连上机器后就会显示。',
   chat_catching_up: '正在加载新消息…',
@@ -97,7 +97,7 @@ export const chat = {
   worker_back_to_manager: '返回 Manager',
 
   // Details
-  session_details_accessibility: '对话详情',
+  session_details_accessibility: '会话详情',
   session_details_managed_agent: '智能体工作详情',
   session_runtime_section: '当前运行',
   session_runtime_loading: '正在读取当前运行设置…',

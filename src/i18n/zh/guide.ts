@@ -82,7 +82,7 @@ export const guide = {
 
   // The first message
   docs_first_msg: '发送第一条消息',
-  docs_first_msg_intro: '机器在线后，就可以开始第一个对话。',
+  docs_first_msg_intro: '机器在线后，就可以开始第一个会话。',
   docs_first_msg_step1_title: '选择在线的机器',
   docs_first_msg_step1_desc: '打开“机器”，选择要使用的电脑。',
   docs_first_msg_step2_title: '选择 Agent 和工作目录',
@@ -102,15 +102,15 @@ export const guide = {
   docs_first_step3_desc: '像聊天一样说明你的要求，回复和每一步操作都会实时显示。',
   docs_first_step4_title: '随时用手机接管',
   docs_first_step4_desc: '离开电脑后，在手机上打开同一会话，查看结果或继续补充。',
-  docs_chat_image_alt: '对话页面，显示回复、进度和工具调用',
-  docs_chat_title: '在一个对话里查看全过程',
+  docs_chat_image_alt: '会话页面，显示回复、进度和工具调用',
+  docs_chat_title: '在一个会话里查看全过程',
   docs_chat_desc: '无论使用哪种 Agent，都可以在同一处查看回复、执行进度和工具调用。',
 
   // Agents
   docs_supported_agents_title: '内置支持的 Agent',
   docs_kivo_title: '使用内置 Agent Kivo',
   docs_kivo_desc: 'Kivo 是内置的编程助手，登录后即可使用，无需另装 CLI。',
-  docs_kivo_image_alt: '正在使用 Kivo 的对话',
+  docs_kivo_image_alt: '正在使用 Kivo 的会话',
   docs_kivo_card_title: '从 Kivo 开始',
   docs_kivo_card_desc: '还没有安装其他 Agent 时，可以先用 Kivo 完成第一个任务。',
   docs_codex_title: '使用 Codex',
@@ -120,7 +120,7 @@ export const guide = {
   docs_codex_step_machine_title: '在Vantorel中选择 Codex',
   docs_codex_step_machine_desc: '选择安装了 Codex 的在线机器，再确认项目的工作目录。',
   docs_codex_step_run_title: '发送工程任务',
-  docs_codex_step_run_desc: '说明要修改什么、怎样验证，然后在对话中查看进展。',
+  docs_codex_step_run_desc: '说明要修改什么、怎样验证，然后在会话中查看进展。',
   docs_codex_tip: '列表中没有 Codex 时，先确认命令能单独运行，再刷新 Agent 列表或重启 daemon。',
   docs_claude_code_title: '使用 Claude Code',
   docs_claude_code_desc:
@@ -150,7 +150,7 @@ export const guide = {
   docs_files_intro:
     '在一处查看项目文件、附件和 Agent 生成的结果：浏览、搜索和预览，下载单个文件或把整个文件夹打包为 ZIP，也可以从手机上传。',
   docs_files_image_alt: '项目文件页面，显示文件列表和预览',
-  docs_files_card_title: '在对话中使用文件',
+  docs_files_card_title: '在会话中使用文件',
   docs_files_card_desc:
     '用 @ 引用文件，告诉 Agent 该看哪一个。Markdown 可以预览、编辑，或导出为 PDF。',
   docs_projects_sessions_title: '项目与会话',
@@ -164,7 +164,7 @@ export const guide = {
   docs_projects_sessions_card_context_title: '换 Agent，就换会话',
   docs_projects_sessions_card_context_desc: '更换 Agent 时会创建新会话，各自的上下文不会混在一起。',
   docs_skills_title: 'Agent 原生能力',
-  docs_skills_desc: '查看 Codex、Claude Code 和 WorkBuddy 已安装的 Skill 与插件，并在对话中使用。',
+  docs_skills_desc: '查看 Codex、Claude Code 和 WorkBuddy 已安装的 Skill 与插件，并在会话中使用。',
   docs_skills_card_install_title: '在 Agent 中安装',
   docs_skills_card_install_desc: 'Vantorel没有自己的 Skill 市场，请在对应的 Agent 中安装和管理。',
   docs_skills_card_call_title: '从加号菜单选择',

@@ -8,12 +8,12 @@ export const projects = {
   projects_load_failed: '项目加载失败',
   project_not_found: '找不到这个项目',
   start_new_project: '创建项目',
-  start_new_project_hint: '选择机器和目录，然后在项目里开始 Agent 对话。',
+  start_new_project_hint: '选择机器和目录，然后在项目里开始 Agent 会话。',
   project_actions: '项目操作',
   pin_project: '置顶项目',
   unpin_project: '取消置顶',
   remove_project: '删除项目',
-  remove_project_confirm: '删除这个项目和其中的全部对话？',
+  remove_project_confirm: '删除这个项目和其中的全部会话？',
   remove_project_failed: '项目删除失败',
 
   // Creating a project
@@ -31,9 +31,9 @@ export const projects = {
   // Choosing a directory
   home_dir: '主目录',
   fs_roots: '位置',
-  go_up: '返回上级目录',
-  dir_result_count: '{{count}} 个文件夹',
-  dir_browse_hint: '点按文件夹进入，找到后选择此目录',
+  go_up: '返回上一级',
+  dir_result_count: '{{count}} 个目录',
+  dir_browse_hint: '点按目录进入，找到后选择此目录',
   search_dirs: '搜索目录',
   no_subdirs: '（没有子目录）',
   no_matching_dirs: '没有匹配的目录',
@@ -46,7 +46,7 @@ export const projects = {
   // A project’s conversations
   project_sessions_pending: '正在加载会话…',
   project_sessions_empty_title: '还没有会话',
-  project_sessions_empty_body: '在这个项目里开始第一个对话。',
+  project_sessions_empty_body: '在这个项目里开始第一个会话。',
   project_sessions_offline_title: '当前离线',
   project_sessions_offline_body: '恢复连接后即可加载会话。',
   project_sessions_cached_offline_title: '会话可离线查看',
@@ -58,7 +58,7 @@ export const projects = {
   project_sessions_permission_body: '访问权限已变更，请重新登录或联系所有者恢复权限。',
   recent_conversations: '最近会话',
   no_conversations: '暂无对话',
-  no_conversations_hint: '选择一台机器，开始第一个对话。',
+  no_conversations_hint: '选择一台机器，开始第一个会话。',
   no_sessions_has_machines_hint: '选择机器和目录，开始新的会话。',
   no_sessions: '暂无会话',
   select_session: '选择一个会话',
@@ -80,8 +80,8 @@ export const projects = {
 
   // Starting a conversation
   new_conversation: '新对话',
-  start_new_chat: '开始新对话',
-  start_new_chat_hint: '在这个项目里开始新对话',
+  start_new_chat: '开始新会话',
+  start_new_chat_hint: '在这个项目里开始新会话',
   start_agent_cta: '启动 Agent',
   start_agent: '启动 Agent',
   select_agent: '选择 Agent',

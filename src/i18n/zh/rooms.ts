@@ -74,5 +74,5 @@ export const rooms = {
   spaces_delete_active_record_confirm: '将清空当前聊天记录。群聊仍会保留在列表中，你仍是群成员。',
   spaces_remove_archived_room: '删除聊天记录',
   spaces_remove_archived_room_title: '删除“{{name}}”的聊天记录？',
-  spaces_remove_archived_room_confirm: '删除后，你将无法再查看这个群聊的历史记录。',
+  spaces_remove_archived_room_confirm: '删除后，你将无法再查看这个群聊的聊天记录。',
 } as const;

@@ -5,6 +5,7 @@ import type { MachineCardActions } from '@/machines/card/useMachineCardActions';
 import { describeComputer, describeOwner } from '@/machines/detail/machineSummaries';
 import { machineStateLooks } from '@/machines/presence/machinePresentation';
 import type { Machine } from '@/model/machine/machine';
+import { joinFacts } from '@/model/text/joinFacts';
 import { Card } from '@/ui/list/Card';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { StatusDot } from '@/ui/status/StatusDot';
@@ -34,7 +35,7 @@ export function IdentityCard({
       </View>
       <View style={styles.lines}>
         <Text step="secondary" tone="secondary">
-          {[...describeComputer(machine), t(label)].join(' · ')}
+          {joinFacts(...describeComputer(machine), t(label))}
         </Text>
         {!actions.isOwner && (
           <Text step="metadata" tone="muted">

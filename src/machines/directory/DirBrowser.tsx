@@ -7,6 +7,7 @@ import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { LoadState } from '@/ui/status/LoadState';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { canGoUp, FILE_SYSTEM_ROOTS_PATH, lastNameStart } from './directoryPaths';
@@ -119,13 +120,13 @@ function PathTitle({ path }: { path: string }) {
   return (
     <View accessible role="heading" style={styles.title} testID="dir-browser-path">
       {cut > 0 && (
-        <Text step="metadata" tone="secondary" centred numberOfLines={1} ellipsizeMode="middle">
-          {visibleName(path.slice(0, cut))}
-        </Text>
+        <MiddleEllipsisText step="metadata" tone="secondary" centred>
+          {path.slice(0, cut)}
+        </MiddleEllipsisText>
       )}
-      <Text step="navigationTitle" centred numberOfLines={1} ellipsizeMode="middle">
-        {visibleName(path.slice(cut))}
-      </Text>
+      <MiddleEllipsisText step="navigationTitle" centred>
+        {path.slice(cut)}
+      </MiddleEllipsisText>
     </View>
   );
 }

@@ -1,13 +1,17 @@
 import { useTranslation } from 'react-i18next';
+import { View } from 'react-native';
 import { type AppDownloadEntry, fetchAppDownloads } from '@/machines/install/appDownloads';
 import { createDownloadManifest } from '@/machines/install/downloadManifest';
 import { SetupCopy } from '@/machines/setup/SetupCopy';
 import { SetupRow } from '@/machines/setup/SetupRow';
 import { SetupText } from '@/machines/setup/SetupText';
+import type { Fact } from '@/model/text/joinFacts';
 import { publicAddress } from '@/service/http/serverAddress';
 import { Card } from '@/ui/list/Card';
 import { Text } from '@/ui/Text';
+import { FactLine } from '@/ui/text/FactLine';
 import { useModel } from '@/ui/useModel';
+import { describeDownload } from './describeDownload';
 
 const SYSTEMS = [
   ['macos', 'macOS'],
@@ -22,13 +26,9 @@ export function DesktopSteps() {
     [],
   );
 
-  function describe(entry: AppDownloadEntry | undefined): string {
-    if (!manifest) return t(failed ? 'setup_download_failed' : 'loading');
-    if (!entry) return t('setup_download_not_published');
-    const { version, arch, minimumSystem, status, size, notes } = entry;
-    const preview = status === 'preview' && t('setup_preview');
-    const facts = [version, arch, minimumSystem, preview, `${Math.round(size / 1024 / 1024)} MB`];
-    return facts.filter(Boolean).join(' · ') + (notes ? `\n${notes}` : '');
+  function describe(entry: AppDownloadEntry | undefined): Fact[] {
+    if (!manifest) return [t(failed ? 'setup_download_failed' : 'loading')];
+    return entry ? describeDownload(entry, t) : [t('setup_download_not_published')];
   }
 
   return (
@@ -37,12 +37,24 @@ export function DesktopSteps() {
       <SetupCopy value={publicAddress('/#downloads')} label={t('setup_copy_computer_address')} />
       <Card>
         {SYSTEMS.map(([platform, name]) => (
-          <Text key={platform} selectable step="secondary" tone="secondary">
-            <Text step="compactAction" tone="primary">
-              {name}
-            </Text>
-            {` · ${describe(manifest?.[platform])}`}
-          </Text>
+          <View key={platform}>
+            <FactLine
+              selectable
+              step="secondary"
+              tone="secondary"
+              facts={[
+                <Text key={platform} step="compactAction">
+                  {name}
+                </Text>,
+                ...describe(manifest?.[platform]),
+              ]}
+            />
+            {!!manifest?.[platform]?.notes && (
+              <Text selectable step="secondary" tone="secondary">
+                {manifest[platform].notes}
+              </Text>
+            )}
+          </View>
         ))}
       </Card>
       {failed && <SetupRow title={t('retry')} icon="refresh" onPress={load} />}

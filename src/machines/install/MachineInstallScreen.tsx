@@ -12,6 +12,7 @@ import { useMachineCodeClaim } from '@/machines/pairing/useMachineCodeClaim';
 import { SetupRow } from '@/machines/setup/SetupRow';
 import { SetupText } from '@/machines/setup/SetupText';
 import { oneOf } from '@/model/read/fields';
+import { joinFacts } from '@/model/text/joinFacts';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
@@ -101,9 +102,7 @@ function TargetMachines({ machines, claimed }: Pick<MachineCodeState, 'machines'
             <Row
               key={id}
               title={name}
-              detail={[os, t(online ? 'online' : 'offline'), t('setup_view_ai')]
-                .filter(Boolean)
-                .join(' · ')}
+              detail={joinFacts(os, t(online ? 'online' : 'offline'), t('setup_view_ai'))}
               onPress={() => router.navigate(machineAgentsHref(id))}
             />
           ))}

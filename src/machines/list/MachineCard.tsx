@@ -16,6 +16,7 @@ import { Icon } from '@/ui/Icon';
 import { Card } from '@/ui/list/Card';
 import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
+import { FactLine } from '@/ui/text/FactLine';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** The button lies beneath the words, which let presses through: the badge is a button of its own. */
@@ -53,14 +54,6 @@ function MachineNameRow({ machine }: { machine: Machine }) {
   const styles = useStyles();
   const { t } = useTranslation();
   const count = filterAvailableAgentTypes(machine.agentList).length;
-  const agents = t('machine_agents_count_short', { count });
-  const fact = (words: string) => (
-    <View style={[styles.passive, styles.fact]}>
-      <Text step="metadata" tone="muted" numberOfLines={1}>
-        {words}
-      </Text>
-    </View>
-  );
 
   return (
     <View style={styles.row}>
@@ -75,14 +68,16 @@ function MachineNameRow({ machine }: { machine: Machine }) {
             {visibleName(machine.name)}
           </Text>
         </View>
-        <View style={styles.facts}>
-          {fact(`${getMachineOsLabel(machine.os)} ·`)}
-          <VersionBadge inline machine={machine} />
-          {fact('·')}
-          {fact(
-            isMachineOwner(machine) ? agents : `${agents} · ${t('machine_shared_compact_badge')}`,
-          )}
-        </View>
+        <FactLine
+          step="metadata"
+          tone="muted"
+          facts={[
+            getMachineOsLabel(machine.os),
+            <VersionBadge key="version" inline machine={machine} />,
+            t('machine_agents_count_short', { count }),
+            !isMachineOwner(machine) && t('machine_shared_compact_badge'),
+          ]}
+        />
       </View>
       <View style={styles.passive}>
         <Icon name="chevron-forward" size={18} tone="tertiary" />
@@ -98,6 +93,4 @@ const useStyles = themedStyles((colors) => ({
   passive: { pointerEvents: 'none' },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, pointerEvents: 'box-none' },
   words: { flex: 1, gap: 4, pointerEvents: 'box-none' },
-  fact: { flexShrink: 1 },
-  facts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 4, pointerEvents: 'box-none' },
 }));

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { openUpgradeDialog } from '@/machines/upgrade/upgradeDialog';
 import { useCliUpdateAvailable } from '@/machines/upgrade/useCliUpdateAvailable';
 import type { Machine } from '@/model/machine/machine';
+import { joinFacts } from '@/model/text/joinFacts';
 import { Pressable } from '@/platform/pressable';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -24,7 +25,7 @@ export function VersionBadge({ machine, inline = false }: Props) {
   const remark =
     (blocked && t('machine_cli_upgrade_required_short')) ||
     (hasUpdate && t('machine_cli_update_available_short'));
-  const words = [known || t('machine_version_unknown'), remark].filter(Boolean).join(' · ');
+  const words = joinFacts(known || t('machine_version_unknown'), remark);
 
   return (
     <Pressable

@@ -9,6 +9,7 @@ import {
   parseUserMessagePayload,
   sanitizeSessionPreview,
 } from '@/model/message/messagePayload';
+import { joinFacts } from '@/model/text/joinFacts';
 
 /** Length of list previews in UTF-16 code units, before the "…". */
 export const SESSION_PREVIEW_MAX_LEN = 100;
@@ -34,12 +35,10 @@ interface AttachmentCounts {
 }
 
 function describeAttachments({ images, files }: AttachmentCounts, labels = DEFAULT_LABELS): string {
-  return [
+  return joinFacts(
     images > 1 ? labels.images(images) : images === 1 && labels.image,
     files > 1 ? labels.files(files) : files === 1 && labels.file,
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  );
 }
 
 /** Reads the counts back from a stored preview such as "[2 Images · File]". */

@@ -6,6 +6,7 @@ import {
   type Session,
   type SessionActivity,
 } from '@/model/session/session';
+import { joinFacts } from '@/model/text/joinFacts';
 
 export interface SessionListSummaryOptions extends LiveActivityOptions {
   isTyping?: boolean;
@@ -88,5 +89,5 @@ export function getSessionListMetaLabel(row: {
   machineName?: string | null;
   agentLabel?: string | null;
 }): string {
-  return [row.machineName?.trim(), row.agentLabel?.trim()].filter(Boolean).join(' · ');
+  return joinFacts(row.machineName?.trim(), row.agentLabel?.trim());
 }

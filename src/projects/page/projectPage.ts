@@ -13,6 +13,7 @@ import type { Session } from '@/model/session/session';
 import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { joinFacts } from '@/model/text/joinFacts';
 import { keptIfSame } from '@/model/value/keptIfSame';
 import { createProjectAt, type ProjectMakers } from '@/projects/createProjectAt';
 import { createSessionMarks, type MarkingRuntime } from '@/projects/sessionMarks';
@@ -45,7 +46,7 @@ interface ProjectPageServices extends ProjectMakers {
 export type ProjectPage = ReturnType<typeof createProjectPage>;
 
 export const formatProjectHeaderTitle = (machine: string, directory: string, status = ''): string =>
-  [machine, directory].filter(Boolean).join(' · ') + (status && `（${status}）`);
+  joinFacts(machine, directory) + (status && `（${status}）`);
 
 const NO_SESSIONS: readonly Session[] = [];
 

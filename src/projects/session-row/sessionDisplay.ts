@@ -7,6 +7,7 @@ import {
   type SessionListSummaryOptions,
 } from '@/model/session/sessionPreview';
 import { formatSessionClockTime } from '@/model/text/clockLabel';
+import { joinFacts } from '@/model/text/joinFacts';
 import { toMs } from '@/model/text/time';
 
 export interface SessionDisplay {
@@ -37,7 +38,7 @@ export function buildSessionDisplay(input: SessionDisplayInput): SessionDisplay 
     !input.hideAgentLabel && getAgentDisplayName(session.agentType),
   ];
   return {
-    metaLabel: parts.filter(Boolean).join(' · '),
+    metaLabel: joinFacts(...parts),
     summary: getSessionListSummary(session, input),
     timeStr: formatSessionClockTime(shownTime(input), input.language, input.now),
   };

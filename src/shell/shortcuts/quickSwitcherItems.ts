@@ -7,6 +7,7 @@ import {
   sortProjects,
 } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
+import { joinFacts } from '@/model/text/joinFacts';
 import { UNTITLED } from '@/projects/session-row/untitled';
 import { quickSwitcherTexts as texts } from '@/shell/shortcuts/shortcutTexts';
 
@@ -34,7 +35,7 @@ export function listQuickSwitcherItems(account: Account, search: string): QuickS
       kind: 'session' as const,
       id,
       title: title || UNTITLED.quickSwitcher,
-      subtitle: [machineNames.get(machineId) || machineName, workDir].filter(Boolean).join(' · '),
+      subtitle: joinFacts(machineNames.get(machineId) || machineName, workDir),
     })),
     ...projects.slice(0, MOST.projects).map((project) => ({
       kind: 'project' as const,

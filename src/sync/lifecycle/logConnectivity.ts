@@ -2,7 +2,7 @@ import { reportLog } from '@/model/relay/logReport';
 import type { RelayConnectivityEvent } from '@/model/relay/relayConnectivity';
 import { appInfo } from '@/platform/appInfo';
 import { getAppActivity } from '@/platform/appState';
-import { os } from '@/platform/os';
+import { devicePlatform } from '@/service/sign-in/installation';
 
 /** Says nothing of the relay's address, which holds the access token. */
 export function logConnectivity(
@@ -12,7 +12,7 @@ export function logConnectivity(
   const { reason, closeCode, retryable, retryAttempt, connectionId } = snapshot;
   const level = name === 'relay_recovery_failed' ? 'warn' : 'info';
   const metadata = {
-    platform: os,
+    platform: devicePlatform(),
     shellVersion: appInfo.version,
     nativeBuild: appInfo.build,
     updateId: null,

@@ -1,6 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { AppDownloadManifest, AppPlatform } from '@/machines/install/appDownloads';
+import { describeDownload } from '@/machines/install/describeDownload';
+import type { Fact } from '@/model/text/joinFacts';
 import { openUrl } from '@/platform/openUrl';
 import { publicAddress } from '@/service/http/serverAddress';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
@@ -10,6 +12,7 @@ import { Card } from '@/ui/list/Card';
 import { QrCode } from '@/ui/picture/QrCode';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
+import { FactLine } from '@/ui/text/FactLine';
 import { mobileAppDownloadUrl } from './phoneAppDownload';
 
 interface Props {
@@ -31,29 +34,19 @@ export function MobileAppDownloadCard({ platform, downloads, unavailable = false
   const url = isDirect ? mobileAppDownloadUrl(platform) : publicAddress('/#downloads');
   const [copied, copy] = useCopyFeedback(url);
 
-  function detail(): string {
-    if (entry) {
-      const { version, arch, minimumSystem, status, size } = entry;
-      const preview = status === 'preview' && t('setup_preview');
-      const facts = [version, arch, minimumSystem, preview, `${Math.round(size / 1024 / 1024)} MB`];
-      return facts.filter(Boolean).join(' · ');
-    }
-    if (!isDesktop) return '';
-    if (unavailable) return t('setup_download_failed');
-    return t(downloads ? 'setup_download_not_published' : 'loading');
+  function details(): Fact[] {
+    if (entry) return describeDownload(entry, t);
+    if (!isDesktop) return [];
+    if (unavailable) return [t('setup_download_failed')];
+    return [t(downloads ? 'setup_download_not_published' : 'loading')];
   }
 
-  const details = detail();
   return (
     <Card testID={`download-${platform}`}>
       <Text role="heading" step="sectionTitle">
         {NAMES[platform]}
       </Text>
-      {details ? (
-        <Text step="secondary" tone="secondary">
-          {details}
-        </Text>
-      ) : null}
+      <FactLine step="secondary" tone="secondary" facts={details()} />
       <QrCode text={url} size={156} margin={2} label={url} />
       <View style={styles.address}>
         <Text selectable step="metadata" tone="secondary" numberOfLines={2} style={styles.url}>

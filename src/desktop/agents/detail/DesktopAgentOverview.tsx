@@ -7,6 +7,7 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { visibleName } from '@/model/text/visibleText';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { Text } from '@/ui/Text';
+import { FactLine } from '@/ui/text/FactLine';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** Who an agent is, and where and with what it runs. */
@@ -44,9 +45,12 @@ export function DesktopAgentOverview({ agent, onEdit }: { agent: Agent; onEdit()
           {t('edit')}
         </Text>
       </Pressable>
-      <Text selectable step="desktop.metadata" tone="secondary" numberOfLines={2}>
-        {[machine, folder, runtime, model].filter(Boolean).join(' · ')}
-      </Text>
+      <FactLine
+        selectable
+        step="desktop.metadata"
+        tone="secondary"
+        facts={[machine, folder, runtime, model]}
+      />
     </View>
   );
 }

@@ -2,9 +2,9 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { visibleName } from '@/model/text/visibleText';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
-import { MiddleEllipsisText } from '@/ui/desktop/MiddleEllipsisText';
 import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';
 import { Text } from '@/ui/Text';
+import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {

@@ -3,6 +3,7 @@ import { useShownMachineState } from '@/desktop/machines/useShownMachineState';
 import { groupInstalledAgents } from '@/machines/agents/installedAgents';
 import { getMachineOsLabel } from '@/machines/machineOsLabel';
 import type { Machine } from '@/model/machine/machine';
+import { joinFacts } from '@/model/text/joinFacts';
 import { DesktopRow } from '@/ui/desktop/DesktopRow';
 import { StatusDot } from '@/ui/status/StatusDot';
 
@@ -29,13 +30,13 @@ export function DesktopMachineOverviewRow({ machine, local, projectCount, onPres
     cliVersion ? `v${cliVersion.replace(/^v/i, '')}` : t('machine_version_unknown'),
     t('machine_agents_count_short', { count: groupInstalledAgents(machine).all.length }),
     projectCount !== undefined && t('desktop_machine_projects_count', { count: projectCount }),
-  ].filter(Boolean);
+  ];
 
   return (
     <DesktopRow
       leading={<StatusDot size={8} tone={shown.tone} label={status} />}
       label={name}
-      detail={facts.join(' · ')}
+      detail={joinFacts(...facts)}
       value={t(local ? here : 'desktop_machine_remote')}
       accessibilityLabel={`${name}, ${status}`}
       onPress={onPress}
