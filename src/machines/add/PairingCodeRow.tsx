@@ -7,7 +7,7 @@ import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { mobileTypography } from '@/ui/theme/typography';
+import { typography } from '@/ui/theme/typography';
 
 interface Props {
   input: string;
@@ -81,7 +81,7 @@ const useStyles = themedStyles((colors) => ({
     minWidth: 0,
     minHeight: 44,
     paddingHorizontal: 0,
-    fontSize: mobileTypography.secondary.fontSize,
+    fontSize: typography.secondary.fontSize,
     color: colors.text,
     borderBottomWidth: 1,
     borderBottomColor: 'transparent',

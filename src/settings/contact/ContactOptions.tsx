@@ -8,7 +8,7 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { TextLink } from '@/ui/text/TextLink';
 import { fixedColors } from '@/ui/theme/fixedColors';
-import { mobileTypography } from '@/ui/theme/typography';
+import { typography } from '@/ui/theme/typography';
 import { useModel } from '@/ui/useModel';
 import { CONTACT_QR_IMAGE, saveContactQr } from './contactQr';
 import { createQrSaving } from './qrSaving';
@@ -76,7 +76,7 @@ export function ContactOptions({ onJoin, joining = false, error = '' }: ContactO
 
 const styles = StyleSheet.create({
   options: { gap: 20 },
-  link: { ...mobileTypography.sectionTitle, paddingVertical: 13, textAlign: 'center' },
+  link: { ...typography.sectionTitle, paddingVertical: 13, textAlign: 'center' },
   wechat: { alignItems: 'center', gap: 12 },
   // As much room before the words as the button takes after them.
   heading: { flexDirection: 'row', alignItems: 'center', paddingLeft: 44 },

@@ -1,10 +1,17 @@
 import type { ReactNode } from 'react';
-import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import {
+  type PressableStateCallbackType,
+  type StyleProp,
+  StyleSheet,
+  View,
+  type ViewStyle,
+} from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
 import { Pressable } from '@/platform/pressable';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import type { Tone } from '@/ui/theme/tones';
 
@@ -68,7 +75,10 @@ export function Row(props: RowProps) {
       aria-busy={busy}
       disabled={disabled || busy}
       onPress={onPress}
-      style={({ pressed }) => [style, pressed && styles.pressed]}
+      style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
+        style,
+        (pressed || hovered) && styles.lit,
+      ]}
       testID={props.testID}
     >
       <RowContent {...props} />
@@ -81,10 +91,14 @@ function RowContent(props: RowProps) {
   const { valueWraps, chevron = !!props.onPress && !destructive && checked === undefined } = props;
   const styles = useStyles();
   const endIcon = checked ? (
-    <Icon name="checkmark" size={20} tone="brand" />
+    <Icon name="checkmark" size={metrics.row.icon} tone="brand" />
   ) : (
     chevron && (
-      <Icon name={props.expanded ? 'chevron-up' : 'chevron-forward'} size={18} tone="tertiary" />
+      <Icon
+        name={props.expanded ? 'chevron-up' : 'chevron-forward'}
+        size={metrics.row.chevron}
+        tone="tertiary"
+      />
     )
   );
   const words = (
@@ -129,7 +143,7 @@ function RowContent(props: RowProps) {
       {icon ? (
         <Icon
           name={icon}
-          size={20}
+          size={metrics.row.icon}
           tone={destructive ? 'error' : 'secondary'}
           style={[styles.icon, props.disabled && styles.dimmed]}
         />
@@ -145,25 +159,25 @@ function RowContent(props: RowProps) {
 
 const useStyles = themedStyles((colors) => ({
   row: {
-    minHeight: 56,
+    minHeight: metrics.row.minHeight,
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 8,
-    paddingHorizontal: 16,
+    gap: metrics.row.gap,
+    paddingHorizontal: metrics.row.inset,
     paddingVertical: 10,
     // A browser's focus ring would be cut off by the card.
     outlineOffset: -2,
   },
-  pressed: { backgroundColor: colors.surfaceHover },
+  lit: { backgroundColor: colors.surfaceHover },
   line: {
     position: 'absolute',
     top: 0,
-    left: 16,
+    left: metrics.row.lineStart,
     right: 0,
     height: StyleSheet.hairlineWidth,
-    backgroundColor: colors.groupedSeparator,
+    backgroundColor: colors[metrics.row.line],
   },
-  lineAfterIcon: { left: 48 },
+  lineAfterIcon: { left: metrics.row.lineStartAfterIcon },
   icon: { width: 24 },
   wrapping: {
     flex: 1,

@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { getServerUrl } from '@/service/http/serverAddress';
 import { TextLink } from '@/ui/text/TextLink';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { mobileTypography } from '@/ui/theme/typography';
+import { typography } from '@/ui/theme/typography';
 import { mobileAppDownloadUrl } from './phoneAppDownload';
 
 /** Where somebody gets the app who has only a browser so far. */
@@ -27,7 +27,7 @@ export function AppLinks() {
 const useStyles = themedStyles((colors) => ({
   row: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: 8 },
   link: {
-    ...mobileTypography.secondary,
+    ...typography.secondary,
     minWidth: 88,
     fontWeight: '600',
     textAlign: 'center',
