@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import {
   type PressableStateCallbackType,
   type StyleProp,
@@ -50,23 +50,25 @@ export interface RowProps {
   accessibilityLabel?: string;
   accessibilityHint?: string;
   style?: StyleProp<ViewStyle>;
+  rowRef?: Ref<View>;
   testID?: string;
 }
 
 /** One line of a `Section`. */
 export function Row(props: RowProps) {
-  const { onPress, checked, busy, disabled } = props;
+  const { onPress, checked, busy, disabled, rowRef } = props;
   const styles = useStyles();
   const style = [styles.row, props.style];
   if (!onPress) {
     return (
-      <View style={style} testID={props.testID}>
+      <View ref={rowRef} style={style} testID={props.testID}>
         <RowContent {...props} />
       </View>
     );
   }
   return (
     <Pressable
+      ref={rowRef}
       role={checked === undefined ? 'button' : 'radio'}
       accessibilityLabel={props.accessibilityLabel}
       accessibilityHint={props.accessibilityHint}

@@ -8,7 +8,7 @@ type ColorName = keyof ThemeColors;
 interface Metrics {
   /** A screen of sections and cards. */
   page: { ground: ColorName; maxWidth: number; gap: number; paddingBottom: number };
-  card: { ground: ColorName; border: ColorName; radius: number };
+  card: { ground: ColorName; border: ColorName; radius: number; machineRadius: number };
   section: { title: 'metadata' | 'desktop.sectionTitle'; inset: number };
   row: {
     minHeight: number;
@@ -21,6 +21,8 @@ interface Metrics {
     lineStart: number;
     lineStartAfterIcon: number;
   };
+  /** What a row says at its end, after an icon. */
+  status: { icon: number; step: 'secondary' | 'metadata' };
   /** "pill" is the smaller of the two, for what stands among other things. */
   button: { label: 'sectionTitle' | 'compactAction'; box: ViewStyle; pill: ViewStyle };
   field: {
@@ -31,13 +33,15 @@ interface Metrics {
     inset: number;
     lineInset: number;
   };
+  /** The side of a button that shows only an icon. */
+  iconButton: number;
   /** A button or field with others beside it. */
   control: { minHeight: number; borderRadius: number };
 }
 
 const onPhone: Metrics = {
   page: { ground: 'groupedBackground', maxWidth: 640, gap: 20, paddingBottom: 16 },
-  card: { ground: 'groupedSurface', border: 'border', radius: 14 },
+  card: { ground: 'groupedSurface', border: 'border', radius: 14, machineRadius: 18 },
   section: { title: 'metadata', inset: 16 },
   row: {
     minHeight: 56,
@@ -49,6 +53,7 @@ const onPhone: Metrics = {
     lineStart: 16,
     lineStartAfterIcon: 48,
   },
+  status: { icon: 16, step: 'secondary' },
   button: {
     label: 'sectionTitle',
     box: { minHeight: 52, paddingHorizontal: 20, borderRadius: 14 },
@@ -62,14 +67,21 @@ const onPhone: Metrics = {
     inset: 16,
     lineInset: 12,
   },
+  iconButton: 44,
   control: { minHeight: 48, borderRadius: 12 },
 };
 
-const { standardControlHeight, radiusControl, radiusContainer } = desktopControlMetrics;
+const { iconButtonSize, standardControlHeight, radiusControl, radiusContainer } =
+  desktopControlMetrics;
 
 const onDesktop: Metrics = {
   page: { ground: 'bg', maxWidth: 1072, gap: 16, paddingBottom: 40 },
-  card: { ground: 'bg', border: 'groupedSeparator', radius: radiusContainer },
+  card: {
+    ground: 'bg',
+    border: 'groupedSeparator',
+    radius: radiusContainer,
+    machineRadius: radiusContainer,
+  },
   section: { title: 'desktop.sectionTitle', inset: 4 },
   row: {
     minHeight: 44,
@@ -81,6 +93,7 @@ const onDesktop: Metrics = {
     lineStart: 0,
     lineStartAfterIcon: 0,
   },
+  status: { icon: 14, step: 'metadata' },
   button: {
     label: 'compactAction',
     box: {
@@ -100,6 +113,7 @@ const onDesktop: Metrics = {
     inset: 12,
     lineInset: 8,
   },
+  iconButton: iconButtonSize,
   control: { minHeight: standardControlHeight, borderRadius: radiusControl },
 };
 

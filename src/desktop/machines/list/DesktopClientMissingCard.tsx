@@ -5,7 +5,7 @@ import { openDesktopClientInstallGuide } from '@/desktop/machines/add/openInstal
 import type { DesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { PUBLIC_SITE_URL } from '@/service/settings';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 
@@ -40,7 +40,7 @@ export function DesktopClientMissingCard({ bridge, onRecheck }: Props) {
   const recheck = () => onRecheck().then(() => true);
 
   return (
-    <DesktopSection testID="desktop-client-missing">
+    <Section testID="desktop-client-missing">
       <View style={styles.body}>
         <Text role="heading" step="desktop.dialogTitle">
           {t('desktop_client_missing_title')}
@@ -69,7 +69,7 @@ export function DesktopClientMissingCard({ bridge, onRecheck }: Props) {
         </View>
         <ErrorLine text={state === 'error' ? t('desktop_client_action_failed') : ''} />
       </View>
-    </DesktopSection>
+    </Section>
   );
 }
 

@@ -3,7 +3,7 @@ import { useShownMachineState } from '@/desktop/machines/useShownMachineState';
 import { groupInstalledAgents } from '@/machines/agents/installedAgents';
 import { getMachineOsLabel } from '@/machines/machineOsLabel';
 import type { Machine } from '@/model/machine/machine';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
+import { Row } from '@/ui/list/Row';
 import { StatusDot } from '@/ui/status/StatusDot';
 
 interface Props {
@@ -32,9 +32,9 @@ export function DesktopMachineOverviewRow({ machine, local, projectCount, onPres
   ].filter(Boolean);
 
   return (
-    <DesktopRow
+    <Row
       leading={<StatusDot size={8} tone={shown.tone} label={status} />}
-      label={name}
+      title={name}
       detail={facts.join(' · ')}
       value={t(local ? here : 'desktop_machine_remote')}
       accessibilityLabel={`${name}, ${status}`}
