@@ -55,7 +55,7 @@ export function Field({
     <View style={styles.field}>
       {/* The input carries the label for screen readers. */}
       {!hidesLabel && (
-        <Text aria-hidden step="metadata" tone="secondary" style={styles.label}>
+        <Text aria-hidden step={metrics.section.title} tone="secondary" style={metrics.field.label}>
           {label}
         </Text>
       )}
@@ -100,7 +100,6 @@ export function Field({
 
 const useStyles = themedStyles((colors) => ({
   field: { gap: 8 },
-  label: { fontWeight: '500', paddingLeft: 2 },
   box: {
     minHeight: metrics.field.minHeight,
     flexDirection: 'row',

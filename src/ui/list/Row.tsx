@@ -180,7 +180,7 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors[metrics.row.line],
   },
   lineAfterIcon: { left: metrics.row.lineStartAfterIcon },
-  icon: { width: 24 },
+  icon: { width: metrics.row.icon + 4 },
   wrapping: {
     flex: 1,
     flexDirection: 'row',

@@ -1,4 +1,4 @@
-import type { ViewStyle } from 'react-native';
+import type { TextStyle, ViewStyle } from 'react-native';
 import { surface } from '@/platform/surface';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import type { ThemeColors } from './theme';
@@ -21,10 +21,19 @@ interface Metrics {
     lineStart: number;
     lineStartAfterIcon: number;
   };
+  dialog: { maxWidth: number; padding: number; radius: number };
+  /** Around the ways on and out at the end of a sheet, the one that acts first. */
+  lastButtons: ViewStyle;
   /** What a row says at its end, after an icon. */
   status: { icon: number; step: 'secondary' | 'metadata' };
   /** "pill" is the smaller of the two, for what stands among other things. */
-  button: { label: 'sectionTitle' | 'compactAction'; box: ViewStyle; pill: ViewStyle };
+  button: {
+    label: 'sectionTitle' | 'compactAction';
+    box: ViewStyle;
+    pill: ViewStyle;
+    /** In a column whose words are centred. */
+    centred: ViewStyle;
+  };
   field: {
     ground: ColorName;
     border: ColorName;
@@ -32,6 +41,7 @@ interface Metrics {
     radius: number;
     inset: number;
     lineInset: number;
+    label: TextStyle;
   };
   /** The side of a button that shows only an icon. */
   iconButton: number;
@@ -53,11 +63,14 @@ const onPhone: Metrics = {
     lineStart: 16,
     lineStartAfterIcon: 48,
   },
+  dialog: { maxWidth: 320, padding: 20, radius: 20 },
+  lastButtons: { gap: 4, paddingHorizontal: 16, paddingTop: 12, paddingBottom: 8 },
   status: { icon: 16, step: 'secondary' },
   button: {
     label: 'sectionTitle',
     box: { minHeight: 52, paddingHorizontal: 20, borderRadius: 14 },
     pill: { minHeight: 44, alignSelf: 'center', borderRadius: 22 },
+    centred: {},
   },
   field: {
     ground: 'surface',
@@ -66,6 +79,7 @@ const onPhone: Metrics = {
     radius: 14,
     inset: 16,
     lineInset: 12,
+    label: { fontWeight: '500', paddingLeft: 2 },
   },
   iconButton: 44,
   control: { minHeight: 48, borderRadius: 12 },
@@ -93,6 +107,16 @@ const onDesktop: Metrics = {
     lineStart: 0,
     lineStartAfterIcon: 0,
   },
+  dialog: { maxWidth: desktopControlMetrics.dialogWidth, padding: 16, radius: 12 },
+  // The same order, from the right.
+  lastButtons: {
+    flexDirection: 'row-reverse',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 16,
+    paddingBottom: 16,
+  },
   status: { icon: 14, step: 'metadata' },
   button: {
     label: 'compactAction',
@@ -104,6 +128,7 @@ const onDesktop: Metrics = {
       width: 'fit-content' as 'auto',
     },
     pill: {},
+    centred: { alignSelf: 'center' },
   },
   field: {
     ground: 'bg',
@@ -112,6 +137,7 @@ const onDesktop: Metrics = {
     radius: radiusControl,
     inset: 12,
     lineInset: 8,
+    label: {},
   },
   iconButton: iconButtonSize,
   control: { minHeight: standardControlHeight, borderRadius: radiusControl },
