@@ -150,7 +150,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     gap: 12,
     paddingHorizontal: metrics.row.inset,
-    paddingVertical: 10,
+    paddingVertical: metrics.row.paddingVertical,
   },
   words: { flex: 1, gap: 2 },
 });

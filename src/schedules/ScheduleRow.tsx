@@ -67,7 +67,7 @@ const useStyles = themedStyles((colors) => ({
     alignItems: 'center',
     gap: metrics.row.gap,
     paddingHorizontal: metrics.row.inset,
-    paddingVertical: 11,
+    paddingVertical: metrics.row.paddingVertical,
   },
   words: { flex: 1, gap: 2 },
   line: {

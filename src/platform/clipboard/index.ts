@@ -2,6 +2,7 @@ import { getDesktopControlBridge } from '@/platform/desktopHost/bridge';
 
 /** Fails when the system refuses, so that a screen never says "copied" for nothing. */
 export async function copyText(text: string): Promise<void> {
+  // A native shell brings a clipboard of its own.
   const host = getDesktopControlBridge()?.clipboard;
   if (host) {
     if (await host.writeText(text)) return;

@@ -166,7 +166,7 @@ const useStyles = themedStyles((colors) => ({
     alignItems: 'center',
     gap: metrics.row.gap,
     paddingHorizontal: metrics.row.inset,
-    paddingVertical: 10,
+    paddingVertical: metrics.row.paddingVertical,
     // A browser's focus ring would be cut off by the card.
     outlineOffset: -2,
   },

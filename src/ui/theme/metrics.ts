@@ -13,6 +13,7 @@ interface Metrics {
   row: {
     minHeight: number;
     inset: number;
+    paddingVertical: number;
     gap: number;
     icon: number;
     chevron: number;
@@ -56,6 +57,7 @@ const onPhone: Metrics = {
   row: {
     minHeight: 56,
     inset: 16,
+    paddingVertical: 10,
     gap: 8,
     icon: 20,
     chevron: 18,
@@ -100,6 +102,7 @@ const onDesktop: Metrics = {
   row: {
     minHeight: 44,
     inset: 12,
+    paddingVertical: 8,
     gap: 10,
     icon: 18,
     chevron: 14,

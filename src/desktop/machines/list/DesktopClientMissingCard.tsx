@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { openDesktopClientInstallGuide } from '@/desktop/machines/add/openInstallGuide';
+import { copyText } from '@/platform/clipboard';
 import type { DesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { PUBLIC_SITE_URL } from '@/service/settings';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -35,7 +36,7 @@ export function DesktopClientMissingCard({ bridge, onRecheck }: Props) {
     isRunning.current = false;
   }
 
-  const copyPrompt = async () => bridge.clipboard?.writeText(t('desktop_client_install_prompt'));
+  const copyPrompt = () => copyText(t('desktop_client_install_prompt')).then(() => true);
   const openGuide = () => openDesktopClientInstallGuide(bridge, `${PUBLIC_SITE_URL}/install.md`);
   const recheck = () => onRecheck().then(() => true);
 
