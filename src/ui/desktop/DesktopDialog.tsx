@@ -16,6 +16,10 @@ export interface DesktopDialogProps {
   /** The person asked to close, and nothing speaks against it. */
   onClose: () => void;
   children?: ReactNode;
+  /** False: the children fill a body of one height from edge to edge, and bring their own list. */
+  scrolls?: boolean;
+  /** Stays in view below the children. */
+  footer?: ReactNode;
   /** The close button when absent. */
   initialFocusRef?: RefObject<object | null>;
   returnFocusRef?: RefObject<object | null>;
@@ -31,6 +35,8 @@ export function DesktopDialog({
   actions,
   onClose,
   children,
+  scrolls = true,
+  footer,
   initialFocusRef,
   returnFocusRef,
   busy = false,
@@ -77,13 +83,18 @@ export function DesktopDialog({
           <Icon name="close" size={18} tone="secondary" />
         </Pressable>
       </View>
-      <ScrollView
-        style={styles.scroll}
-        contentContainerStyle={styles.body}
-        keyboardShouldPersistTaps="handled"
-      >
-        {children}
-      </ScrollView>
+      {scrolls ? (
+        <ScrollView
+          style={styles.scroll}
+          contentContainerStyle={styles.body}
+          keyboardShouldPersistTaps="handled"
+        >
+          {children}
+        </ScrollView>
+      ) : (
+        <View style={styles.filled}>{children}</View>
+      )}
+      {footer}
     </DesktopModalFrame>
   );
 }
@@ -114,4 +125,5 @@ const useStyles = themedStyles((colors) => ({
   busy: { opacity: 0.4 },
   scroll: { flexGrow: 0, flexShrink: 1 },
   body: { padding: 16, paddingTop: 8 },
+  filled: { height: 400, flexShrink: 1 },
 }));

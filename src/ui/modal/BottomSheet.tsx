@@ -82,9 +82,10 @@ function SheetDialog(props: BottomSheetProps) {
       onClose={onClose}
       initialFocusRef={initialFocusRef}
       returnFocusRef={returnFocusRef}
+      scrolls={props.scrolls}
+      footer={props.footer}
     >
       {children}
-      {props.footer}
       {props.overlay}
     </DesktopDialog>
   );
