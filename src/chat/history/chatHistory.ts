@@ -68,6 +68,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     loadingOlder: false,
     /** False while nothing of the conversation has come from its machine. */
     isStored: true,
+    /** New messages would stand alone: what was said before has yet to come. Undefined until it is known. */
+    lacksBeginning: undefined as boolean | undefined,
     /** Its machine doesn't show the conversation to this person. */
     isRefused: false,
     /** Newer messages are on their way, or have come and are still to be shown. */
@@ -95,6 +97,15 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
    * a backup has less than the record counts, and the chat would stay unread for ever.
    */
   let completeRevision = 0;
+
+  /** Only the first record of the session tells: later ones count the new messages too. */
+  function lookForBeginning(): void {
+    const { session } = chat.getState();
+    if (!session || store.getState().lacksBeginning !== undefined) return;
+    const counted = session.visibleMessageCount || (session.lastUserMessageAt ? 1 : 0);
+    const sent = getChatOutboundMessages(accountId, sessionId).length;
+    store.setState({ lacksBeginning: counted > sent });
+  }
 
   function toMessage(stored: PersonalSessionMessage): ChatMessage {
     const known = loaded.get(stored.id);
@@ -168,7 +179,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
         isAskedAgain = true;
         return;
       }
-      store.setState({ isStored: !!body });
+      store.setState({ isStored: !!body, ...(messages.length > 0 && { lacksBeginning: false }) });
       loaded = new Map(
         messages.map((stored) => [stored.id, { stored, message: toMessage(stored) }]),
       );
@@ -246,6 +257,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     conversation().setLoading(true);
     conversation().setHasMore(false);
     conversation().setSessionId(sessionId);
+    lookForBeginning();
     void load().then(() => syncVisible('visible_history_sync_failed'));
   }
 
@@ -263,7 +275,10 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       const [was, now] = [before, chat.getState().session];
       before = now;
       if (!now) return;
-      if (!was) syncVisible('visible_history_sync_failed');
+      if (!was) {
+        lookForBeginning();
+        syncVisible('visible_history_sync_failed');
+      }
       if (shouldRecoverVisibleBodyAfterRun(was?.activity, now.activity, true)) {
         syncVisible('visible_terminal_sync_failed');
       }

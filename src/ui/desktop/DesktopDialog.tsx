@@ -25,6 +25,11 @@ export interface DesktopDialogProps {
   returnFocusRef?: RefObject<object | null>;
   /** An operation of the dialog is running: it says so and stays. */
   busy?: boolean;
+  /**
+   * The upper edge keeps its place while the content changes. In the middle of the window, what is
+   * being pressed would move.
+   */
+  steady?: boolean;
   /** Another dialog lies above this one. */
   suspended?: boolean;
 }
@@ -40,6 +45,7 @@ export function DesktopDialog({
   initialFocusRef,
   returnFocusRef,
   busy = false,
+  steady = false,
   suspended = false,
 }: DesktopDialogProps) {
   const styles = useStyles();
@@ -59,7 +65,7 @@ export function DesktopDialog({
       suspended={suspended}
       onEscape={requestClose}
       onPressBeside={requestClose}
-      style={styles.card}
+      style={[styles.card, steady && styles.steady]}
     >
       <View style={styles.header}>
         <Text role="heading" step="desktop.dialogTitle" style={styles.title}>
@@ -101,6 +107,7 @@ export function DesktopDialog({
 
 const useStyles = themedStyles((colors) => ({
   card: { width: '100%', maxWidth: desktopControlMetrics.dialogWidth },
+  steady: { flexShrink: 1, marginTop: 40, marginBottom: 'auto' },
   header: {
     minHeight: 48,
     flexDirection: 'row',

@@ -72,6 +72,7 @@ function SheetDialog(props: BottomSheetProps) {
   if (!isOpen) return null;
   return (
     <DesktopDialog
+      steady
       title={title ?? ''}
       actions={
         <>

@@ -70,6 +70,7 @@ function LaunchDialog({ context, accountId }: DialogProps) {
   const title = t('new_conversation');
   return (
     <DesktopDialog
+      steady
       title={context.projectName ? `${context.projectName} · ${title}` : title}
       onClose={close}
     >
