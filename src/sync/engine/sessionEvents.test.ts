@@ -102,6 +102,19 @@ it('shows at once what runs, and nothing older from a database that is behind', 
   expect((await stored())?.activity).toBeNull();
 });
 
+it('a window that has a session stored does not take back what runs in it by then', async () => {
+  const { phone, control } = await start();
+  phone.databaseMs = 1000;
+  const stored = phone.app.desktopHost.syncCommands['session.persist']?.({
+    ...phone.listed[0],
+    title: 'renamed',
+  });
+  control.setActivity('a', { runId: 'run', runPhase: 'thinking' });
+  await phone.pass(10_000);
+  await stored;
+  expect(phone.listed).toMatchObject([{ title: 'renamed', activity: { runId: 'run' } }]);
+});
+
 it('stores and shows the time of a long run once a minute, and before the app sleeps', async () => {
   const { phone, control, stored } = await start();
   phone.app.useChatStore.getState().setSessionId('a');
