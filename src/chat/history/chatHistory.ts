@@ -74,6 +74,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     isRefused: false,
     /** Newer messages are on their way, or have come and are still to be shown. */
     isCatchingUp: false,
+    /** The agent's run has ended, and its machine is asked for the last words. */
+    isFinishing: false,
   }));
   const isOpen = () => store.getState().isPresented && chat.isShown() && chat.isSignedIn();
   const catchUp = () => ports.catchUps.of(sessionId);
@@ -84,6 +86,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   );
   const openings = currentOnly();
   const syncs = currentOnly();
+  const endings = currentOnly();
 
   let turnLimit = FIRST_TURNS;
   /** The last reading. The page tells messages by identity, so an unchanged one keeps its object. */
@@ -231,7 +234,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     await readMark.attempt();
   }
 
-  function syncVisible(failure: string): void {
+  /** Never fails. */
+  async function syncVisible(failure: string): Promise<void> {
     if (!isOpen()) return;
     const isCurrent = syncs.begin();
     const note = (isRefused: boolean) => isCurrent() && store.setState({ isRefused });
@@ -243,11 +247,19 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       completeRevision = recorded;
       loadNews();
     });
-    asked.catch((error) => {
+    await asked.catch((error) => {
       note(REFUSAL.test(errorMessage(error)));
       recordPersonalSessionHistoryError('relay', failure);
       reportPersonalBodyReplicaFailure('visible_sync', { sessionId, error });
     });
+  }
+
+  async function finishRun(): Promise<void> {
+    const isCurrent = endings.begin();
+    store.setState({ isFinishing: true });
+    await syncVisible('visible_terminal_sync_failed');
+    await load();
+    if (isCurrent()) store.setState({ isFinishing: false });
   }
 
   function open(): void {
@@ -277,11 +289,9 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       if (!now) return;
       if (!was) {
         lookForBeginning();
-        syncVisible('visible_history_sync_failed');
+        void syncVisible('visible_history_sync_failed');
       }
-      if (shouldRecoverVisibleBodyAfterRun(was?.activity, now.activity, true)) {
-        syncVisible('visible_terminal_sync_failed');
-      }
+      if (shouldRecoverVisibleBodyAfterRun(was?.activity, now.activity, true)) void finishRun();
       // The counts of a reply come after its last words; without them it would stay unread.
       const counts = ['attentionCount', 'lastAttentionId', 'visibleMessageCount'] as const;
       if (counts.some((count) => now[count] !== was?.[count])) loadNews();
@@ -327,7 +337,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
           [chat],
           () => [chat.getState().isReachable],
           ([isBack]) => {
-            if (isBack && !store.getState().isStored) syncVisible('visible_history_sync_failed');
+            if (isBack && !store.getState().isStored)
+              void syncVisible('visible_history_sync_failed');
           },
         ),
         whenever([useChatStore], () => [conversation().sessionId], adoptIfFree),
