@@ -7,17 +7,13 @@ import {
   sessionFields,
 } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
-import type { SqlValue } from '@/platform/database/types';
+import type { SqlValue, Statements } from '@/platform/database/types';
 import { fromJson } from '@/storage/database/fromJson';
 import { sessionColumns } from '@/storage/sessions/sessionIndexSchema';
 
 type SessionColumn = keyof typeof sessionColumns;
 
 const columnNames = Object.keys(sessionColumns) as SessionColumn[];
-
-export interface SessionRow {
-  packed: string;
-}
 
 const toJson = (value: unknown): string | null => (value == null ? null : JSON.stringify(value));
 
@@ -102,8 +98,8 @@ const readRow = read.row<Session>(columnNames, {
   nativeSessionVisibility: read.orElse(read.oneOf('user', 'internal'), 'user'),
 });
 
-export function sessionFromRow({ packed }: SessionRow): Session | undefined {
-  const session = readRow(JSON.parse(packed));
+function sessionFromRow(values: SqlValue[]): Session | undefined {
+  const session = readRow(values);
   if (!session) return undefined;
   session.lastActivityAt ||= session.updatedAt;
   session.managerDefaultWorkerAgentType = session.managerConfig?.defaultWorkerAgentType ?? null;
@@ -111,5 +107,12 @@ export function sessionFromRow({ packed }: SessionRow): Session | undefined {
   return session;
 }
 
-export const sessionsFromRows = (rows: readonly SessionRow[]): Session[] =>
-  rows.map(sessionFromRow).filter((session) => session !== undefined);
+/** What a query of `sessionQueries.ts` finds. */
+export async function findSessions(
+  statements: Pick<Statements, 'get'>,
+  ...query: Parameters<Statements['get']>
+): Promise<Session[]> {
+  const found = await statements.get<{ packed: string | null }>(...query);
+  const rows: SqlValue[][] = JSON.parse(found?.packed ?? '[]');
+  return rows.map(sessionFromRow).filter((session) => session !== undefined);
+}
