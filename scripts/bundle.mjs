@@ -96,11 +96,16 @@ const nativePlatforms = ['android', 'ios'];
  * The phone's release bundle for its tests, with a map that leads from a fault to its source. The app
  * itself is built by the phone's tools.
  */
-export const bundleNative = (platform, workers) =>
-  exportApp(
-    ['--platform', platform, '--no-bytecode', '--source-maps', '--output-dir', `dist/${platform}`],
+export async function bundleNative(platform, workers) {
+  const sources = sourcesOf(platform);
+  const folder = `dist/${platform}`;
+  rmSync(root + folder, { recursive: true, force: true });
+  await exportApp(
+    ['--platform', platform, '--no-bytecode', '--source-maps', '--output-dir', folder],
     workers,
   );
+  writeFileSync(`${root}${folder}/.sources`, sources);
+}
 
 if (process.argv[1]?.endsWith('bundle.mjs')) {
   const [, , target] = process.argv;
