@@ -81,13 +81,13 @@ export const listOrEmpty = <Item>(reader: Reader<Item>) => {
   return (value: unknown): Item[] => readItems(value) ?? [];
 };
 
-/** Records may share it, since nobody can change it. */
+/** Two records may have the same plain value, since nobody can change it in one of them. */
 const isPlain = (value: unknown): boolean => typeof value !== 'object' || value === null;
 
 /**
- * Makes a record of a list of values, which stand in the order of `names` and are the reader's to keep.
- * In a long list most of them are as in the record before: each record starts as its copy, and only what
- * differs is read.
+ * Reads a record from its values alone, in the order of `names`. The reader keeps the list of values and
+ * writes into it. Most values of a long table are the same as in the row before, so each record starts as
+ * a copy of the one before, and only the values that differ are read.
  */
 export function row<Shape>(
   names: readonly (keyof Shape & string)[],
