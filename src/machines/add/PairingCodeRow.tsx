@@ -100,7 +100,7 @@ const useStyles = themedStyles((colors) => ({
     minWidth: 64,
     minHeight: 44,
     paddingHorizontal: metrics.row.inset,
-    alignItems: 'center',
+    alignItems: 'flex-end',
     justifyContent: 'center',
   },
   dimmed: { opacity: 0.4 },

@@ -75,7 +75,4 @@ export function SetupCopy(props: Props) {
   );
 }
 
-const styles = StyleSheet.create({
-  block: { gap: 8 },
-  value: { paddingHorizontal: metrics.row.inset, paddingVertical: 16 },
-});
+const styles = StyleSheet.create({ block: { gap: 8 }, value: { padding: metrics.row.inset } });
