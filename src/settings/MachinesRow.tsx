@@ -5,6 +5,7 @@ import { useAwaitsMachines } from '@/machines/presence/useAwaitsMachines';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { Icon } from '@/ui/Icon';
 import { Row } from '@/ui/list/Row';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { UpgradeDot } from './update/UpgradeDot';
 
@@ -43,7 +44,7 @@ export function MachinesRowSkeleton() {
   );
   return (
     <View role="progressbar" aria-label={t('loading')} style={styles.row}>
-      <Icon name="desktop-outline" size={20} tone="secondary" style={styles.icon} />
+      <Icon name="desktop-outline" size={metrics.row.icon} tone="secondary" style={styles.icon} />
       <View style={styles.middle}>{bar(100, 14)}</View>
       {bar(52, 22)}
       {bar(56, 14)}
@@ -53,8 +54,14 @@ export function MachinesRowSkeleton() {
 }
 
 const useStyles = themedStyles((colors) => ({
-  row: { minHeight: 56, flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 16 },
-  icon: { width: 24, opacity: 0.4 },
+  row: {
+    minHeight: metrics.row.minHeight,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: metrics.row.gap,
+    paddingHorizontal: metrics.row.inset,
+  },
+  icon: { width: metrics.row.icon + 4, opacity: 0.4 },
   middle: { flex: 1 },
   bar: { maxWidth: '100%', backgroundColor: colors.surfaceHover },
 }));

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Keyboard, Pressable, StyleSheet, View } from 'react-native';
 import { DirBrowser } from '@/machines/directory/DirBrowser';
-import { lastNameStart } from '@/machines/directory/directoryPaths';
 import { getProjectDirName } from '@/model/project/projectGroups';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Field } from '@/ui/input/Field';
@@ -11,6 +10,7 @@ import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { Text } from '@/ui/Text';
+import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
 import type { AgentWorkspaceProject } from './formSurroundings';
 
 interface Props {
@@ -127,20 +127,12 @@ export function WorkDirField(props: Props) {
   );
 }
 
-/** Lies over the input, which takes the press. The folder's own name is the last to be cut. */
-function ShortPath({ path }: { path: string }) {
-  const cut = Math.max(0, lastNameStart(path.slice(0, -1)) - 1);
-  return (
-    <View aria-hidden style={styles.path}>
-      <Text numberOfLines={1} style={styles.parents}>
-        {path.slice(0, cut)}
-      </Text>
-      <Text numberOfLines={1} style={styles.name}>
-        {path.slice(cut)}
-      </Text>
-    </View>
-  );
-}
+/** Lies over the input, which takes the press. */
+const ShortPath = ({ path }: { path: string }) => (
+  <View aria-hidden style={styles.path}>
+    <MiddleEllipsisText style={styles.line}>{path}</MiddleEllipsisText>
+  </View>
+);
 
 const styles = StyleSheet.create({
   field: { gap: 8 },
@@ -156,7 +148,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     pointerEvents: 'none',
   },
-  parents: { flexShrink: 1 },
-  name: { flexShrink: 0, maxWidth: '85%' },
+  line: { flexShrink: 1 },
   projects: { marginTop: 16 },
 });

@@ -5,7 +5,7 @@ import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
-import { metrics } from '@/ui/theme/metrics';
+import { metrics, rowTextStart } from '@/ui/theme/metrics';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { typography } from '@/ui/theme/typography';
@@ -81,7 +81,7 @@ const useStyles = themedStyles((colors) => ({
     height: StyleSheet.hairlineWidth,
     backgroundColor: colors[metrics.row.line],
   },
-  icon: { width: 24 + metrics.row.gap },
+  icon: { width: rowTextStart - metrics.row.inset },
   input: {
     flex: 1,
     minWidth: 0,
@@ -99,8 +99,8 @@ const useStyles = themedStyles((colors) => ({
   connect: {
     minWidth: 64,
     minHeight: 44,
-    paddingHorizontal: 16,
-    alignItems: 'center',
+    paddingHorizontal: metrics.row.inset,
+    alignItems: 'flex-end',
     justifyContent: 'center',
   },
   dimmed: { opacity: 0.4 },

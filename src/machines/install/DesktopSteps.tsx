@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { type AppDownloadEntry, fetchAppDownloads } from '@/machines/install/appDownloads';
 import { createDownloadManifest } from '@/machines/install/downloadManifest';
 import { SetupCopy } from '@/machines/setup/SetupCopy';
@@ -43,7 +43,7 @@ export function DesktopSteps() {
               step="secondary"
               tone="secondary"
               facts={[
-                <Text key={platform} step="compactAction">
+                <Text key={platform} step="secondary" style={styles.name}>
                   {name}
                 </Text>,
                 ...describe(manifest?.[platform]),
@@ -63,3 +63,5 @@ export function DesktopSteps() {
     </>
   );
 }
+
+const styles = StyleSheet.create({ name: { fontWeight: '600' } });

@@ -7,6 +7,7 @@ import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { monospace } from '@/ui/theme/monospace';
 
 interface Props {
@@ -74,4 +75,4 @@ export function SetupCopy(props: Props) {
   );
 }
 
-const styles = StyleSheet.create({ block: { gap: 8 }, value: { padding: 16 } });
+const styles = StyleSheet.create({ block: { gap: 8 }, value: { padding: metrics.row.inset } });

@@ -123,7 +123,7 @@ export function JoinRequestRow({ request, disabled, onReview }: RequestProps) {
           <Button
             key={decision}
             pill
-            tone={decision === 'reject' ? 'destructive' : 'secondary'}
+            tone={decision === 'reject' ? 'destructive' : 'brand'}
             label={t(`spaces_request_${decision}`)}
             accessibilityHint={name}
             disabled={disabled}

@@ -8,6 +8,7 @@ import { Row } from '@/ui/list/Row';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { metrics, rowTextStart } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useRelativeTime } from '@/ui/time/useRelativeTime';
 import { useModelState } from '@/ui/useModel';
@@ -41,13 +42,7 @@ export function ProfileDevicesCard({ userId, list }: { userId: string; list: Dev
       return (
         <View style={styles.note}>
           <ErrorLine text={t('account_security_load_failed')} style={styles.words} />
-          <Button
-            pill
-            tone="secondary"
-            label={t('retry')}
-            onPress={list.refresh}
-            style={styles.retry}
-          />
+          <Button pill label={t('retry')} onPress={list.refresh} style={styles.retry} />
         </View>
       );
     }
@@ -130,8 +125,8 @@ const useStyles = themedStyles((colors, isDark) => ({
     alignItems: 'center',
     gap: 8,
     paddingVertical: 10,
-    paddingLeft: 48,
-    paddingRight: 16,
+    paddingLeft: rowTextStart,
+    paddingRight: metrics.row.inset,
   },
   words: { flex: 1 },
   retry: { paddingHorizontal: 14 },

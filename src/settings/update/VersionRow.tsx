@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { Row } from '@/ui/list/Row';
 import { Text } from '@/ui/Text';
+import { metrics, rowTextStart } from '@/ui/theme/metrics';
 
 interface Props {
   /** In short: the version as far as it is known, or what is due. */
@@ -52,6 +53,11 @@ export function VersionRow({ value, isDue, mark, message, children, ...folding }
 }
 
 const styles = StyleSheet.create({
-  details: { gap: 12, paddingLeft: 48, paddingRight: 16, paddingBottom: 16 },
+  details: {
+    gap: 12,
+    paddingLeft: rowTextStart,
+    paddingRight: metrics.row.inset,
+    paddingBottom: 16,
+  },
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
 });

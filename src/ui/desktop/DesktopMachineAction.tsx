@@ -4,6 +4,7 @@ import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
+import { secondarySurface } from '@/ui/theme/secondarySurface';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { desktopControlMetrics } from './desktopTokens';
 
@@ -71,10 +72,8 @@ const useStyles = themedStyles((colors) => ({
     justifyContent: 'center',
     paddingHorizontal: 14,
     paddingVertical: 6,
-    borderWidth: 1,
     borderRadius: desktopControlMetrics.radiusControl,
-    borderColor: colors.groupedSeparator,
-    backgroundColor: colors.bg,
+    ...secondarySurface(colors),
     outlineColor: colors.brand,
   },
   compact: {

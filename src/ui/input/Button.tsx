@@ -34,7 +34,8 @@ export interface ButtonProps {
 }
 
 export function Button(props: ButtonProps) {
-  const { tone = 'brand', pill, icon, busy, busyLabel, disabled } = props;
+  const { pill, icon, busy, busyLabel, disabled } = props;
+  const tone = props.tone === 'plain' ? metrics.button.plain : (props.tone ?? 'brand');
   const label = (busy && busyLabel) || props.label;
   const { colors } = useTheme();
   const isWaiting = disabled && !busy;

@@ -11,7 +11,7 @@ export function Card({ style, ...view }: ViewProps) {
 const useStyles = themedStyles((colors) => ({
   card: {
     gap: 8,
-    padding: 16,
+    padding: metrics.row.inset,
     borderRadius: metrics.card.radius,
     // On a phone it shows only on the plain page, which in the light theme is as white as the card.
     borderWidth: StyleSheet.hairlineWidth,

@@ -48,6 +48,8 @@ const useStyles = themedStyles((colors) => ({
     padding: metrics.dialog.padding,
     gap: 16,
     borderRadius: metrics.dialog.radius,
+    borderWidth: metrics.dialog.borderWidth,
+    borderColor: colors.groupedSeparator,
     backgroundColor: colors[metrics.card.ground],
     boxShadow: '0px 12px 40px rgba(0, 0, 0, 0.18)',
   },

@@ -84,6 +84,7 @@ function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDi
       </ScrollView>
       <View style={styles.buttons}>
         <Button
+          pill
           label={t('cancel')}
           tone="plain"
           disabled={isLocked}
@@ -92,6 +93,7 @@ function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDi
           testID={part('cancel')}
         />
         <Button
+          pill
           label={dialog.confirmLabel}
           busy={busy}
           busyLabel={dialog.busyLabel}

@@ -22,7 +22,7 @@ interface Metrics {
     lineStart: number;
     lineStartAfterIcon: number;
   };
-  dialog: { maxWidth: number; padding: number; radius: number };
+  dialog: { maxWidth: number; padding: number; radius: number; borderWidth: number };
   /** Around the ways on and out at the end of a sheet, the one that acts first. */
   lastButtons: ViewStyle;
   /** What a row says at its end, after an icon. */
@@ -34,6 +34,8 @@ interface Metrics {
     pill: ViewStyle;
     /** In a column whose words are centred. */
     centred: ViewStyle;
+    /** The look of a way out, beside the button that acts. */
+    plain: 'plain' | 'secondary';
   };
   field: {
     ground: ColorName;
@@ -65,7 +67,7 @@ const onPhone: Metrics = {
     lineStart: 16,
     lineStartAfterIcon: 48,
   },
-  dialog: { maxWidth: 320, padding: 20, radius: 20 },
+  dialog: { maxWidth: 320, padding: 20, radius: 20, borderWidth: 0 },
   lastButtons: { gap: 4, paddingHorizontal: 16, paddingTop: 12, paddingBottom: 8 },
   status: { icon: 16, step: 'secondary' },
   button: {
@@ -73,6 +75,7 @@ const onPhone: Metrics = {
     box: { minHeight: 52, paddingHorizontal: 20, borderRadius: 14 },
     pill: { minHeight: 44, alignSelf: 'center', borderRadius: 22 },
     centred: {},
+    plain: 'plain',
   },
   field: {
     ground: 'surface',
@@ -110,7 +113,7 @@ const onDesktop: Metrics = {
     lineStart: 0,
     lineStartAfterIcon: 0,
   },
-  dialog: { maxWidth: desktopControlMetrics.dialogWidth, padding: 16, radius: 12 },
+  dialog: { maxWidth: desktopControlMetrics.dialogWidth, padding: 16, radius: 12, borderWidth: 1 },
   // The same order, from the right.
   lastButtons: {
     flexDirection: 'row-reverse',
@@ -132,6 +135,7 @@ const onDesktop: Metrics = {
     },
     pill: {},
     centred: { alignSelf: 'center' },
+    plain: 'secondary',
   },
   field: {
     ground: 'bg',
@@ -148,3 +152,8 @@ const onDesktop: Metrics = {
 
 /** What the kit's pieces measure on this surface, and the colours that set them off the page. */
 export const metrics = surface === 'desktop' ? onDesktop : onPhone;
+
+const { inset, icon, gap } = metrics.row;
+
+/** Where the words of a row with an icon begin. */
+export const rowTextStart = inset + icon + 4 + gap;

@@ -1,4 +1,5 @@
 import type { ViewStyle } from 'react-native';
+import { metrics } from './metrics';
 import type { ThemeColors } from './theme';
 
 /**
@@ -8,6 +9,6 @@ import type { ThemeColors } from './theme';
 export const secondarySurface = (colors: ThemeColors) =>
   ({
     borderWidth: 1,
-    borderColor: colors.textTertiary,
-    backgroundColor: colors.groupedSurface,
+    borderColor: colors.groupedSeparator,
+    backgroundColor: colors[metrics.card.ground],
   }) satisfies ViewStyle;
