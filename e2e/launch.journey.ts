@@ -44,8 +44,13 @@ test('eleven models fold into a sheet; the recent ones and the defaults outlast 
     await at(page, 'project-agent-refresh-button').click();
   };
   await install(10);
-  await at(page, 'agent-chip-cursor').click();
+  const cursor = at(page, 'agent-chip-cursor');
+  await cursor.waitFor();
+  const place = await cursor.boundingBox();
+  await cursor.click();
   for (const id of ['m1', 'm2', 'm3', 'm0']) await at(page, `model-chip-${id}`).click();
+  // Its many models have not moved the agents under the finger.
+  expect(await cursor.boundingBox()).toEqual(place);
 
   await install(11);
   await at(page, 'model-selector-row').click();

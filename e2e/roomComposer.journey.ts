@@ -54,6 +54,24 @@ test('an agent is picked, asked with consent, and answers', async () => {
   await expect.poll(() => input.inputValue()).toBe('');
 });
 
+test('a picture that was just sent shows without coming back from the storage', async () => {
+  const { page, control } = await openRoom();
+  control.next('GET /rooms/*/download', { type: 'hang' }, 99);
+  await at(page, 'room-plus').click();
+  const chooser = page.waitForEvent('filechooser');
+  await at(page, 'composer-menu-file').click();
+  const buffer = barChartPng([1, 2], [79, 70, 229]);
+  await (await chooser).setFiles([{ name: 'week.png', mimeType: 'image/png', buffer }]);
+  await button(page, 'View image week.png').waitFor();
+  await pressSend(page);
+  await answer(page, 'Allow and send');
+  const picture = at(page, 'room-image')
+    .and(page.getByLabel(/week\.png/))
+    .locator('img');
+  const width = () => picture.evaluate((image: HTMLImageElement) => image.naturalWidth);
+  await expect.poll(width).toBeGreaterThan(0);
+});
+
 test('a message that was on its way stands in the field after a restart, and arrives once', async () => {
   const { page, control, input, agentId } = await openRoom();
   await input.fill('Numbers for @');

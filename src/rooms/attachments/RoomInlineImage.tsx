@@ -9,6 +9,7 @@ import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
+import { chosenFiles } from './chosenFiles';
 import { loadRoomAttachmentPreview } from './roomAttachmentDownload';
 
 /** The height never changes, so a picture that arrives moves no message. */
@@ -28,7 +29,11 @@ export function RoomInlineImage({ roomId, attachment, onPress, onLongPress }: Pr
   const { t } = useTranslation();
   const styles = useStyles();
   const [{ uri, failed }, picture] = useModel(
-    () => createGalleryPicture((signal) => loadRoomAttachmentPreview(roomId, attachmentId, signal)),
+    () =>
+      createGalleryPicture(
+        async (signal) =>
+          chosenFiles.get(attachmentId) ?? loadRoomAttachmentPreview(roomId, attachmentId, signal),
+      ),
     [roomId, attachmentId],
   );
   const [drawn, setDrawn] = useState<{ uri: string; ratio: number }>();
@@ -72,7 +77,11 @@ export function RoomInlineImage({ roomId, attachment, onPress, onLongPress }: Pr
       <UncachedImage
         uri={uri}
         onLoad={(ratio) => setDrawn({ uri, ratio })}
-        onError={picture.fail}
+        onError={() => {
+          // A sign-out deletes the phone's copies of what was sent.
+          if (chosenFiles.delete(attachmentId)) void picture.retry();
+          else picture.fail();
+        }}
       />
     </Pressable>
   );

@@ -1,4 +1,5 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
+import { chosenFiles } from '@/rooms/attachments/chosenFiles';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import type { RoomPendingAttachment } from './roomComposerContents';
 
@@ -26,6 +27,7 @@ export function createRoomComposerUploads(
         .run('upload', () => (need.signal.aborted ? null : upload(card, need.signal)))
         .catch(() => null)
         .then((attachmentId) => {
+          if (attachmentId && card.uri) chosenFiles.set(attachmentId, card.uri);
           if (unfinished.get(card.id) !== need) return;
           unfinished.delete(card.id);
           settle(card.id, { attachmentId, status: attachmentId ? 'ready' : 'failed' });
