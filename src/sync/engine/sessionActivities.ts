@@ -91,8 +91,7 @@ export class SessionActivities {
     const ran = [...this.newest].flatMap(([id, { activity }]) => (activity ? id : []));
     const maybeEnded = listed.dropped ? [] : [...ran, ...(await store.getWorkingSessionIds())];
     for (const id of new Set([...running.keys(), ...maybeEnded])) {
-      const isOlder = (this.newest.get(id)?.place ?? 0) < asked;
-      if (isOlder) this.take(id, running.get(id) ?? null);
+      this.take(id, running.get(id) ?? null, asked);
     }
   }
 

@@ -102,6 +102,21 @@ it('shows at once what runs, and nothing older from a database that is behind', 
   expect((await stored())?.activity).toBeNull();
 });
 
+it("the service's list of runs is older than an end that waits for the database", async () => {
+  const { phone, control, tell } = await start();
+  const activity = { runId: 'run', runPhase: 'thinking' } as const;
+  control.setActivity('a', activity);
+  await phone.idle();
+  const release = phone.hold('answer', 'GET /sessions/activities');
+  phone.engine.look();
+  await phone.idle();
+  phone.databaseMs = 1000;
+  await tell('session.update', { session: { id: 'a', indexRevision: 4, activity: null } });
+  release();
+  await phone.pass(10_000);
+  expect(phone.listed).toMatchObject([{ activity: null }]);
+});
+
 it('a window that has a session stored does not take back what runs in it by then', async () => {
   const { phone, control } = await start();
   phone.databaseMs = 1000;
@@ -113,6 +128,17 @@ it('a window that has a session stored does not take back what runs in it by the
   await phone.pass(10_000);
   await stored;
   expect(phone.listed).toMatchObject([{ title: 'renamed', activity: { runId: 'run' } }]);
+});
+
+it('a window that has a session stored does not bring it back after its deletion', async () => {
+  const { phone, tell } = await start();
+  const [session] = phone.listed;
+  phone.databaseMs = 1000;
+  await tell('session.delete', { sessionId: 'a' });
+  const stored = phone.app.desktopHost.syncCommands['session.persist']?.(session);
+  await phone.pass(10_000);
+  await stored;
+  expect(phone.listed).toEqual([]);
 });
 
 it('stores and shows the time of a long run once a minute, and before the app sleeps', async () => {

@@ -8,7 +8,9 @@ import { DesktopMachineAction } from './DesktopMachineAction';
 
 /** A notice or a question of the app, which a phone draws as an alert. */
 export function DesktopAlert({ dialog }: { dialog: DrawnDialog }) {
-  const { title = '', message, buttons } = dialog;
+  const { message = '', buttons } = dialog;
+  // A dialog needs a name, also where a phone's alert has only a message.
+  const title = dialog.title || message;
   const safest = useRef<View>(null);
   const cancel = buttons.find(({ style }) => style === 'cancel');
   const others = buttons.filter((button) => button !== cancel);
@@ -16,7 +18,7 @@ export function DesktopAlert({ dialog }: { dialog: DrawnDialog }) {
   return (
     <DesktopDialog title={title} initialFocusRef={safest} onClose={() => dismissDialog(dialog)}>
       <View role="alert" style={styles.content}>
-        {message ? (
+        {message !== title ? (
           <Text step="desktop.body" tone="secondary">
             {message}
           </Text>

@@ -10,7 +10,7 @@ interface Props extends Pick<TextProps, 'aria-hidden'> {
   required?: boolean;
 }
 
-/** The label over a group of choices. A `Field` brings its own. */
+/** Stands over a field or a group of choices. A `Field` brings its own. */
 export function FieldLabel({ children: label, required, ...text }: Props) {
   const { t } = useTranslation();
   return (

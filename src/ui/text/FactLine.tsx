@@ -15,6 +15,7 @@ interface Props extends Pick<TextProps, 'selectable' | 'step' | 'tone'> {
  */
 export function FactLine({ facts, ...text }: Props) {
   const shown = facts.filter((fact) => isValidElement(fact) || isKnown(fact));
+  if (shown.length === 0) return null;
   return (
     <View style={styles.frame}>
       <View style={styles.facts}>

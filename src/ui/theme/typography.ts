@@ -3,7 +3,7 @@ import { surface } from '@/platform/surface';
 import { desktopTypography } from '@/ui/desktop/desktopTokens';
 
 /** The phone's type scale. */
-export const mobileTypography = {
+const mobileTypography = {
   largeTitle: { fontSize: 28, lineHeight: 36, fontWeight: '700' },
   navigationTitle: { fontSize: 17, lineHeight: 22, fontWeight: '600' },
   body: { fontSize: 17, lineHeight: 22, fontWeight: '400' },

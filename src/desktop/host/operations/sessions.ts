@@ -3,6 +3,7 @@ import { unlessGone } from '@/model/failure/apiErrorStatus';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { listSession, useSessionsStore } from '@/model/stores/sessionsStore';
+import { db } from '@/storage/database/db';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
@@ -13,7 +14,8 @@ import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPerso
 /** The engine stores a session without showing it; a window sees what it has just asked for. */
 async function persistSession(session: Session): Promise<void> {
   await engineRuntime.persistSession(session);
-  listSession(session);
+  const isDeleted = await db.getSessionDeletion(session.id);
+  if (!isDeleted) listSession(session);
 }
 
 export const sessionCommands: Operations = {
