@@ -90,8 +90,11 @@ export function createChatTranscript(
   function draw(): void {
     const { messages, runPhase, isTyping, loading, sessionLoadFailed } = useChatStore.getState();
     if (!history.getState().isPresented || !chat.isShown() || loading) return;
-    // A finished turn folds around its answer, so it stays open until the last words are there.
-    const isEnding = runPhase === 'idle' && history.getState().isFinishing;
+    const shown = store.getState();
+    // A finished turn folds around its answer, so it stays open until the last words are there. One that
+    // has folded, as its run was thought dead, does not open again when the end is told after all.
+    const wasOpen = shown.runPhase !== 'idle';
+    const isEnding = runPhase === 'idle' && wasOpen && history.getState().isFinishing;
     const next: TranscriptState = {
       messages: shape(messages),
       runPhase: isEnding ? 'streaming_text' : runPhase,
@@ -99,7 +102,6 @@ export function createChatTranscript(
       isLoading: false,
       loadFailed: sessionLoadFailed,
     };
-    const shown = store.getState();
     const fields = Object.keys(next) as (keyof TranscriptState)[];
     if (fields.some((field) => next[field] !== shown[field])) store.setState(next);
   }
