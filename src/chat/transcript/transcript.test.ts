@@ -174,3 +174,20 @@ it('a run of which nobody tells any more ends here too, and its turn folds only 
   expect(phone.listed[0]?.activity).toBeNull();
   expect(phases).toEqual(['idle']);
 });
+
+it('"Stop" stays between two messages of a queue, unless the machine leaves the next one', async () => {
+  const { phone, control, open, keepAgentBusy } = await startChatWorld();
+  const chat = await open();
+  await keepAgentBusy(chat);
+  await chat.say('next');
+  const shown: boolean[] = [];
+  chat.transcript.subscribe(() => shown.push(chat.transcript.getState().isTyping));
+  control.setActivity('a', null);
+  await phone.idle();
+  control.setActivity('a', { runId: 'next', runPhase: 'thinking' });
+  await phone.pass(5000);
+  expect(shown).not.toContain(false);
+  control.setActivity('a', null);
+  await phone.pass(5000);
+  expect(shown.at(-1)).toBe(false);
+});

@@ -74,7 +74,8 @@ export function createMessageRendering(state: ConversationState): MessageRenderi
 
   function shouldShowTypingIndicator(): boolean {
     const phase = state.getRunPhase();
-    if (phase === 'streaming_text') return state.getMessages().at(-1)?.role !== 'agent';
+    if (phase === 'streaming_text')
+      return !state.isTurnOpen() || state.getMessages().at(-1)?.role !== 'agent';
     return phase === 'thinking' || phase === 'tool_running';
   }
 
