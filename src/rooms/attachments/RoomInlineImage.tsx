@@ -9,6 +9,7 @@ import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
+import { pictureRatios } from './pictureRatios';
 import { loadRoomAttachmentPreview } from './roomAttachmentDownload';
 
 /** The height never changes, so a picture that arrives moves no message. */
@@ -31,7 +32,14 @@ export function RoomInlineImage({ roomId, attachment, onPress, onLongPress }: Pr
     () => createGalleryPicture((signal) => loadRoomAttachmentPreview(roomId, attachmentId, signal)),
     [roomId, attachmentId],
   );
-  const [drawn, setDrawn] = useState<{ uri: string; ratio: number }>();
+  const [drawnUri, setDrawnUri] = useState<string | null>();
+  const ratio = pictureRatios.get(attachmentId);
+  const width = ratio ? Math.max(NARROWEST, Math.min(WIDEST, HEIGHT * ratio)) : WIDEST;
+
+  function showDrawn(ratio: number): void {
+    pictureRatios.set(attachmentId, ratio);
+    setDrawnUri(uri);
+  }
 
   if (failed) {
     return (
@@ -52,13 +60,11 @@ export function RoomInlineImage({ roomId, attachment, onPress, onLongPress }: Pr
   }
   if (uri === null) {
     return (
-      <View style={styles.frame}>
+      <View style={[styles.frame, { width }]}>
         <Spinner tone="tertiary" />
       </View>
     );
   }
-  const ratio = drawn?.uri === uri ? drawn.ratio : null;
-  const width = ratio ? Math.max(NARROWEST, Math.min(WIDEST, HEIGHT * ratio)) : WIDEST;
   return (
     <Pressable
       role="button"
@@ -68,12 +74,8 @@ export function RoomInlineImage({ roomId, attachment, onPress, onLongPress }: Pr
       style={({ pressed }) => [styles.frame, styles.mount, { width }, pressed && styles.pressed]}
       testID="room-image"
     >
-      {ratio === null && <Spinner tone="tertiary" aria-hidden />}
-      <UncachedImage
-        uri={uri}
-        onLoad={(ratio) => setDrawn({ uri, ratio })}
-        onError={picture.fail}
-      />
+      {drawnUri !== uri && <Spinner tone="tertiary" aria-hidden />}
+      <UncachedImage uri={uri} onLoad={showDrawn} onError={picture.fail} />
     </Pressable>
   );
 }
