@@ -19,6 +19,22 @@ it('places new messages by their time, behind held ones of the same time', () =>
   expect(conversation.getMessages().map(({ id }) => id)).toEqual(['a', 'd', 'b', 'e', 'c']);
 });
 
+it('a finished turn stays folded when the next run is told of before its question', () => {
+  const conversation = new Conversation();
+  const looks: boolean[] = [];
+  const look = () => looks.push(conversation.isTurnOpen());
+  conversation.setRun('thinking');
+  conversation.replace([message('a', 10)]);
+  look();
+  for (const phase of ['idle', 'thinking', 'tool_running'] as const) {
+    conversation.setRun(phase);
+    look();
+  }
+  conversation.add([message('b', 20)]);
+  look();
+  expect(looks).toEqual([true, false, false, false, true]);
+});
+
 const preview = { type: 'updateAttachmentPreview', msgId: 'a', name: '', mimeType: '' } as const;
 
 it.each<[string, MessageChange, object | null]>([

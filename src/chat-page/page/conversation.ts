@@ -9,11 +9,19 @@ export class Conversation implements ConversationState {
   private versions = new WeakMap<ChatWebViewMessage, number>();
   private lastVersion = 0;
   private runPhase: RunPhase = 'idle';
+  /** The last message before the run that goes on. */
+  private lastBeforeRun?: string;
   private activeToolCallCount?: number;
 
   getMessages = (): readonly ChatWebViewMessage[] => this.messages;
   getRunPhase = () => this.runPhase;
   getActiveToolCallCount = () => this.activeToolCallCount;
+
+  /**
+   * Whether the last turn goes on. The news of a run may be faster than the question that it answers, and
+   * the finished turn above that question stays folded.
+   */
+  isTurnOpen = () => this.runPhase !== 'idle' && this.messages.at(-1)?.id !== this.lastBeforeRun;
 
   find = (id: string | undefined) => this.byId.get(id ?? '');
 
@@ -27,6 +35,9 @@ export class Conversation implements ConversationState {
   }
 
   setRun(runPhase: RunPhase = 'idle', activeToolCallCount = 0): void {
+    // Of a run that is past its first phase, the conversation may show something already.
+    if (this.runPhase === 'idle')
+      this.lastBeforeRun = runPhase === 'thinking' ? this.messages.at(-1)?.id : undefined;
     this.runPhase = runPhase;
     this.activeToolCallCount = activeToolCallCount > 0 ? activeToolCallCount : undefined;
   }

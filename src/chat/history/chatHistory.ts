@@ -106,8 +106,9 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     const { session } = chat.getState();
     if (!session || store.getState().lacksBeginning !== undefined) return;
     const counted = session.visibleMessageCount || (session.lastUserMessageAt ? 1 : 0);
-    const sent = getChatOutboundMessages(accountId, sessionId).length;
-    store.setState({ lacksBeginning: counted > sent });
+    const outbound = getChatOutboundMessages(accountId, sessionId);
+    const sent = outbound.filter(({ mayHaveArrived }) => mayHaveArrived);
+    store.setState({ lacksBeginning: counted > sent.length });
   }
 
   function toMessage(stored: PersonalSessionMessage): ChatMessage {

@@ -439,3 +439,17 @@ it.each([
   }
   expect([...seen]).toEqual(looks);
 });
+
+it('what waits on the phone is not taken for what was said before', async () => {
+  const { control, phone, open, restart } = await startChatWorld();
+  phone.disturb = ({ name }) => (name === 'session.history.sync' ? 'drop' : 'pass');
+  control.addSession({ ...HOME, id: 'talk', workDir: 'project' }, [
+    { role: 'agent', payload: 'Yesterday' },
+  ]);
+  await phone.pass(60_000);
+  control.setMachineOnline(HOME.machineId, false);
+  const chat = await open('talk');
+  await chat.say('Mine');
+  const later = await restart('talk');
+  expect(later.history.getState().lacksBeginning).toBe(true);
+});

@@ -15,6 +15,7 @@ import {
   useMachinesStore,
 } from '@/model/stores/machinesStore';
 import { deepEqual } from '@/model/value/deepEqual';
+import { nextSessionActivityExpiry } from '@/projects/session-row/sessionDisplay';
 import type { ChatPlace } from '@/storage/documents/chatPlace';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
@@ -134,6 +135,19 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     mutateActiveChatSession(sessionId, (chat) => chat.restoreRunPhase(activity));
   }
 
+  /** A run of which nobody has told for minutes counts as dead, and that moment is no event. */
+  function followRun() {
+    let expiry: ReturnType<typeof setTimeout> | undefined;
+    (function look() {
+      restoreRunPhase();
+      const { session } = facts();
+      const now = Date.now();
+      const next = session ? nextSessionActivityExpiry([session], now) : null;
+      if (next !== null) expiry = setTimeout(look, next - now);
+    })();
+    return () => clearTimeout(expiry);
+  }
+
   function holdMachine([machineId]: readonly [string | undefined]) {
     if (!machineId) return own.setState({ isConnected: false });
     return ports.channel.hold(machineId, (state) =>
@@ -213,7 +227,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
           own.setState({ relayState: shownState(relay), connectedAt: connectionTime(relay) }),
         ),
         whenever([store], () => [facts().machineId], holdMachine),
-        whenever([store], () => [facts().session?.activity], restoreRunPhase),
+        whenever([store], () => [facts().session?.activity], followRun),
         whenever([store, useChatStore], optionsKeys, loadOptions),
       );
     },

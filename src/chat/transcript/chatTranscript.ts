@@ -27,7 +27,7 @@ export interface TranscriptState {
   messages: readonly ChatMessage[];
   /** Of the turn as it is drawn, which ends with its last words. */
   runPhase: RunPhase;
-  /** Whether the agent is at work, which ends at once. */
+  /** Whether the agent is at work, which ends at once where no other message waits for it. */
   isTyping: boolean;
   /** Only until there is a first picture. */
   isLoading: boolean;
@@ -39,6 +39,9 @@ interface Sources {
   queue: ChatQueue;
   toolDetails: ToolDetails;
 }
+
+/** Within this time the machine takes up the next message of its queue. */
+const NEXT_RUN_MS = 500;
 
 /**
  * The conversation as it is drawn. While the chat is covered or reads its history anew, the last
@@ -58,6 +61,20 @@ export function createChatTranscript(
   }));
   const withoutQueueShadows = createQueueShadowFilter();
   let end = () => {};
+  let pause: ReturnType<typeof setTimeout> | undefined;
+
+  /** The pause between two messages of a queue is no end: "Stop" would go and come back. */
+  function isAtWork(): boolean {
+    const { isTyping, queue } = useChatStore.getState();
+    const wasAtWork = store.getState().isTyping;
+    if (isTyping || !wasAtWork) {
+      clearTimeout(pause);
+      pause = undefined;
+    } else if (queue?.pending.length) {
+      pause ??= setTimeout(() => store.setState({ isTyping: false }), NEXT_RUN_MS);
+    }
+    return isTyping || pause !== undefined;
+  }
 
   function present(message: ChatMessage): ChatMessage {
     const { machineId } = chat.getState();
@@ -88,18 +105,20 @@ export function createChatTranscript(
   }
 
   function draw(): void {
-    const { messages, runPhase, isTyping, loading, sessionLoadFailed } = useChatStore.getState();
+    const { messages, runPhase, loading, sessionLoadFailed } = useChatStore.getState();
     if (!history.getState().isPresented || !chat.isShown() || loading) return;
-    // A finished turn folds around its answer, so it stays open until the last words are there.
-    const isEnding = runPhase === 'idle' && history.getState().isFinishing;
+    const shown = store.getState();
+    // A finished turn folds around its answer, so it stays open until the last words are there. One that
+    // has folded, as its run was thought dead, does not open again when the end is told after all.
+    const wasOpen = shown.runPhase !== 'idle';
+    const isEnding = runPhase === 'idle' && wasOpen && history.getState().isFinishing;
     const next: TranscriptState = {
       messages: shape(messages),
       runPhase: isEnding ? 'streaming_text' : runPhase,
-      isTyping,
+      isTyping: isAtWork(),
       isLoading: false,
       loadFailed: sessionLoadFailed,
     };
-    const shown = store.getState();
     const fields = Object.keys(next) as (keyof TranscriptState)[];
     if (fields.some((field) => next[field] !== shown[field])) store.setState(next);
   }
@@ -121,6 +140,9 @@ export function createChatTranscript(
       const sources = [useChatStore, chat, history, queue, toolDetails];
       end = endAll(...sources.map((source) => source.subscribe(drawSoon)));
     },
-    stop: () => end(),
+    stop(): void {
+      clearTimeout(pause);
+      end();
+    },
   };
 }

@@ -154,3 +154,40 @@ it('"Stop" goes when the agent has finished, and the turn goes on until its last
   await phone.pass(30_000);
   expect(drawn.slice(-3)).toEqual(['ending: Go', 'ending: Done', 'over: Done']);
 });
+
+it('a run of which nobody tells any more ends here too, and its turn folds only once', async () => {
+  const { phone, control, open, until, keepAgentBusy } = await startChatWorld();
+  const chat = await open();
+  await keepAgentBusy(chat);
+  const phases: string[] = [];
+  chat.transcript.subscribe(() => {
+    const { runPhase } = chat.transcript.getState();
+    if (phases.at(-1) !== runPhase) phases.push(runPhase);
+  });
+  phone.setOnline(false);
+  await phone.pass(310_000);
+  expect(chat.transcript.getState().isTyping).toBe(false);
+  control.stopAgent('a');
+  await until(() => !control.session('a')?.activity);
+  phone.setOnline(true);
+  await phone.pass(60_000);
+  expect(phone.listed[0]?.activity).toBeNull();
+  expect(phases).toEqual(['idle']);
+});
+
+it('"Stop" stays between two messages of a queue, unless the machine leaves the next one', async () => {
+  const { phone, control, open, keepAgentBusy } = await startChatWorld();
+  const chat = await open();
+  await keepAgentBusy(chat);
+  await chat.say('next');
+  const shown: boolean[] = [];
+  chat.transcript.subscribe(() => shown.push(chat.transcript.getState().isTyping));
+  control.setActivity('a', null);
+  await phone.idle();
+  control.setActivity('a', { runId: 'next', runPhase: 'thinking' });
+  await phone.pass(5000);
+  expect(shown).not.toContain(false);
+  control.setActivity('a', null);
+  await phone.pass(5000);
+  expect(shown.at(-1)).toBe(false);
+});

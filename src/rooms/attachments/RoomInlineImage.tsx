@@ -10,6 +10,7 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { chosenFiles } from './chosenFiles';
+import { pictureRatios } from './pictureRatios';
 import { loadRoomAttachmentPreview } from './roomAttachmentDownload';
 
 /** The height never changes, so a picture that arrives moves no message. */
@@ -36,7 +37,14 @@ export function RoomInlineImage({ roomId, attachment, onPress, onLongPress }: Pr
       ),
     [roomId, attachmentId],
   );
-  const [drawn, setDrawn] = useState<{ uri: string; ratio: number }>();
+  const [drawnUri, setDrawnUri] = useState<string | null>();
+  const ratio = pictureRatios.get(attachmentId);
+  const width = ratio ? Math.max(NARROWEST, Math.min(WIDEST, HEIGHT * ratio)) : WIDEST;
+
+  function showDrawn(ratio: number): void {
+    pictureRatios.set(attachmentId, ratio);
+    setDrawnUri(uri);
+  }
 
   if (failed) {
     return (
@@ -57,13 +65,11 @@ export function RoomInlineImage({ roomId, attachment, onPress, onLongPress }: Pr
   }
   if (uri === null) {
     return (
-      <View style={styles.frame}>
+      <View style={[styles.frame, { width }]}>
         <Spinner tone="tertiary" />
       </View>
     );
   }
-  const ratio = drawn?.uri === uri ? drawn.ratio : null;
-  const width = ratio ? Math.max(NARROWEST, Math.min(WIDEST, HEIGHT * ratio)) : WIDEST;
   return (
     <Pressable
       role="button"
@@ -73,10 +79,10 @@ export function RoomInlineImage({ roomId, attachment, onPress, onLongPress }: Pr
       style={({ pressed }) => [styles.frame, styles.mount, { width }, pressed && styles.pressed]}
       testID="room-image"
     >
-      {ratio === null && <Spinner tone="tertiary" aria-hidden />}
+      {drawnUri !== uri && <Spinner tone="tertiary" aria-hidden />}
       <UncachedImage
         uri={uri}
-        onLoad={(ratio) => setDrawn({ uri, ratio })}
+        onLoad={showDrawn}
         onError={() => {
           // A sign-out deletes the phone's copies of what was sent.
           if (chosenFiles.delete(attachmentId)) void picture.retry();

@@ -1,9 +1,10 @@
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+import { noteRatio } from './pictureRatios';
 import type { RoomAttachmentSource } from './roomAttachmentSource';
 import { type RoomUploadSteps, uploadRoomAttachmentWith } from './uploadRoomAttachmentWith';
 
 /** Uploads in the name of the signed-in user. */
-export function uploadRoomAttachment(
+export async function uploadRoomAttachment(
   roomId: string,
   source: RoomAttachmentSource,
   signal?: AbortSignal,
@@ -12,5 +13,7 @@ export function uploadRoomAttachment(
     initialize: (request) => roomAccountClient.initializeAttachment(roomId, request),
     complete: (attachmentId) => roomAccountClient.completeAttachment(roomId, attachmentId),
   };
-  return uploadRoomAttachmentWith(roomId, source, steps, signal);
+  const attachmentId = await uploadRoomAttachmentWith(roomId, source, steps, signal);
+  void noteRatio(attachmentId, source);
+  return attachmentId;
 }

@@ -21,6 +21,7 @@ function page(steps: Step[], runPhase: RunPhase = 'idle', activeCount?: number) 
   const rendering = createMessageRendering({
     getMessages: () => messages,
     getRunPhase: () => runPhase,
+    isTurnOpen: () => runPhase !== 'idle',
     getActiveToolCallCount: () => activeCount,
   });
   const items = rendering.buildRenderItems(messages);

@@ -17,6 +17,7 @@ export type { ChatRenderItem };
 export interface ConversationState {
   getMessages: () => readonly ChatWebViewMessage[];
   getRunPhase: () => RunPhase;
+  isTurnOpen: () => boolean;
   getActiveToolCallCount: () => number | undefined;
 }
 
@@ -40,8 +41,6 @@ const TYPING_HTML = `<div class="typing-row" id="typing-indicator"><div class="t
 
 /** Makes items of messages and HTML of items. It keeps nothing, and no markup carries a handler. */
 export function createMessageRendering(state: ConversationState): MessageRendering {
-  const isRunning = () => state.getRunPhase() !== 'idle';
-
   /**
    * The machine counts all tools of the running turn, also those that have not arrived yet. The running
    * group shows that count if it begins with the turn's first tool. A tool may also arrive before the
@@ -49,7 +48,7 @@ export function createMessageRendering(state: ConversationState): MessageRenderi
    */
   function toolCountOf(group: readonly ChatWebViewMessage[]): number {
     const messages = state.getMessages();
-    if (!isRunning() || group.at(-1)?.id !== messages.at(-1)?.id) return group.length;
+    if (!state.isTurnOpen() || group.at(-1)?.id !== messages.at(-1)?.id) return group.length;
     const start = messages.findLastIndex(beginsTurn);
     const holdsAll = start >= 0 && messages.slice(start).find(hasTools)?.id === group[0]?.id;
     return Math.max(group.length, (holdsAll && state.getActiveToolCallCount()) || 0);
@@ -75,12 +74,13 @@ export function createMessageRendering(state: ConversationState): MessageRenderi
 
   function shouldShowTypingIndicator(): boolean {
     const phase = state.getRunPhase();
-    if (phase === 'streaming_text') return state.getMessages().at(-1)?.role !== 'agent';
+    if (phase === 'streaming_text')
+      return !state.isTurnOpen() || state.getMessages().at(-1)?.role !== 'agent';
     return phase === 'thinking' || phase === 'tool_running';
   }
 
   return {
-    buildRenderItems: (messages) => buildRenderItems(messages, isRunning()),
+    buildRenderItems: (messages) => buildRenderItems(messages, state.isTurnOpen()),
     buildProcessRenderItems,
     renderItemHtml,
     messageHtml,
