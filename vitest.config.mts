@@ -19,6 +19,8 @@ export default defineConfig({
   test: {
     // Tests that run the whole client take a second alone, and many on a busy machine.
     testTimeout: 30_000,
+    isolate: false,
+    setupFiles: ['scripts/lib/freshTestFile.ts'],
     include: ['src/**/*.test.{ts,tsx}', 'local-service/**/*.test.ts', 'scripts/**/*.test.ts'],
   },
 });

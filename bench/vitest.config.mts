@@ -6,7 +6,18 @@ export default defineConfig({
   resolve: unitTests.resolve,
   test: {
     root: fileURLToPath(new URL('.', import.meta.url)),
-    include: ['**/*.bench.ts'],
+    projects: [
+      { extends: true, test: { name: 'all others', include: ['!(phone*).bench.ts'] } },
+      {
+        extends: true,
+        test: {
+          name: 'phones',
+          include: ['phone*.bench.ts'],
+          // A phone's engine compiles nothing while the app runs.
+          execArgv: ['--no-opt', '--no-maglev', '--no-sparkplug'],
+        },
+      },
+    ],
     testTimeout: 300_000,
     hookTimeout: 60_000,
     // One measurement at a time: they would disturb each other.

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
-import { CONSENTED, say } from './support/conversation';
+import { CONSENTED, say, transcript } from './support/conversation';
 import { walk } from './support/keyboard';
 
 const openApp = phoneApp();
@@ -122,6 +122,37 @@ test('a message waits for its own attachments, which keep their pictures', async
     );
   await expect.poll(shapes).toEqual([2, 3]);
   expect(control.requests('fs.transfer.abort')).toHaveLength(1);
+});
+
+/** Notes how the picture of the conversation looks, in each frame until the returned function is called. */
+async function recordPicture(page: Page): Promise<() => Promise<string[]>> {
+  const body = transcript(page).locator('body');
+  await body.evaluate((body) => {
+    const looks = new Set<string>();
+    Object.assign(body, { looks });
+    (function look() {
+      const picture = body.querySelector('img');
+      if (picture) {
+        const { offsetWidth, offsetHeight, naturalWidth } = picture;
+        const row = picture.closest<HTMLElement>('.msg-user')?.offsetHeight;
+        looks.add(`${offsetWidth}x${offsetHeight} of ${naturalWidth}, row ${row}`);
+      }
+      requestAnimationFrame(look);
+    })();
+  });
+  return () => body.evaluate((body) => [...Reflect.get(body, 'looks')]);
+}
+
+test('a picture that was sent is there from the first frame, and moves nothing afterwards', async () => {
+  const { page, control } = await openChat('sess_checkout');
+  control.scriptReply(HOME.machineId, [{ do: 'say', text: 'A fine picture.' }]);
+  await attach(page, 'media', 'wide.png', 2);
+  await at(page, 'upload-card').waitFor();
+  await expect.poll(bodies(control, 'fs.transfer.finish')).toHaveLength(1);
+  const looks = await recordPicture(page);
+  await at(page, 'chat-send').click();
+  await transcript(page).getByText('A fine picture.').waitFor();
+  expect(await looks()).toEqual([expect.stringMatching(/^240x120 of 960, row \d+$/)]);
 });
 
 test('the chosen effort outlasts a reload, and goes with a message that calls a capability', async () => {

@@ -54,7 +54,7 @@ test('a project is made, begun and removed', async () => {
     ['ArrowUp', 'Delete project'],
     ['Enter', 'Cancel'],
     ['Tab', 'Delete project'],
-    ['Tab', 'Cancel'],
+    ['Tab', 'Close'],
     ['Escape', 'Project actions'],
     ['Tab', 'Start new chat'],
     ['Enter', 'Close'],

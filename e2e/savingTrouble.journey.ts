@@ -38,6 +38,7 @@ test.each(cases)(
   async ({ surface, trouble }) => {
     const { page, control } = await surfaces[surface]({
       ...signedIn,
+      isPrivate: true,
       arrange: (control) => addTalk(control, 3),
     });
     const reads = (text: string) => transcript(page).getByText(text, { exact: true }).waitFor();

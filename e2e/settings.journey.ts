@@ -208,7 +208,7 @@ test('permissions are withdrawn, the contact code is saved and the support room 
   );
   await at(page, 'contact-join').click();
   const send = await joined;
-  await at(page, 'contact-close').click();
+  await page.getByRole('button', { name: 'Close', exact: true }).click();
   const answered = page.waitForResponse('**/native/join');
   await send();
   await (await answered).finished();

@@ -1,4 +1,4 @@
-import { bundleWeb, isBundleFresh } from './bundle.mjs';
+import { bundleNative, bundleWeb, isBundleFresh } from './bundle.mjs';
 import { ensureChromium } from './lib/chromium.mjs';
 import { ensurePackages } from './lib/install.mjs';
 import { bin, main, quietEnv, run } from './lib/run.mjs';
@@ -10,6 +10,7 @@ await main(async () => {
   for (const surface of ['phone', 'desktop', 'browser']) {
     if (!isBundleFresh(surface)) await bundleWeb(surface);
   }
+  if (!isBundleFresh('android')) await bundleNative('android');
   // Words after the command choose among the files: `npm run bench database`.
   await run(
     bin('vitest'),

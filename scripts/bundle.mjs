@@ -46,10 +46,27 @@ export function isBundleFresh(surface) {
   return existsSync(mark) && readFileSync(mark, 'utf8') === sourcesOf(surface);
 }
 
+/**
+ * One letter beyond Latin-1 makes a browser hold the whole script in twice the memory, and read it for
+ * longer at each start. The minifier escapes such letters, but not in `String.raw` and in kept comments.
+ */
+function refuseWideLetters(folder) {
+  const scripts = readdirSync(folder, { recursive: true }).filter((name) => name.endsWith('.js'));
+  for (const name of scripts) {
+    const source = readFileSync(`${folder}/${name}`, 'utf8');
+    const index = source.search(/[\u0100-\uffff]/);
+    if (index < 0) continue;
+    throw new Error(
+      `To be written as an escape, in ${name}:\n${source.slice(index - 80, index + 20)}`,
+    );
+  }
+}
+
 /** What this needs is imported only now: whoever calls for a bundle may have to install it first. */
 async function finish(surface, folder) {
   const { startDatabaseEarly } = await import('./lib/earlyDatabase.mjs');
   const { refuseTooNew } = await import('./lib/oldestBrowser.mjs');
+  refuseWideLetters(folder);
   // Guests bring whatever browser they have; the other surfaces need one that runs SQLite.
   if (surface === 'browser') refuseTooNew(folder);
   else startDatabaseEarly(folder);
@@ -79,11 +96,16 @@ const nativePlatforms = ['android', 'ios'];
  * The phone's release bundle for its tests, with a map that leads from a fault to its source. The app
  * itself is built by the phone's tools.
  */
-export const bundleNative = (platform, workers) =>
-  exportApp(
-    ['--platform', platform, '--no-bytecode', '--source-maps', '--output-dir', `dist/${platform}`],
+export async function bundleNative(platform, workers) {
+  const sources = sourcesOf(platform);
+  const folder = `dist/${platform}`;
+  rmSync(root + folder, { recursive: true, force: true });
+  await exportApp(
+    ['--platform', platform, '--no-bytecode', '--source-maps', '--output-dir', folder],
     workers,
   );
+  writeFileSync(`${root}${folder}/.sources`, sources);
+}
 
 if (process.argv[1]?.endsWith('bundle.mjs')) {
   const [, , target] = process.argv;

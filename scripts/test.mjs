@@ -50,7 +50,7 @@ const journeys = (chromium, ...args) =>
 /** The longest walks through the web's pages, for the lane that is done first. */
 const walks = [
   ...['everyRoute', 'hostileLinks', 'renewal'],
-  ...['accessibility', 'reading', 'readingRoom'],
+  ...['accessibility', 'desktopKeyboard', 'reading', 'readingRoom'],
 ].map((name) => `${name}.journey.ts`);
 
 async function inNode(chromium) {

@@ -2,7 +2,8 @@ import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import type { Surface } from '@/platform/surface';
 import { findChromium } from '../../scripts/lib/chromium.mjs';
-import { type Looks, type Opening, openStage, type Stage } from './stage';
+import type { Looks } from './browser';
+import { type Opening, openStage, type Stage } from './stage';
 
 export const chromiumPath = findChromium() ?? '/usr/bin/chromium';
 

@@ -1,9 +1,10 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { type BrowserContext, chromium, type Page } from 'playwright-core';
+import type { BrowserContextOptions, Page } from 'playwright-core';
 import type { Surface } from '@/platform/surface';
 import { type LocalService, startLocalService } from '../../local-service/server';
-import { makeMicrophone, watchMicrophone } from './microphone';
+import { type Device, joinBrowser, type Looks } from './browser';
+import { watchMicrophone } from './microphone';
 import { serveFolder } from './serveFolder';
 
 export interface Opening {
@@ -24,6 +25,8 @@ export interface Opening {
   demoFollowsLanguage?: boolean;
   /** The person has allowed the microphone, and hums into it. Otherwise a request is refused. */
   microphone?: boolean;
+  /** A private window, whose files can be taken from the app while it writes. */
+  isPrivate?: boolean;
   /** That of another device of the same test. */
   service?: LocalService;
   /** Prepares service and browser before the app asks its first question. */
@@ -41,58 +44,19 @@ export const bundleOf = (surface: Surface) =>
 
 export type Stage = Awaited<ReturnType<typeof openStage>>;
 
-export interface Looks {
-  scale?: number;
-  scrollBars?: boolean;
-  /** Its speed matters more than what it costs to get there. */
-  isMeasured?: boolean;
-}
-
-async function launch(executablePath: string, { scale = 1, scrollBars, isMeasured }: Looks) {
-  const microphone = await makeMicrophone();
-  const browser = await chromium.launch({
-    executablePath,
-    ignoreDefaultArgs: scrollBars ? ['--hide-scrollbars'] : [],
-    args: [
-      ...microphone.args,
-      // A frame in a process of its own is drawn at the browser's scale, whatever its window has.
-      `--force-device-scale-factor=${scale}`,
-      // Without a window, Chromium isolates frames only on request. A frozen conversation would freeze the app.
-      '--site-per-process',
-      // A journey is over before it pays to compile SQLite a second time, for speed.
-      ...(isMeasured ? [] : ['--js-flags=--liftoff-only']),
-    ],
-  });
-  async function end() {
-    await browser.close();
-    await microphone.remove();
-  }
-  return { browser, end };
-}
-
-const browsers = new Map<string, { launched: ReturnType<typeof launch>; stages: number }>();
-
-/** The surfaces of one file share a browser: its start costs about as much as one of the app's. */
-async function joinBrowser(executablePath: string, looks: Looks) {
-  const key = JSON.stringify(looks);
-  const shared = browsers.get(key) ?? { launched: launch(executablePath, looks), stages: 0 };
-  browsers.set(key, shared);
-  shared.stages += 1;
-  const { browser, end } = await shared.launched;
-  async function leave() {
-    shared.stages -= 1;
-    if (shared.stages > 0) return;
-    browsers.delete(key);
-    await end();
-  }
-  return { browser, leave };
-}
+/** What a device is like unless a test asks for another one. */
+const usualDevice = (surface: Surface): BrowserContextOptions => ({
+  viewport: windows[surface],
+  colorScheme: 'light',
+  permissions: ['clipboard-read', 'clipboard-write'],
+});
 
 /** A browser, and a server with the built app of one surface: for journeys and for pictures. */
 export async function openStage(surface: Surface, executablePath: string, looks: Looks = {}) {
-  const { browser, leave } = await joinBrowser(executablePath, looks);
+  const usual = usualDevice(surface);
+  const { browser, openDevice, leave } = await joinBrowser(executablePath, looks, usual);
   const server = await serveFolder(bundleOf(surface));
-  const devices: { context: BrowserContext; service?: LocalService }[] = [];
+  const devices: { device: Device; service?: LocalService }[] = [];
   /** What the apps have thrown and nobody has caught. */
   const uncaught: string[] = [];
 
@@ -108,18 +72,20 @@ export async function openStage(surface: Surface, executablePath: string, looks:
         control: true,
         ...(surface === 'browser' && { webApp: server.url }),
       }));
-    const context = await browser.newContext({
-      viewport: { width, height },
-      deviceScaleFactor: opening.scale,
-      colorScheme: opening.systemTheme ?? 'light',
-      permissions: [
-        'clipboard-read',
-        'clipboard-write',
-        ...(opening.microphone ? ['microphone'] : []),
-      ],
-    });
-    devices.push({ context, service: opening.service ? undefined : service });
-    await context.addCookies([
+    const device = await openDevice(
+      {
+        ...usual,
+        viewport: { width, height },
+        ...(opening.scale && { deviceScaleFactor: opening.scale }),
+        ...(opening.systemTheme && { colorScheme: opening.systemTheme }),
+        ...(opening.microphone && { permissions: [...(usual.permissions ?? []), 'microphone'] }),
+      },
+      // Guests have no database. Some get an old browser, which a profile would still be for the next.
+      surface === 'browser' || opening.isPrivate ? undefined : server.url,
+    );
+    devices.push({ device, service: opening.service ? undefined : service });
+    const { page } = device;
+    await page.context().addCookies([
       { name: 'servicePort', value: `${service.port}`, domain: 'localhost', path: '/registry' },
       // The public pages keep their language in a cookie, the app in a document.
       ...(language
@@ -141,12 +107,11 @@ export async function openStage(surface: Surface, executablePath: string, looks:
       ...opening.stored,
     };
     // Only at the first opening: what the app changes afterwards has to survive a reload.
-    await context.addInitScript((documents) => {
+    await page.addInitScript((documents) => {
       if (window !== top || localStorage.getItem('vantorel:server')) return;
       for (const [key, value] of Object.entries(documents)) localStorage.setItem(key, value);
     }, stored);
 
-    const page = await context.newPage();
     page.on('pageerror', ({ stack }) => {
       // Only the app's own script: not SQLite's worker, nor a hostile page inside the app.
       if (stack?.includes('/js/web/entry-')) uncaught.push(stack);
@@ -161,9 +126,9 @@ export async function openStage(surface: Surface, executablePath: string, looks:
   }
 
   async function closeApps() {
-    for (const { context, service } of devices.splice(0).reverse()) {
+    for (const { device, service } of devices.splice(0).reverse()) {
       // A busy browser may not answer for long; it takes its pages along at the end.
-      await Promise.race([context.close(), pause(20_000, undefined, { ref: false })]);
+      await Promise.race([device.close(), pause(20_000, undefined, { ref: false })]);
       await service?.close();
     }
   }

@@ -1,5 +1,6 @@
 import { Pressable, View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
+import { surface } from '@/platform/surface';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -10,8 +11,6 @@ interface Props {
   hint?: string;
   checked: boolean;
   disabled?: boolean;
-  /** A bordered row whose ground shows the choice. */
-  desktop?: boolean;
   onPress: () => void;
   testID?: string;
 }
@@ -21,10 +20,12 @@ const MARKS = {
   checkbox: { on: 'checkbox', off: 'square-outline' },
 } as const;
 
-/** One option of an agent's settings. */
-export function OptionRow({ title, hint, checked, desktop, ...row }: Props) {
+const isDesktop = surface === 'desktop';
+
+/** One option of an agent's settings. On the desktop it has a border, and its ground shows the choice. */
+export function OptionRow({ title, hint, checked, ...row }: Props) {
   const styles = useStyles();
-  const endsInCheck = desktop && row.role === 'radio';
+  const endsInCheck = isDesktop && row.role === 'radio';
   return (
     <Pressable
       {...row}
@@ -32,8 +33,8 @@ export function OptionRow({ title, hint, checked, desktop, ...row }: Props) {
       aria-checked={checked}
       style={({ pressed }) => [
         styles.row,
-        desktop && styles.bordered,
-        desktop && checked && styles.highlighted,
+        isDesktop && styles.bordered,
+        isDesktop && checked && styles.highlighted,
         pressed && styles.dimmed,
       ]}
     >
@@ -41,7 +42,7 @@ export function OptionRow({ title, hint, checked, desktop, ...row }: Props) {
         <Icon
           name={MARKS[row.role][checked ? 'on' : 'off']}
           size={22}
-          tone={!checked ? 'tertiary' : desktop ? 'primary' : 'brand'}
+          tone={!checked ? 'tertiary' : isDesktop ? 'primary' : 'brand'}
           style={row.disabled && styles.dimmed}
         />
       )}
@@ -50,7 +51,7 @@ export function OptionRow({ title, hint, checked, desktop, ...row }: Props) {
           {visibleSentence(title)}
         </Text>
         {hint ? (
-          <Text step="metadata" tone={desktop && checked ? 'primary' : 'secondary'}>
+          <Text step="metadata" tone={isDesktop && checked ? 'primary' : 'secondary'}>
             {hint}
           </Text>
         ) : null}

@@ -3,6 +3,7 @@ import type { ChatMessageStatus, ChatToolCall } from '@/model/message/chatMessag
 import type { ChannelDeliveryStatusPayload } from '@/model/message/messagePayload';
 import type { KeyPress } from '@/model/screen/keyboardShortcut';
 import type { RunPhase, WeChatRpaPendingReply } from '@/model/session/session';
+import type { PictureSize } from '@/platform/images/types';
 import type { ReadingPlace } from '@/storage/documents/scrollPositions';
 import type { ThemeColors } from '@/ui/theme/theme';
 
@@ -42,6 +43,11 @@ export function placeOfToolCall(
   return place < 0 ? toolIndex : place;
 }
 
+export interface ChatWebViewAttachment extends Attachment {
+  /** That of the preview, as far as it is known. */
+  previewSize?: PictureSize;
+}
+
 export interface ChatWebViewMessage {
   id: string;
   role: 'user' | 'agent';
@@ -52,7 +58,7 @@ export interface ChatWebViewMessage {
   /** The agent asks for a permission, with what it would run. */
   isQuestion?: boolean;
   /** Without inline previews; the page asks for the ones that come near the screen. */
-  attachments?: Attachment[];
+  attachments?: ChatWebViewAttachment[];
   thinking?: string;
   toolCalls?: ChatWebViewToolCall[];
   status?: ChatMessageStatus;
@@ -117,7 +123,7 @@ export type ChatWebViewCommand =
         | 'detailMessage'
       >
     >)
-  | { type: 'updateAttachments'; msgId: string; attachments: Attachment[] }
+  | { type: 'updateAttachments'; msgId: string; attachments: ChatWebViewAttachment[] }
   | {
       type: 'updateAttachmentPreview';
       msgId: string;
@@ -125,6 +131,7 @@ export type ChatWebViewCommand =
       name: string;
       mimeType: string;
       previewUrl: string | null;
+      previewSize?: PictureSize;
     }
   | { type: 'setRunPhase'; runPhase: RunPhase; activeToolCallCount?: number }
   | { type: 'setTheme'; theme: ChatWebViewTheme }

@@ -1,4 +1,5 @@
 import type {
+  ChatWebViewAttachment,
   ChatWebViewMessage,
   ChatWebViewToolCall,
   DetailedToolCall,
@@ -9,6 +10,7 @@ import type { ChatMessage } from '@/model/message/chatMessage';
 import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/session/sessionSync';
 import { cutText } from '@/model/text/cutText';
 import { terminalText } from '@/model/text/terminalText';
+import { previewSizes } from '@/sync/previews/previewSizes';
 
 const TOOL_RESULT_PREVIEW_CHARS = 1200;
 
@@ -17,8 +19,9 @@ export function isBridgeSafePreviewUrl(preview: unknown): preview is string {
   return typeof preview === 'string' && /^(?:file|content|blob|https?):/i.test(preview);
 }
 
-export function attachmentToWeb({ previewData, ...attachment }: Attachment): Attachment {
-  return isBridgeSafePreviewUrl(previewData) ? { ...attachment, previewData } : attachment;
+export function attachmentToWeb({ previewData, ...attachment }: Attachment): ChatWebViewAttachment {
+  if (!isBridgeSafePreviewUrl(previewData)) return attachment;
+  return { ...attachment, previewData, previewSize: previewSizes.get(previewData) };
 }
 
 /** Each text is cleaned before it becomes JSON, which would spell out its control characters. */

@@ -25,6 +25,7 @@ import { copyText } from '@/platform/clipboard';
 import { openUrl } from '@/platform/openUrl';
 import type { WebFrameHandle } from '@/platform/webFrame/types';
 import { getServerUrl } from '@/service/http/serverAddress';
+import { previewSizes } from '@/sync/previews/previewSizes';
 import { repeatButtonPress, repeatKeyPress } from '@/ui/input/framePresses';
 
 export interface ChatPageInputs extends ChatWebViewProps {
@@ -266,7 +267,8 @@ export class ChatPageHost implements ChatWebViewHandle {
     if (!fetchPreview) return;
     const preview = await fetchPreview(request).catch(() => null);
     const previewUrl = isBridgeSafePreviewUrl(preview) ? preview : null;
-    this.post({ type: 'updateAttachmentPreview', msgId, ...request, previewUrl });
+    const previewSize = previewUrl ? previewSizes.get(previewUrl) : undefined;
+    this.post({ type: 'updateAttachmentPreview', msgId, ...request, previewUrl, previewSize });
   }
 
   private countMetrics(metrics: Record<string, PageMetric>): void {

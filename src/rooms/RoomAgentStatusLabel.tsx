@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { useTheme } from '@/ui/theme/theme';
 import { getRoomAgentStatusPresentation, type ShownAgentParticipation } from './roomMemberRules';
 
@@ -9,24 +10,18 @@ interface Props {
   participation: ShownAgentParticipation | null | undefined;
   /** In place of the status's own words. */
   label?: string;
-  /** In the smaller type of a desktop's rows. */
-  desktop?: boolean;
   style?: StyleProp<ViewStyle>;
 }
 
 /** When an agent answers in a room. */
-export function RoomAgentStatusLabel({ participation, label, desktop, style }: Props) {
+export function RoomAgentStatusLabel({ participation, label, style }: Props) {
   const { t } = useTranslation();
   const { icon, labelKey, colorToken } = getRoomAgentStatusPresentation(participation);
   const ink = { color: useTheme().colors[colorToken] };
   return (
     <View style={[styles.label, style]}>
-      <Icon name={icon} size={desktop ? 14 : 16} style={[styles.icon, ink]} />
-      <Text
-        step={desktop ? 'desktop.metadata' : 'secondary'}
-        numberOfLines={1}
-        style={[styles.words, ink]}
-      >
+      <Icon name={icon} size={metrics.status.icon} style={[styles.icon, ink]} />
+      <Text step={metrics.status.step} numberOfLines={1} style={[styles.words, ink]}>
         {label ?? t(labelKey)}
       </Text>
     </View>

@@ -9,6 +9,7 @@ import { Card } from '@/ui/list/Card';
 import { confirmDiscard } from '@/ui/status/confirmDiscard';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { useTheme } from '@/ui/theme/theme';
 import { useLatest } from '@/ui/useLatest';
 import { useModel } from '@/ui/useModel';
@@ -26,7 +27,6 @@ interface ConversationSchedulesProps extends ScheduleScope {
   /** By the ids of agent identities; a room's rows name the agent. */
   agentNames?: Readonly<Record<string, string>>;
   showHeading?: boolean;
-  desktop?: boolean;
   /** Inside somebody else's card: it has no ground of its own, and waits and fails in one row. */
   embedded?: boolean;
   /** The last task has gone, or there was none. */
@@ -65,7 +65,7 @@ interface SectionProps extends ConversationSchedulesProps {
 }
 
 function TaskSection(props: SectionProps) {
-  const { state, list, roomId, agentNames, showHeading = true, desktop, embedded } = props;
+  const { state, list, roomId, agentNames, showHeading = true, embedded } = props;
   const { t } = useTranslation();
   const { colors } = useTheme();
   const { tasks, loading, failed, busy } = state;
@@ -87,9 +87,9 @@ function TaskSection(props: SectionProps) {
       {showHeading && (
         <Text
           role="heading"
-          step={desktop ? 'desktop.metadata' : 'metadata'}
+          step={metrics.section.title}
           tone="secondary"
-          style={embedded ? styles.embeddedHeading : !desktop && styles.heading}
+          style={embedded ? styles.embeddedHeading : styles.heading}
         >
           {t('schedules_title')}
         </Text>
@@ -104,7 +104,7 @@ function TaskSection(props: SectionProps) {
             agentName={roomId && task.agentIdentityId && agentNames?.[task.agentIdentityId]}
             disabled={busy || loading || !!state.open}
             divided={index > 0 || isUnsettled}
-            backgroundColor={embedded ? colors.bg : colors.groupedSurface}
+            backgroundColor={embedded ? colors.bg : colors[metrics.card.ground]}
           />
         ))}
       </Ground>
@@ -139,18 +139,18 @@ function Status({ state, list, title }: SectionProps & { title?: string }) {
 
 const styles = StyleSheet.create({
   section: { gap: 8 },
-  heading: { paddingHorizontal: 16 },
+  heading: { paddingHorizontal: metrics.section.inset },
   divided: { borderTopWidth: 1 },
-  embeddedHeading: { paddingTop: 10, paddingHorizontal: 12 },
+  embeddedHeading: { paddingTop: 10, paddingHorizontal: metrics.row.inset },
   ground: { gap: 0, padding: 0, overflow: 'hidden' },
   status: {
-    minHeight: 56,
+    minHeight: metrics.row.minHeight,
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',
     gap: 12,
-    paddingHorizontal: 16,
-    paddingVertical: 10,
+    paddingHorizontal: metrics.row.inset,
+    paddingVertical: metrics.row.paddingVertical,
   },
   words: { flex: 1, gap: 2 },
 });

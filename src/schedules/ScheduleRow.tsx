@@ -5,6 +5,7 @@ import { joinFacts } from '@/model/text/joinFacts';
 import { Icon } from '@/ui/Icon';
 import { SwipeRow } from '@/ui/list/SwipeRow';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import type { ScheduleList } from './scheduleList';
 import { scheduleRowTime } from './scheduleTime';
@@ -55,20 +56,27 @@ export function ScheduleRow({ task, list, agentName, disabled, divided, backgrou
           {joinFacts(isPaused && state, time, agentName)}
         </Text>
       </View>
-      <Icon name="chevron-forward" size={18} tone="tertiary" />
+      <Icon name="chevron-forward" size={metrics.row.chevron} tone="tertiary" />
     </SwipeRow>
   );
 }
 
 const useStyles = themedStyles((colors) => ({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 8, padding: 16, paddingVertical: 11 },
+  row: {
+    minHeight: metrics.row.minHeight,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: metrics.row.gap,
+    paddingHorizontal: metrics.row.inset,
+    paddingVertical: metrics.row.paddingVertical,
+  },
   words: { flex: 1, gap: 2 },
   line: {
     position: 'absolute',
     top: 0,
-    left: 16,
+    left: metrics.row.lineStart,
     right: 0,
     height: StyleSheet.hairlineWidth,
-    backgroundColor: colors.groupedSeparator,
+    backgroundColor: colors[metrics.row.line],
   },
 }));

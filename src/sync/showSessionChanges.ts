@@ -1,7 +1,11 @@
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import { reportLog } from '@/model/relay/logReport';
-import { getSessionLiveActivity, type Session } from '@/model/session/session';
+import {
+  getSessionLiveActivity,
+  type Session,
+  type SessionActivity,
+} from '@/model/session/session';
 import { publishSessionChange } from '@/model/session/sessionChanges';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
@@ -26,17 +30,17 @@ export function showSessionUpdate(session: Session): void {
 }
 
 export function showSessionUpdates(list: Session[]): void {
-  listSessions(list);
-  showRunOfOpenChat(list);
-}
-
-/** Shows sessions in the lists, and tells what was listed of them before. */
-export function listSessions(list: Session[]): void {
   const before = new Map(sessions().sessions.map((session) => [session.id, session]));
   sessions().upsertSessions(list);
   for (const session of list) {
     publishSessionChange({ previous: before.get(session.id), session });
   }
+  showRunOfOpenChat(list);
+}
+
+export function showSessionActivity(sessionId: string, activity: SessionActivity | null): void {
+  sessions().updateSessionActivity(sessionId, activity);
+  showRunOfOpenChat(sessions().sessions.filter(({ id }) => id === sessionId));
 }
 
 /** Without an account, drafts and unsent messages stay: nobody knows whose they are. */

@@ -8,13 +8,13 @@ import {
 import { desktopTypography } from './desktop/desktopTokens';
 import { useTheme } from './theme/theme';
 import { type Tone, textColor } from './theme/tones';
-import { mobileTypography } from './theme/typography';
+import { typography } from './theme/typography';
 
-export type TextStep = keyof typeof mobileTypography | `desktop.${keyof typeof desktopTypography}`;
+export type TextStep = keyof typeof typography | `desktop.${keyof typeof desktopTypography}`;
 
 export interface TextProps extends NativeTextProps {
   ref?: Ref<NativeText>;
-  /** A step of the phone's type scale; with "desktop." before it, one of the desktop's. */
+  /** A step that each surface sets in its own type; with "desktop." before it, one of the desktop's scale. */
   step?: TextStep;
   tone?: Tone;
   centred?: boolean;
@@ -37,7 +37,7 @@ export function Text(props: TextProps) {
 }
 
 const steps = StyleSheet.create({
-  ...mobileTypography,
+  ...typography,
   ...Object.fromEntries(
     Object.entries(desktopTypography).map(([step, style]) => [`desktop.${step}`, style]),
   ),

@@ -11,7 +11,6 @@ interface Props {
   /** Its owner keeps the space above it. */
   embedded?: boolean;
   disabled?: boolean;
-  desktop?: boolean;
   onChange: (mode: AgentSessionMode) => void;
 }
 
@@ -19,7 +18,7 @@ const MODES = ['standard', 'manager'] as const;
 
 /** Whether an agent does the work itself or hands it out. */
 export function SessionModeSelector(props: Props) {
-  const { value, managerAvailable, embedded, onChange, ...look } = props;
+  const { value, managerAvailable, embedded, disabled, onChange } = props;
   const { t } = useTranslation();
   if (!managerAvailable) return null;
 
@@ -49,7 +48,7 @@ export function SessionModeSelector(props: Props) {
             checked={mode === value}
             onPress={() => requestSessionMode(mode)}
             testID={`session-mode-${mode}`}
-            {...look}
+            disabled={disabled}
           />
         ))}
       </View>

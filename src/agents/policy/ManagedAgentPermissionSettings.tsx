@@ -24,7 +24,6 @@ interface Props {
   value: PermissionPolicy;
   restrictedModeAvailable?: boolean;
   disabled?: boolean;
-  desktop?: boolean;
   onChange: (policy: PermissionPolicy) => void;
 }
 
@@ -33,7 +32,7 @@ const FILE_ACCESS = ['workspace-read', 'workspace-write', 'host-full'] as const;
 
 /** The editor of a policy that its owner holds. */
 export function ManagedAgentPermissionSettings(props: Props) {
-  const { value, restrictedModeAvailable = true, onChange, disabled, desktop } = props;
+  const { value, restrictedModeAvailable = true, onChange, disabled } = props;
   const { t } = useTranslation();
   const current = managedAgentExecutionMode(value);
   const isRestricted = current === 'restricted';
@@ -75,7 +74,6 @@ export function ManagedAgentPermissionSettings(props: Props) {
             accessibilityHint={isUnavailable(mode) ? whyUnavailable : undefined}
             onPress={() => chooseMode(mode)}
             disabled={disabled}
-            desktop={desktop}
           />
         ))}
       </ChoiceGroup>
@@ -101,7 +99,6 @@ export function ManagedAgentPermissionSettings(props: Props) {
                 checked={access === value.fileAccess}
                 onPress={() => onChange(withFileAccess(value, access))}
                 disabled={disabled}
-                desktop={desktop}
               />
             ))}
           </View>
@@ -118,7 +115,6 @@ export function ManagedAgentPermissionSettings(props: Props) {
                 checked={value.externalCapabilities[capability]}
                 onPress={() => onChange(withCapabilityToggled(value, capability))}
                 disabled={disabled}
-                desktop={desktop}
               />
             ))}
           </View>

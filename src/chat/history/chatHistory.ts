@@ -68,10 +68,14 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     loadingOlder: false,
     /** False while nothing of the conversation has come from its machine. */
     isStored: true,
+    /** New messages would stand alone: what was said before has yet to come. Undefined until it is known. */
+    lacksBeginning: undefined as boolean | undefined,
     /** Its machine doesn't show the conversation to this person. */
     isRefused: false,
     /** Newer messages are on their way, or have come and are still to be shown. */
     isCatchingUp: false,
+    /** The agent's run has ended, and its machine is asked for the last words. */
+    isFinishing: false,
   }));
   const isOpen = () => store.getState().isPresented && chat.isShown() && chat.isSignedIn();
   const catchUp = () => ports.catchUps.of(sessionId);
@@ -82,6 +86,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   );
   const openings = currentOnly();
   const syncs = currentOnly();
+  const endings = currentOnly();
 
   let turnLimit = FIRST_TURNS;
   /** The last reading. The page tells messages by identity, so an unchanged one keeps its object. */
@@ -95,6 +100,15 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
    * a backup has less than the record counts, and the chat would stay unread for ever.
    */
   let completeRevision = 0;
+
+  /** Only the first record of the session tells: later ones count the new messages too. */
+  function lookForBeginning(): void {
+    const { session } = chat.getState();
+    if (!session || store.getState().lacksBeginning !== undefined) return;
+    const counted = session.visibleMessageCount || (session.lastUserMessageAt ? 1 : 0);
+    const sent = getChatOutboundMessages(accountId, sessionId).length;
+    store.setState({ lacksBeginning: counted > sent });
+  }
 
   function toMessage(stored: PersonalSessionMessage): ChatMessage {
     const known = loaded.get(stored.id);
@@ -168,7 +182,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
         isAskedAgain = true;
         return;
       }
-      store.setState({ isStored: !!body });
+      store.setState({ isStored: !!body, ...(messages.length > 0 && { lacksBeginning: false }) });
       loaded = new Map(
         messages.map((stored) => [stored.id, { stored, message: toMessage(stored) }]),
       );
@@ -220,7 +234,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     await readMark.attempt();
   }
 
-  function syncVisible(failure: string): void {
+  /** Never fails. */
+  async function syncVisible(failure: string): Promise<void> {
     if (!isOpen()) return;
     const isCurrent = syncs.begin();
     const note = (isRefused: boolean) => isCurrent() && store.setState({ isRefused });
@@ -232,11 +247,19 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       completeRevision = recorded;
       loadNews();
     });
-    asked.catch((error) => {
+    await asked.catch((error) => {
       note(REFUSAL.test(errorMessage(error)));
       recordPersonalSessionHistoryError('relay', failure);
       reportPersonalBodyReplicaFailure('visible_sync', { sessionId, error });
     });
+  }
+
+  async function finishRun(): Promise<void> {
+    const isCurrent = endings.begin();
+    store.setState({ isFinishing: true });
+    await syncVisible('visible_terminal_sync_failed');
+    await load();
+    if (isCurrent()) store.setState({ isFinishing: false });
   }
 
   function open(): void {
@@ -246,6 +269,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     conversation().setLoading(true);
     conversation().setHasMore(false);
     conversation().setSessionId(sessionId);
+    lookForBeginning();
     void load().then(() => syncVisible('visible_history_sync_failed'));
   }
 
@@ -263,10 +287,11 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       const [was, now] = [before, chat.getState().session];
       before = now;
       if (!now) return;
-      if (!was) syncVisible('visible_history_sync_failed');
-      if (shouldRecoverVisibleBodyAfterRun(was?.activity, now.activity, true)) {
-        syncVisible('visible_terminal_sync_failed');
+      if (!was) {
+        lookForBeginning();
+        void syncVisible('visible_history_sync_failed');
       }
+      if (shouldRecoverVisibleBodyAfterRun(was?.activity, now.activity, true)) void finishRun();
       // The counts of a reply come after its last words; without them it would stay unread.
       const counts = ['attentionCount', 'lastAttentionId', 'visibleMessageCount'] as const;
       if (counts.some((count) => now[count] !== was?.[count])) loadNews();
@@ -312,7 +337,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
           [chat],
           () => [chat.getState().isReachable],
           ([isBack]) => {
-            if (isBack && !store.getState().isStored) syncVisible('visible_history_sync_failed');
+            if (isBack && !store.getState().isStored)
+              void syncVisible('visible_history_sync_failed');
           },
         ),
         whenever([useChatStore], () => [conversation().sessionId], adoptIfFree),

@@ -415,3 +415,27 @@ it('a device that holds nothing of a long chat waits for its newest message', as
   look();
   expect([...shown]).toEqual(['coming', '699']);
 });
+
+it.each([
+  ['a long conversation has something', 700, ['alone, cut', 'whole']],
+  ['a new one has nothing', 0, ['alone']],
+])('%s before what the person says while the machine is slow', async (_, count, looks) => {
+  const { control, phone, open } = await startChatWorld();
+  phone.disturb = ({ name }) => (name === 'session.history.sync' ? 1000 : 'pass');
+  const messages = Array.from({ length: count }, (_, index) => ({
+    role: 'agent' as const,
+    payload: `${index}`,
+  }));
+  control.addSession({ ...HOME, id: 'talk', workDir: 'project' }, messages);
+  const chat = await open('talk');
+  control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Go on?', content: 'Go on?' }]);
+  await chat.say('Mine');
+  const seen = new Set<string>();
+  for (let tenths = 0; tenths < 80; tenths++) {
+    const isCut = chat.history.getState().lacksBeginning;
+    const look = chat.rows().length > 2 ? 'whole' : 'alone';
+    if (chat.rows().length > 0) seen.add(isCut ? `${look}, cut` : look);
+    await phone.pass(100);
+  }
+  expect([...seen]).toEqual(looks);
+});

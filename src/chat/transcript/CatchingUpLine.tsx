@@ -22,7 +22,10 @@ interface Props {
 export function CatchingUpLine({ chat, aboveButton }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const isCatchingUp = useModelState(chat.history, (history) => history.isCatchingUp);
+  const isCatchingUp = useModelState(
+    chat.history,
+    (history) => history.isCatchingUp && !history.lacksBeginning,
+  );
   const hasMessages = useModelState(chat.transcript, ({ messages }) => messages.length > 0);
   const isAsked = useModelState(chat.transcript, ({ runPhase }) => runPhase === 'waiting_approval');
   if (useHeldFor(isCatchingUp && hasMessages, SHOWN_AFTER_MS) === 0) return null;

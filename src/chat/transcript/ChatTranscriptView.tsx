@@ -10,8 +10,8 @@ import { ensureImageAttachmentPreview } from '@/sync/previews/attachmentPreviews
 import { LoadState } from '@/ui/status/LoadState';
 import { useTheme } from '@/ui/theme/theme';
 import { useModelState } from '@/ui/useModel';
-import { EmptyTranscript } from './EmptyTranscript';
 import { loadPicture } from './loadPicture';
+import { MissingHistory } from './MissingHistory';
 
 export interface ChatTranscriptViewProps
   extends Pick<
@@ -64,7 +64,7 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
           />
         </View>
       )}
-      <EmptyTranscript chat={chat} />
+      <MissingHistory chat={chat} />
       <ChatWebView
         {...page}
         messages={messages}

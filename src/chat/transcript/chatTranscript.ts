@@ -25,7 +25,9 @@ export interface TranscriptPorts {
 
 export interface TranscriptState {
   messages: readonly ChatMessage[];
+  /** Of the turn as it is drawn, which ends with its last words. */
   runPhase: RunPhase;
+  /** Whether the agent is at work, which ends at once. */
   isTyping: boolean;
   /** Only until there is a first picture. */
   isLoading: boolean;
@@ -88,9 +90,11 @@ export function createChatTranscript(
   function draw(): void {
     const { messages, runPhase, isTyping, loading, sessionLoadFailed } = useChatStore.getState();
     if (!history.getState().isPresented || !chat.isShown() || loading) return;
+    // A finished turn folds around its answer, so it stays open until the last words are there.
+    const isEnding = runPhase === 'idle' && history.getState().isFinishing;
     const next: TranscriptState = {
       messages: shape(messages),
-      runPhase,
+      runPhase: isEnding ? 'streaming_text' : runPhase,
       isTyping,
       isLoading: false,
       loadFailed: sessionLoadFailed,
@@ -114,7 +118,7 @@ export function createChatTranscript(
   return {
     ...readable(store),
     start(): void {
-      const sources = [useChatStore, chat, queue, toolDetails];
+      const sources = [useChatStore, chat, history, queue, toolDetails];
       end = endAll(...sources.map((source) => source.subscribe(drawSoon)));
     },
     stop: () => end(),

@@ -136,3 +136,21 @@ it('answers every request for the details of a tool, and fetches them once', asy
   expect(await ask()).toBe(loaded);
   expect(control.requests('session.tool.detail')).toHaveLength(2);
 });
+
+it('"Stop" goes when the agent has finished, and the turn goes on until its last words are stored', async () => {
+  const { phone, control, open, until } = await startChatWorld();
+  const chat = await open();
+  phone.databaseMs = 500;
+  const drawn: string[] = [];
+  chat.transcript.subscribe(() => {
+    const { messages, runPhase, isTyping } = chat.transcript.getState();
+    const phase = runPhase === 'idle' ? 'over' : isTyping ? 'running' : 'ending';
+    const now = `${phase}: ${messages.at(-1)?.content}`;
+    if (drawn.at(-1) !== now) drawn.push(now);
+  });
+  control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Done' }]);
+  void chat.say('Go');
+  await until(() => drawn.at(-1) === 'ending: Go');
+  await phone.pass(30_000);
+  expect(drawn.slice(-3)).toEqual(['ending: Go', 'ending: Done', 'over: Done']);
+});

@@ -1,6 +1,5 @@
 import { showNotification } from '@/desktop/host/notifications';
 import { thisComputer } from '@/desktop/host/thisComputer';
-import { copyText } from '@/platform/clipboard';
 import type { DesktopControlBridge, DesktopHostCommand } from '@/platform/desktopHost/bridge';
 import { openUrl } from '@/platform/openUrl';
 
@@ -23,12 +22,6 @@ function subscribeCommands(listener: (event: { command: DesktopHostCommand }) =>
   return () => window.removeEventListener('keydown', press, true);
 }
 
-const writeText = (text: string) =>
-  copyText(text).then(
-    () => true,
-    () => false,
-  );
-
 export const control: DesktopControlBridge = {
   ...thisComputer,
   app: {
@@ -38,6 +31,5 @@ export const control: DesktopControlBridge = {
       return { ok: true };
     },
   },
-  clipboard: { writeText },
   notifications: { show: showNotification },
 };

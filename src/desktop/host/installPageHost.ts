@@ -25,7 +25,6 @@ export function installPageHost(): void {
     },
     files: filesFacet,
     sessionFiles: sessionFilesFacet,
-    clipboard: control.clipboard,
     control,
   };
 }

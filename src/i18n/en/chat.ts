@@ -10,6 +10,8 @@ export const chat = {
     "The conversation can't be shown. Try again. If that doesn't help, update your system or browser.",
   chat_history_away:
     'This conversation is still on its machine. It shows once that can be reached.',
+  chat_earlier_coming: 'Earlier messages are loading…',
+  chat_earlier_away: 'Earlier messages are still on the machine.',
   chat_catching_up: 'Loading newer messages…',
   chat_catching_up_to_approval: 'Approval needed, loading the request…',
   chat_empty_hint: 'Send the first message to start the conversation.',

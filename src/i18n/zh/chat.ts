@@ -8,6 +8,8 @@ export const chat = {
   chat_history_failed: '无法读取此设备上保存的消息。',
   chat_page_failed: '无法显示对话。请重试；如果还是不行，请更新系统或浏览器。',
   chat_history_away: '这个对话还在机器上，连上机器后就会显示。',
+  chat_earlier_coming: '正在加载更早的消息…',
+  chat_earlier_away: '更早的消息还在机器上。',
   chat_catching_up: '正在加载新消息…',
   chat_catching_up_to_approval: '有操作需要确认，正在加载…',
   chat_empty_hint: '发送第一条消息，开始对话。',

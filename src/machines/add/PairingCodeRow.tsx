@@ -5,9 +5,10 @@ import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { mobileTypography } from '@/ui/theme/typography';
+import { typography } from '@/ui/theme/typography';
 
 interface Props {
   input: string;
@@ -27,7 +28,7 @@ export function PairingCodeRow({ input, busy, onChange, onSubmit }: Props) {
   return (
     <View style={styles.row}>
       <View style={styles.line} />
-      <Icon name="keypad-outline" size={20} tone="secondary" style={styles.icon} />
+      <Icon name="keypad-outline" size={metrics.row.icon} tone="secondary" style={styles.icon} />
       <TextInput
         value={input}
         onChangeText={onChange}
@@ -66,22 +67,27 @@ export function PairingCodeRow({ input, busy, onChange, onSubmit }: Props) {
 }
 
 const useStyles = themedStyles((colors) => ({
-  row: { minHeight: 60, flexDirection: 'row', alignItems: 'center', paddingLeft: 16 },
+  row: {
+    minHeight: metrics.row.minHeight + 4,
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingLeft: metrics.row.inset,
+  },
   line: {
     position: 'absolute',
     top: 0,
-    left: 48,
+    left: metrics.row.lineStartAfterIcon,
     right: 0,
     height: StyleSheet.hairlineWidth,
-    backgroundColor: colors.groupedSeparator,
+    backgroundColor: colors[metrics.row.line],
   },
-  icon: { width: 32 },
+  icon: { width: 24 + metrics.row.gap },
   input: {
     flex: 1,
     minWidth: 0,
     minHeight: 44,
     paddingHorizontal: 0,
-    fontSize: mobileTypography.secondary.fontSize,
+    fontSize: typography.secondary.fontSize,
     color: colors.text,
     borderBottomWidth: 1,
     borderBottomColor: 'transparent',

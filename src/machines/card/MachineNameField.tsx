@@ -7,6 +7,7 @@ import { Icon } from '@/ui/Icon';
 import { Field } from '@/ui/input/Field';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text, type TextStep } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import type { Tone } from '@/ui/theme/tones';
 
 interface Props {
@@ -95,7 +96,10 @@ const styles = StyleSheet.create({
   pressed: { opacity: 0.5 },
   editor: { flex: 1, minWidth: 200, flexDirection: 'row', alignItems: 'center' },
   field: { flex: 1, marginRight: 4 },
-  box: { minHeight: 44, borderRadius: 12 },
+  box: {
+    minHeight: Math.min(44, metrics.control.minHeight),
+    borderRadius: metrics.control.borderRadius,
+  },
   input: { paddingHorizontal: 12, paddingVertical: 8 },
   spinner: { width: 88 },
 });

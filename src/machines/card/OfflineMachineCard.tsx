@@ -7,6 +7,7 @@ import type { Machine } from '@/model/machine/machine';
 import { Card } from '@/ui/list/Card';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { MachineNameField } from './MachineNameField';
 
@@ -50,7 +51,7 @@ export function OfflineMachineCard({ machine, actions }: Props) {
 }
 
 const useStyles = themedStyles((colors) => ({
-  card: { gap: 12, borderRadius: 18 },
+  card: { gap: 12, borderRadius: metrics.card.machineRadius },
   dimmed: { opacity: 0.7 },
   header: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   dot: { width: 9, height: 9, borderRadius: 4.5, backgroundColor: colors.groupedSeparator },

@@ -8,6 +8,7 @@ import { LoadState } from '@/ui/status/LoadState';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { canGoUp, FILE_SYSTEM_ROOTS_PATH, lastNameStart } from './directoryPaths';
@@ -44,6 +45,25 @@ export function DirBrowser({ machineId, initialPath, onSelect, onClose }: DirBro
       closeButtonStyle="icon"
       avoidKeyboard={false}
       scrolls={false}
+      preferDialogOnWeb
+      footer={
+        <View style={[metrics.lastButtons, styles.footer]}>
+          {endsInBlank(path) && (
+            <Text step="metadata" tone="secondary" centred aria-live="polite">
+              {t('dir_ends_in_blank')}
+            </Text>
+          )}
+          <Button
+            label={t('select_this_dir')}
+            disabled={!canSelectDirectory(state)}
+            onPress={() => {
+              onSelect(path);
+              onClose();
+            }}
+            testID="dir-browser-select"
+          />
+        </View>
+      }
     >
       {error ? (
         <LoadState
@@ -92,22 +112,6 @@ export function DirBrowser({ machineId, initialPath, onSelect, onClose }: DirBro
             contentContainerStyle={styles.folders}
           />
         </View>
-      </View>
-      <View style={styles.footer}>
-        {endsInBlank(path) && (
-          <Text step="metadata" tone="secondary" centred aria-live="polite">
-            {t('dir_ends_in_blank')}
-          </Text>
-        )}
-        <Button
-          label={t('select_this_dir')}
-          disabled={!canSelectDirectory(state)}
-          onPress={() => {
-            onSelect(path);
-            onClose();
-          }}
-          testID="dir-browser-select"
-        />
       </View>
     </BottomSheet>
   );

@@ -20,6 +20,7 @@ import { InvitationBody } from '@/ui/status/InvitationBody';
 import { LoadState } from '@/ui/status/LoadState';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { useModel } from '@/ui/useModel';
 
 interface Props {
@@ -91,6 +92,7 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
               label={t(accountId ? 'machine_invite_accept' : 'machine_invite_login_accept')}
               busy={state.step === 'accepting'}
               onPress={accept}
+              style={metrics.button.centred}
               testID="machine-invite-accept"
             />
           </>

@@ -13,6 +13,7 @@ import { Card } from '@/ui/list/Card';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import type { ProjectCreation } from './projectCreation';
@@ -81,7 +82,7 @@ export function MachinePickerCard({ machine, actions, creation }: Props) {
 }
 
 const useStyles = themedStyles((colors) => ({
-  card: { gap: 12, borderRadius: 18 },
+  card: { gap: 12, borderRadius: metrics.card.machineRadius },
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   wraps: { flexWrap: 'wrap' },
   facts: { flexWrap: 'wrap', rowGap: 4, marginTop: -8, paddingLeft: 17 },
@@ -89,20 +90,18 @@ const useStyles = themedStyles((colors) => ({
   fills: { flex: 1 },
   shrinks: { flexShrink: 1 },
   directory: {
-    minHeight: 48,
+    ...metrics.control,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 8,
     paddingHorizontal: 12,
-    borderRadius: 12,
     backgroundColor: colors.surfaceHover,
   },
   create: {
+    ...metrics.control,
     alignSelf: 'stretch',
     minWidth: 112,
-    minHeight: 48,
     paddingHorizontal: 16,
-    borderRadius: 12,
   },
   dimmed: { opacity: 0.6 },
 }));

@@ -1,16 +1,13 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { Icon } from '@/ui/Icon';
-import { AccessibleButton } from '@/ui/input/AccessibleButton';
-import { useCopyFeedback } from '@/ui/input/useCopyFeedback';
+import { CopyButton } from '@/ui/input/CopyButton';
+import { COPIED_FOR_MS, useCopyFeedback } from '@/ui/input/useCopyFeedback';
 import { Row } from '@/ui/list/Row';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { secondarySurface } from '@/ui/theme/secondarySurface';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
-
-const COPIED_FOR_MS = 1500;
 
 interface Props {
   title: string;
@@ -28,7 +25,6 @@ export function PromptToCopy({ title, hint, copyLabel, prompt, testID, children 
   const styles = useStyles();
   const { t } = useTranslation();
   const [status, copy] = useCopyFeedback(prompt, COPIED_FOR_MS);
-  const isCopied = status === 'copied';
 
   return (
     <View testID={testID}>
@@ -36,14 +32,12 @@ export function PromptToCopy({ title, hint, copyLabel, prompt, testID, children 
         title={title}
         detail={hint}
         trailing={
-          <AccessibleButton
-            accessibilityLabel={isCopied ? t('copied') : copyLabel}
+          <CopyButton
+            label={copyLabel}
+            isCopied={status === 'copied'}
             disabled={!prompt}
             onPress={copy}
-            style={({ pressed }) => [styles.copy, (pressed || !prompt) && styles.faded]}
-          >
-            <Icon name={isCopied ? 'checkmark' : 'copy-outline'} size={20} />
-          </AccessibleButton>
+          />
         }
       />
       <View style={styles.below}>
@@ -62,15 +56,10 @@ export function PromptToCopy({ title, hint, copyLabel, prompt, testID, children 
 }
 
 const useStyles = themedStyles((colors) => ({
-  copy: {
-    width: 44,
-    height: 44,
-    borderRadius: 22,
-    alignItems: 'center',
-    justifyContent: 'center',
-    ...secondarySurface(colors),
+  below: {
+    gap: 8,
+    paddingHorizontal: metrics.row.inset,
+    paddingBottom: metrics.row.inset,
   },
-  faded: { opacity: 0.5 },
-  below: { gap: 8, paddingHorizontal: 16, paddingBottom: 16 },
   prompt: { padding: 12, borderRadius: 10, backgroundColor: colors.surfaceHover },
 }));

@@ -11,6 +11,7 @@ import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { monospace } from '@/ui/theme/monospace';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -33,7 +34,7 @@ export function MachineUpgradeDialog({ machine, model, onClose }: Props) {
   const isOver = step.kind === 'success' || step.kind === 'upToDate';
 
   const footer = (
-    <View style={styles.footer}>
+    <View style={metrics.lastButtons}>
       {step.kind === 'ready' && (
         <Button
           tone={asksFirst ? 'warning' : 'brand'}
@@ -57,6 +58,7 @@ export function MachineUpgradeDialog({ machine, model, onClose }: Props) {
   return (
     <BottomSheet
       isOpen
+      preferDialogOnWeb
       onClose={onClose}
       title={t('machine_upgrade_title')}
       closeButtonStyle="icon"
@@ -108,7 +110,6 @@ function ChangeBadge({ change }: { change: VersionChange }) {
 
 const useStyles = themedStyles((colors) => ({
   body: { gap: 14, paddingTop: 16 },
-  footer: { gap: 4, paddingHorizontal: 16, paddingTop: 12, paddingBottom: 8 },
   change: { paddingHorizontal: 8, paddingVertical: 2, borderRadius: 8, overflow: 'hidden' },
   command: {
     ...monospace,

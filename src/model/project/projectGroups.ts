@@ -1,10 +1,10 @@
 import type { Project } from '@/model/project/project';
 import type { Session } from '@/model/session/session';
 import {
-  filterManagerSubstrateSessions,
   hasSessionUnread,
   isManagerWorkerSession,
   isSessionWorking,
+  standsInFront,
 } from '@/model/session/sessionList';
 import { withoutTrailingSeparators } from '@/model/text/fileName';
 import { toMs } from '@/model/text/time';
@@ -81,10 +81,10 @@ export function getProjectDisplayName(
 
 /** The sessions that stand under projects; those of a named agent are listed under the agent. */
 export function filterProjectSessions<T extends Session>(sessions: readonly T[]): T[] {
-  const ordinary = new Set(filterManagerSubstrateSessions(sessions));
+  const isOrdinary = standsInFront(sessions);
   return sessions.filter(
     (session) =>
-      !session.agentIdentityId && (ordinary.has(session) || isManagerWorkerSession(session)),
+      !session.agentIdentityId && (isOrdinary(session) || isManagerWorkerSession(session)),
   );
 }
 

@@ -81,33 +81,48 @@ export const listOrEmpty = <Item>(reader: Reader<Item>) => {
   return (value: unknown): Item[] => readItems(value) ?? [];
 };
 
+/** Two records may have the same plain value, since nobody can change it in one of them. */
+const isPlain = (value: unknown): boolean => typeof value !== 'object' || value === null;
+
 /**
- * Has only the fields that are named here; an optional one of the wrong kind is absent. Most records of
- * a list have the same ones, and copies of one object are made ten times faster than objects that grow.
+ * Reads a record from its values alone, in the order of `names`. The reader keeps the list of values and
+ * writes into it. Most values of a long table are the same as in the row before, so each record starts as
+ * a copy of the one before, and only the values that differ are read.
  */
-export function record<Shape>(fields: Fields<Shape>): Reader<Shape> {
-  const named = Object.entries<Field<unknown>>(fields);
-  let blank: Record<string, unknown> = {};
-  return (value) => {
-    if (!isRecord(value)) return undefined;
-    const members: unknown[] = [];
+export function row<Shape>(
+  names: readonly (keyof Shape & string)[],
+  fields: Fields<Shape>,
+): (values: unknown[]) => Shape | undefined {
+  let last = { values: names.map((): unknown => MISSING), read: {} as Record<string, unknown> };
+  return (values) => {
+    const before = last.values;
+    let read = { ...last.read };
     let isAlike = true;
-    for (const [name, field] of named) {
-      const member = field(value[name]);
-      if (member === MISSING) return undefined;
-      members.push(member);
-      isAlike &&= name in blank === (member !== undefined);
-    }
-    if (!isAlike) {
-      const present = named.filter((_, index) => members[index] !== undefined);
-      blank = Object.fromEntries(present.map(([name]) => [name, null]));
-    }
-    const read = { ...blank };
-    named.forEach(([name], index) => {
-      if (members[index] !== undefined) read[name] = members[index];
+    const isWhole = names.every((name, index) => {
+      const value = values[index];
+      if (value === before[index]) return true;
+      const member = fields[name](value);
+      if (!isPlain(value) || !isPlain(member)) values[index] = MISSING;
+      isAlike &&= member !== undefined && name in read;
+      read[name] = member;
+      return member !== MISSING;
     });
-    return read as Shape;
+    if (!isWhole) return undefined;
+    if (!isAlike) {
+      const present = names.filter((name) => read[name] !== undefined);
+      read = Object.fromEntries(present.map((name) => [name, read[name]]));
+    }
+    last = { values, read };
+    return { ...read } as Shape;
   };
+}
+
+/** Has only the fields that are named here; an optional one of the wrong kind is absent. */
+export function record<Shape>(fields: Fields<Shape>): Reader<Shape> {
+  const names = Object.keys(fields) as (keyof Shape & string)[];
+  const readRow = row(names, fields);
+  return (value) =>
+    isRecord(value) ? readRow(names.map((name): unknown => value[name])) : undefined;
 }
 
 /** For a record that needs none of its fields. */

@@ -53,7 +53,7 @@ export const readManagerConfig = read.record<SessionManagerConfig>({
   defaultWorkerModelId: read.orNull(read.text),
 });
 
-const readExternalChannel = read.record<SessionExternalChannel>({
+export const readExternalChannel = read.record<SessionExternalChannel>({
   type: read.textOrEmpty,
   configured: read.nullable(read.flag),
   connected: read.nullable(read.flag),
@@ -129,8 +129,7 @@ const reportFields: read.Fields<SessionReport> = {
 /** For what is merged into the index: a field of the wrong kind is absent, so the held one stays. */
 export const readSessionReport = read.record(reportFields);
 
-/** For a record that has to stand by itself. */
-export const readSession = read.record<Session>({
+export const sessionFields: read.Fields<Session> = {
   ...reportFields,
   machineId: read.id,
   userId: read.id,
@@ -141,4 +140,7 @@ export const readSession = read.record<Session>({
   lastActivityAt: read.timeOrEmpty,
   createdAt: read.timeOrEmpty,
   updatedAt: read.timeOrEmpty,
-});
+};
+
+/** For a record that has to stand by itself. */
+export const readSession = read.record(sessionFields);

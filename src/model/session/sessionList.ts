@@ -37,24 +37,25 @@ export function isProjectVisibleSession(
   );
 }
 
+type Substrate = Pick<Session, 'agentType' | 'agentSessionId' | 'nativeSessionVisibility'>;
+
 /**
- * The ordinary sessions without those that an internal session runs on: both share one agent
+ * Tells the ordinary sessions from those that an internal session runs on: both share one agent
  * session, and only the manager in front of it is for the user.
  */
-export function filterManagerSubstrateSessions<
-  T extends Pick<Session, 'agentType' | 'agentSessionId' | 'nativeSessionVisibility'>,
->(sessions: readonly T[]): T[] {
+export function standsInFront(sessions: readonly Substrate[]): (session: Substrate) => boolean {
   const substrateIds = new Set(
     sessions.filter(isInternalSession).map((session) => session.agentSessionId),
   );
-  return sessions.filter(
-    (session) =>
-      isOrdinaryVisibleSession(session) &&
-      (session.agentType === 'manager' ||
-        !session.agentSessionId ||
-        !substrateIds.has(session.agentSessionId)),
-  );
+  return (session) =>
+    isOrdinaryVisibleSession(session) &&
+    (session.agentType === 'manager' ||
+      !session.agentSessionId ||
+      !substrateIds.has(session.agentSessionId));
 }
+
+export const filterManagerSubstrateSessions = <T extends Substrate>(sessions: readonly T[]): T[] =>
+  sessions.filter(standsInFront(sessions));
 
 export function isSessionPinned(session: Pick<Session, 'userState'>): boolean {
   return !!session.userState?.pinnedAt;

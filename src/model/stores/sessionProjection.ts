@@ -1,8 +1,5 @@
 import { mergeSessionPatch, type Session, type SessionPatch } from '@/model/session/session';
-import {
-  filterManagerSubstrateSessions,
-  isManagerWorkerSession,
-} from '@/model/session/sessionList';
+import { isManagerWorkerSession, standsInFront } from '@/model/session/sessionList';
 import { toMs } from '@/model/text/time';
 
 /** A complete session, or a change of one. */
@@ -16,10 +13,10 @@ export interface SessionPreviews {
 
 /** What the lists show: ordinary sessions, and the workers that no agent of the account owns. */
 export function filterRetainedSessionProjection(sessions: Session[]): Session[] {
-  const retained = new Set(filterManagerSubstrateSessions(sessions));
+  const isRetained = standsInFront(sessions);
   return sessions.filter(
     (session) =>
-      retained.has(session) || (isManagerWorkerSession(session) && !session.agentIdentityId),
+      isRetained(session) || (isManagerWorkerSession(session) && !session.agentIdentityId),
   );
 }
 

@@ -123,6 +123,13 @@ export const useSessionsStore = create<SessionsStore>()((set) => ({
 
 useSessionsStore.subscribe(() => incrementRuntimeMetric('store.sessions_notifications'));
 
+/** Lists a record that took its time to come. What runs in a listed session may have changed since. */
+export function listSession(session: Session): void {
+  const { sessions, upsertSession } = useSessionsStore.getState();
+  const isListed = sessions.some(({ id }) => id === session.id);
+  upsertSession(isListed ? { ...session, activity: undefined } : session);
+}
+
 function previewsOf({ previews, previewTimestamps }: SessionsState): SessionPreviews {
   return { previews, previewTimestamps };
 }

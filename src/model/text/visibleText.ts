@@ -14,7 +14,7 @@ const KEY_CAP = String.raw`[#*\d]\uFE0F\u20E3`;
 /** Some signs are pictures only with the mark behind them, and agents print many: "⚠️". */
 const COLOURED = String.raw`${PICTURE}\uFE0F|${KEY_CAP}`;
 /** Families, professions and colours of skin, and flags that are spelled in unseen letters. */
-const JOINED = String.raw`${PICTURE}(?:[\uFE0E\uFE0F\u{1F3FB}-\u{1F3FF}]|\u200D${PICTURE})+|🏴[\u{E0020}-\u{E007F}]+`;
+const JOINED = String.raw`${PICTURE}(?:[\uFE0E\uFE0F\u{1F3FB}-\u{1F3FF}]|\u200D${PICTURE})+|\u{1F3F4}[\u{E0020}-\u{E007F}]+`;
 /** From Arabic to Burmese, Khmer and Mongolian: joiners there choose the form of a letter. */
 const JOINING_SCRIPT = String.raw`[\u0600-\u109F\u1780-\u18AF]`;
 const FORMED = String.raw`(?![${UNSEEN}])${JOINING_SCRIPT}[\u200B-\u200D\u180B-\u180F]`;

@@ -1,5 +1,13 @@
+import { getDesktopControlBridge } from '@/platform/desktopHost/bridge';
+
 /** Fails when the system refuses, so that a screen never says "copied" for nothing. */
 export async function copyText(text: string): Promise<void> {
+  // A native shell brings a clipboard of its own.
+  const host = getDesktopControlBridge()?.clipboard;
+  if (host) {
+    if (await host.writeText(text)) return;
+    throw new Error('The clipboard took nothing.');
+  }
   if (navigator.clipboard) return navigator.clipboard.writeText(text);
   // Pages that are not served securely have only the old way.
   const field = document.createElement('textarea');

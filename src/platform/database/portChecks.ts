@@ -21,6 +21,7 @@ const checks: Record<string, Check> = {
     const values = [
       "'; DROP TABLE words; --",
       '密码 🔑\n',
+      '\uFEFFname,size',
       '',
       null,
       -1,

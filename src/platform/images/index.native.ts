@@ -5,16 +5,20 @@ import {
   SaveFormat,
   type SaveOptions,
 } from 'expo-image-manipulator';
+import { Image } from 'react-native';
 import { os } from '@/platform/os';
 import { decodePng } from './decodePng';
 import { encodeBmp } from './encodeBmp';
-import type { ImageAction, ThumbnailOptions } from './types';
+import type { ImageAction, PictureSize, ThumbnailOptions } from './types';
 
 /** Android's JPEG is black where the picture was transparent, and dark lines would vanish there. */
 const THUMBNAIL_FORMAT = os === 'android' ? SaveFormat.WEBP : SaveFormat.JPEG;
 
 export const makeThumbnail = (uri: string, { width, quality }: ThumbnailOptions) =>
   edit(uri, [{ resize: { width } }], { format: THUMBNAIL_FORMAT, compress: quality });
+
+/** Fails for a file that is no picture. */
+export const readPictureSize = (uri: string): Promise<PictureSize> => Image.getSize(uri);
 
 export async function editToJpeg(uri: string, actions: readonly ImageAction[], quality: number) {
   const options = { format: SaveFormat.JPEG, compress: quality };

@@ -1,9 +1,17 @@
-import type { ImageAction, ThumbnailOptions } from './types';
+import type { ImageAction, PictureSize, ThumbnailOptions } from './types';
 
 type Picture = ImageBitmap | OffscreenCanvas;
 
 export const makeThumbnail = (uri: string, { width, quality }: ThumbnailOptions) =>
   editToJpeg(uri, [{ resize: { width } }], quality);
+
+/** Fails for a file that is no picture. */
+export async function readPictureSize(uri: string): Promise<PictureSize> {
+  const image = new Image();
+  image.src = uri;
+  await image.decode();
+  return { width: image.naturalWidth, height: image.naturalHeight };
+}
 
 /** Applies the actions in their order. Fails for a file that is no picture. */
 export async function editToJpeg(

@@ -1,3 +1,9 @@
+/** In pixels. */
+export interface PictureSize {
+  width: number;
+  height: number;
+}
+
 export interface ThumbnailOptions {
   /** Pixels; the height follows from the picture's proportions. */
   width: number;

@@ -1,56 +1,53 @@
+/** One of the app's blobs, with its address there. */
+export interface Picture {
+  url: string;
+  blob: Blob;
+}
+
 /** What the app and the bridge inside a browser's frame say to each other. */
 export type ToFrame =
-  { text: string } | { script: string } | { url: string; picture?: Blob } | { areYouThere: true };
+  { text: string; pictures: Picture[] } | { script: string } | { areYouThere: true };
 export type FromFrame =
   | { text: string }
-  | { wantedUrl: string }
   /** Files are dragged over the page. */
   | { dragged: true }
   | { here: true }
   | { leaving: true };
 
+// The text is JSON, where a message that quotes such a member has a backslash before each mark.
+const PREVIEW = /("preview(?:Data|Url)":")(blob:http[^"]*)/g;
+
+/** The addresses of the app's pictures that a text for the page names. */
+export const picturesIn = (text: string): string[] => [
+  ...new Set([...text.matchAll(PREVIEW)].map(([, , url = '']) => url)),
+];
+
 /**
  * Gives the page the same way out as a web view's. It talks through a port, which belongs to this
  * one document: whatever else got into the frame would hear nothing and could say nothing.
  *
- * A sandboxed page may not load the app's blob addresses, and trying leaves an error on the console.
- * The page gets others in their place, which fail in silence. For each the bridge asks the app for
- * the blob itself; the page sees a failure only when that fails too.
+ * A sandboxed page may not load the app's blob addresses. So each picture comes along with the first
+ * text that names it, and the page gets an address of its own in place of the app's.
  */
 const bridge = `<script>(() => {
   const { port1: app, port2 } = new MessageChannel();
   const lent = new Map();
-  const promised = 'data:image/blob,';
   parent.postMessage('frame', '*', [port2]);
   window.ReactNativeWebView = { postMessage: (text) => app.postMessage({ text: String(text) }) };
 
-  // The text is JSON, where a message that quotes such a member has a backslash before each mark.
   const loadable = (text) =>
     text.replace(
-      /("preview(?:Data|Url)":")(blob:http[^"]*)/g,
-      (_, key, url) => key + (lent.get(url) ?? promised + url),
+      ${PREVIEW},
+      (_, key, url) => key + (lent.get(url) ?? url),
     );
-  const show = (url) => {
-    for (const image of document.images)
-      if (image.src === promised + url) image.src = lent.get(url);
-  };
   app.onmessage = ({ data }) => {
     if ('script' in data) (0, eval)(data.script);
     else if ('areYouThere' in data) app.postMessage({ here: true });
-    else if ('text' in data) dispatchEvent(new MessageEvent('message', { data: loadable(data.text) }));
     else {
-      lent.set(data.url, URL.createObjectURL(data.picture ?? new Blob()));
-      show(data.url);
+      for (const { url, blob } of data.pictures) lent.set(url, URL.createObjectURL(blob));
+      dispatchEvent(new MessageEvent('message', { data: loadable(data.text) }));
     }
   };
-  addEventListener('error', (event) => {
-    const { src } = event.target;
-    if (!src?.startsWith(promised)) return;
-    event.stopImmediatePropagation();
-    const url = src.slice(promised.length);
-    if (lent.has(url)) show(url);
-    else app.postMessage({ wantedUrl: url });
-  }, true);
 
   addEventListener('click', (event) => {
     if (event.target.closest?.('a[href]')) event.preventDefault();

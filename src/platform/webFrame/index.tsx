@@ -1,7 +1,7 @@
 import { useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { standAside } from '@/platform/fileDrop';
-import type { FromFrame, ToFrame } from './frameBridge';
+import { type FromFrame, type Picture, picturesIn, type ToFrame } from './frameBridge';
 import { replacePageAhead, takePage } from './pageAhead';
 import type { WebFrameProps } from './types';
 import { useFrameLife } from './useFrameLife';
@@ -23,8 +23,27 @@ function Frame(props: WebFrameProps) {
   const doubt = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const send = (message: ToFrame) => port.current?.postMessage(message);
+  const sent = useRef(new Set<string>());
+  /** Ends with the last text that has not left yet. */
+  const waiting = useRef<Promise<void>>(undefined);
+
+  /** A text waits for its pictures, and those behind it too: they keep their order. */
+  function post(text: string): void {
+    const news = props.appView ? picturesIn(text).filter((url) => !sent.current.has(url)) : [];
+    for (const url of news) sent.current.add(url);
+    if (news.length === 0 && !waiting.current) {
+      send({ text, pictures: [] });
+      return;
+    }
+    const pictures = Promise.all(news.map(readPicture));
+    const turn = Promise.all([pictures, waiting.current]).then(([pictures]) => {
+      send({ text, pictures });
+      if (waiting.current === turn) waiting.current = undefined;
+    });
+    waiting.current = turn;
+  }
   useImperativeHandle(ref, () => ({
-    post: (text) => send({ text }),
+    post,
     inject: (script) => send({ script }),
   }));
 
@@ -46,15 +65,13 @@ function Frame(props: WebFrameProps) {
     }, ANSWER_MS);
   });
 
-  const receive = useEffectEvent(async (data: FromFrame, frame: HTMLElement) => {
-    const { onMessage, onGone, appView } = props;
+  const receive = useEffectEvent((data: FromFrame, frame: HTMLElement) => {
+    const { onMessage, onGone } = props;
     if ('text' in data) onMessage?.(data.text);
     // A browser cannot keep a script from leading its frame away; the page is put back instead.
     else if ('leaving' in data) onGone?.();
     else if ('dragged' in data) standAside(frame);
-    else if ('here' in data) trust();
-    else
-      send({ url: data.wantedUrl, picture: appView ? await ownBlob(data.wantedUrl) : undefined });
+    else trust();
   });
 
   const open = useEffectEvent(() => {
@@ -81,12 +98,11 @@ function Frame(props: WebFrameProps) {
   return <View ref={box} style={[styles.frame, style]} testID={testID} />;
 }
 
-async function ownBlob(url: string): Promise<Blob | undefined> {
-  if (!url.startsWith(`blob:${location.origin}/`)) return undefined;
-  return fetch(url).then(
-    (response) => response.blob(),
-    () => undefined,
-  );
-}
+/** A picture that is gone becomes an empty one, which the page shows as such. */
+const readPicture = (url: string): Promise<Picture> =>
+  fetch(url)
+    .then((response) => response.blob())
+    .catch(() => new Blob())
+    .then((blob) => ({ url, blob }));
 
 const styles = StyleSheet.create({ frame: { flex: 1, overflow: 'hidden' } });

@@ -13,6 +13,7 @@ import { Icon } from '@/ui/Icon';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
+import { metrics } from '@/ui/theme/metrics';
 import { useModel } from '@/ui/useModel';
 import { createMachineRefresh } from './machineRefresh';
 
@@ -59,6 +60,6 @@ export function CreateProjectScreen() {
 
 const styles = StyleSheet.create({
   column: { gap: 12 },
-  card: { borderRadius: 18 },
+  card: { borderRadius: metrics.card.machineRadius },
   retry: { paddingVertical: 12 },
 });

@@ -46,7 +46,6 @@ export function ModelSelectorSheet(props: ModelSelectorSheetProps) {
       onClose={() => !selectBusy && props.onClose()}
       title={t('model_selector_title')}
       preferDialogOnWeb={props.preferDialogOnWeb}
-      avoidKeyboard={false}
       bodyBackgroundColor={colors.groupedBackground}
       headerLeft={
         onRefreshModels && (

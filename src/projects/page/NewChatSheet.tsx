@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -7,11 +7,16 @@ import { DimmedModal } from '@/ui/modal/DimmedModal';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
+/** Of its own, whatever it shows: an agent that is chosen may have more models, or none. */
+const HEIGHT = 680;
+
 /** A card at the lower edge, over the project's sessions. It is open while it is mounted. */
 export function NewChatSheet({ onClose, children }: { onClose(): void; children: ReactNode }) {
   const styles = useStyles();
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();
+  // Content that shrinks at the end of its scrolling would move under the finger.
+  const [minHeight, setMinHeight] = useState(0);
   return (
     <DimmedModal label={t('start_new_chat')} onRequestClose={onClose} onPressBeside={onClose}>
       <View accessibilityViewIsModal style={styles.card}>
@@ -29,7 +34,8 @@ export function NewChatSheet({ onClose, children }: { onClose(): void; children:
         </View>
         <ScrollView
           keyboardShouldPersistTaps="handled"
-          contentContainerStyle={[styles.body, { paddingBottom: bottom + 16 }]}
+          onContentSizeChange={(_width, height) => setMinHeight((held) => Math.max(held, height))}
+          contentContainerStyle={[styles.body, { minHeight, paddingBottom: bottom + 16 }]}
           testID="project-launch-scroll"
         >
           {children}
@@ -43,6 +49,7 @@ const useStyles = themedStyles((colors) => ({
   card: {
     width: '100%',
     maxWidth: 640,
+    height: HEIGHT,
     maxHeight: '85%',
     marginTop: 'auto',
     alignSelf: 'center',

@@ -20,6 +20,7 @@ import { InvitationBody } from '@/ui/status/InvitationBody';
 import { LoadState } from '@/ui/status/LoadState';
 import { Notice } from '@/ui/status/Notice';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { useModel } from '@/ui/useModel';
 import { JoinNoteField } from './JoinNoteField';
 import { mayJoin } from './joining';
@@ -111,6 +112,7 @@ function JoinForm({ room, note, joining, joinFailed, onChangeNote, onJoin }: For
           onJoin();
         }}
         testID="room-join-submit"
+        style={metrics.button.centred}
       />
     </InvitationBody>
   );

@@ -14,7 +14,7 @@ export function RoomLinkSheet(props: { isOpen: boolean; onClose(): void }) {
   const { t } = useTranslation();
   const sheet = useRef<BottomSheetHandle>(null);
   return (
-    <BottomSheet {...props} ref={sheet} title={t('spaces_enter_link')} closeLabel={t('cancel')}>
+    <BottomSheet {...props} ref={sheet} title={t('spaces_enter_link')} closeButtonStyle="cancel">
       <LinkForm onLink={(href) => sheet.current?.close(() => router.navigate(href))} />
     </BottomSheet>
   );

@@ -6,7 +6,7 @@ import { RoomHeaderTitle } from '@/rooms/transcript/RoomHeaderTitle';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { mobileTypography } from '@/ui/theme/typography';
+import { typography } from '@/ui/theme/typography';
 import { WorkspaceAgentAvatar } from './RoomAgentPage';
 import type { RoomWorkspaceAgent } from './roomWorkspacePages';
 
@@ -147,6 +147,6 @@ const useStyles = themedStyles((colors, isDark) => ({
     backgroundColor: isDark ? colors.groupedSeparator : colors.bg,
     boxShadow: '0px 1px 3px rgba(0, 0, 0, 0.12)',
   },
-  words: mobileTypography.compactAction,
+  words: typography.compactAction,
   name: { flexShrink: 1 },
 }));

@@ -8,12 +8,13 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { TextLink } from '@/ui/text/TextLink';
 import { fixedColors } from '@/ui/theme/fixedColors';
-import { mobileTypography } from '@/ui/theme/typography';
+import { metrics } from '@/ui/theme/metrics';
+import { typography } from '@/ui/theme/typography';
 import { useModel } from '@/ui/useModel';
 import { CONTACT_QR_IMAGE, saveContactQr } from './contactQr';
 import { createQrSaving } from './qrSaving';
 
-export interface ContactOptionsProps {
+interface Props {
   /** Without it, as on a page for people who are not signed in, a link leads to the room. */
   onJoin?: () => void;
   joining?: boolean;
@@ -21,7 +22,7 @@ export interface ContactOptionsProps {
 }
 
 /** The two ways to reach the makers: their support room, and their WeChat group. */
-export function ContactOptions({ onJoin, joining = false, error = '' }: ContactOptionsProps) {
+export function ContactOptions({ onJoin, joining = false, error = '' }: Props) {
   const { t } = useTranslation();
   const [{ saving, status }, qr] = useModel(() => createQrSaving(saveContactQr), []);
   const label = t('contact_join_room');
@@ -33,6 +34,7 @@ export function ContactOptions({ onJoin, joining = false, error = '' }: ContactO
           busy={joining}
           busyLabel={t('contact_joining')}
           onPress={onJoin}
+          style={metrics.button.centred}
           testID="contact-join"
         />
       ) : (
@@ -76,7 +78,7 @@ export function ContactOptions({ onJoin, joining = false, error = '' }: ContactO
 
 const styles = StyleSheet.create({
   options: { gap: 20 },
-  link: { ...mobileTypography.sectionTitle, paddingVertical: 13, textAlign: 'center' },
+  link: { ...typography.sectionTitle, paddingVertical: 13, textAlign: 'center' },
   wechat: { alignItems: 'center', gap: 12 },
   // As much room before the words as the button takes after them.
   heading: { flexDirection: 'row', alignItems: 'center', paddingLeft: 44 },

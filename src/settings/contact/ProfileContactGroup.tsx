@@ -1,8 +1,10 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
-import { ContactDialog } from './ContactDialog';
+import { BottomSheet } from '@/ui/modal/BottomSheet';
+import { ContactOptions } from './ContactOptions';
 import { useOfficialRoomJoin } from './useOfficialRoomJoin';
 
 export function ProfileContactGroup() {
@@ -24,13 +26,20 @@ export function ProfileContactGroup() {
         onPress={open}
         testID="settings-contact"
       />
-      <ContactDialog
-        visible={isOpen}
+      <BottomSheet
+        isOpen={isOpen}
+        preferDialogOnWeb
         onClose={close}
-        onJoin={join}
-        joining={joining}
-        error={error}
-      />
+        title={t('landing_simple_contact')}
+      >
+        <View style={styles.options}>
+          <ContactOptions onJoin={join} joining={joining} error={error} />
+        </View>
+      </BottomSheet>
     </Section>
   );
 }
+
+const styles = StyleSheet.create({
+  options: { width: '100%', maxWidth: 432, alignSelf: 'center', paddingVertical: 16 },
+});

@@ -7,6 +7,7 @@ import { Card } from '@/ui/list/Card';
 import { FieldDialog } from '@/ui/modal/FieldDialog';
 import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { useModelState } from '@/ui/useModel';
 import type { ProfileEditor } from './profileEditor';
 
@@ -50,7 +51,7 @@ export function ProfileIdentityCard({ user, editor }: { user: AuthUser; editor: 
         >
           {shownName}
         </Text>
-        <Icon name="chevron-forward" size={18} tone="tertiary" />
+        <Icon name="chevron-forward" size={metrics.row.chevron} tone="tertiary" />
       </AccessibleButton>
       <FieldDialog
         visible={editing}

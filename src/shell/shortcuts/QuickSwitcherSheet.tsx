@@ -19,7 +19,7 @@ import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { UnknownList } from '@/ui/status/UnknownList';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { mobileTypography } from '@/ui/theme/typography';
+import { typography } from '@/ui/theme/typography';
 
 interface SheetProps {
   visible: boolean;
@@ -132,7 +132,7 @@ function Row({ item, onPress }: { item: QuickSwitcherItem; onPress: () => void }
 
 const useStyles = themedStyles((colors) => ({
   field: { minHeight: 44, marginTop: 16, marginBottom: 8, borderRadius: 12 },
-  input: { ...mobileTypography.secondary, paddingHorizontal: 12, paddingVertical: 8 },
+  input: { ...typography.secondary, paddingHorizontal: 12, paddingVertical: 8 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, padding: 8, borderRadius: 12 },
   pressed: { backgroundColor: colors.surfaceHover },
   kind: {

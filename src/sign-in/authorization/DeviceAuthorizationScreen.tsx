@@ -17,7 +17,7 @@ import { Text } from '@/ui/Text';
 import { TextLink } from '@/ui/text/TextLink';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import type { Tone } from '@/ui/theme/tones';
-import { mobileTypography } from '@/ui/theme/typography';
+import { typography } from '@/ui/theme/typography';
 import { useModel } from '@/ui/useModel';
 
 /** Where a person approves the sign-in of a computer. It signs nobody in on this device. */
@@ -138,7 +138,7 @@ const useStyles = themedStyles((colors) => ({
     columnGap: 4,
   },
   store: {
-    ...mobileTypography.metadata,
+    ...typography.metadata,
     fontWeight: '600',
     paddingHorizontal: 8,
     paddingVertical: 13,

@@ -15,7 +15,12 @@ export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
   const [{ name, saving, failure }, form] = useModel(() => createNicknameForm(prompt), [prompt]);
 
   return (
-    <BottomSheet isOpen onClose={prompt.finish} title={t('first_login_name_title')}>
+    <BottomSheet
+      isOpen
+      preferDialogOnWeb
+      onClose={prompt.finish}
+      title={t('first_login_name_title')}
+    >
       <View style={styles.body}>
         <Text step="secondary" tone="secondary">
           {t('first_login_name_body')}

@@ -13,6 +13,7 @@ import { Button } from '@/ui/input/Button';
 import { Field } from '@/ui/input/Field';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 
 interface Props {
   /** The national number's digits, without the country code. */
@@ -107,7 +108,12 @@ export function PhoneLoginPanel(props: Props) {
 
 const styles = StyleSheet.create({
   form: { gap: 20 },
-  send: { alignSelf: 'stretch', justifyContent: 'center', paddingHorizontal: 16, borderRadius: 13 },
+  send: {
+    alignSelf: 'stretch',
+    justifyContent: 'center',
+    paddingHorizontal: 16,
+    borderRadius: metrics.field.radius - 1,
+  },
   sendLabel: { fontVariant: ['tabular-nums'] },
-  submit: { marginTop: 8 },
+  submit: { width: '100%', marginTop: 8 },
 });

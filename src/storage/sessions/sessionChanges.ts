@@ -5,12 +5,7 @@ import { withWriteTransaction } from '@/storage/database/database';
 import { selectJsonRow } from '@/storage/database/tableColumns';
 import { sessionColumns } from '@/storage/sessions/sessionIndexSchema';
 import { sessionSyncTargets } from '@/storage/sessions/sessionQueries';
-import {
-  missingSessionValue,
-  type SessionRow,
-  sessionsFromRows,
-  sessionToRow,
-} from '@/storage/sessions/sessionRow';
+import { findSessions, missingSessionValue, sessionToRow } from '@/storage/sessions/sessionRow';
 
 /** A session that was internal once stays so, whatever is written later. */
 const UPSERT_SESSIONS = `
@@ -69,12 +64,12 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
     if (ids.length === 0) return [];
     return withWriteTransaction(await opener(), async (statements) => {
       const listed = [JSON.stringify(ids)];
-      const rows = await statements.all<SessionRow>(sessionSyncTargets(`id ${LISTED_IDS}`), listed);
+      const found = await findSessions(statements, sessionSyncTargets(`id ${LISTED_IDS}`), listed);
       const gone = await statements.all<{ sessionId: string }>(
         `SELECT sessionId FROM session_deletions WHERE state = 'confirmed' AND sessionId ${LISTED_IDS}`,
         listed,
       );
-      const held = new Map(sessionsFromRows(rows).map((session) => [session.id, session]));
+      const held = new Map(found.map((session) => [session.id, session]));
       const deleted = new Set(gone.map(({ sessionId }) => sessionId));
       const changed = [...new Set(ids)].flatMap((id) => {
         const next = deleted.has(id) ? null : change(id, held.get(id));

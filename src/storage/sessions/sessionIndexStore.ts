@@ -29,12 +29,7 @@ import {
   SELECT_PROJECTS,
   sessionSyncTargets,
 } from '@/storage/sessions/sessionQueries';
-import {
-  missingSessionValue,
-  type SessionRow,
-  sessionFromRow,
-  sessionsFromRows,
-} from '@/storage/sessions/sessionRow';
+import { findSessions, missingSessionValue } from '@/storage/sessions/sessionRow';
 
 export interface SessionDeletion {
   sessionId: string;
@@ -80,37 +75,41 @@ export class MobileSQLiteStore {
 
   /** The sessions that lists show, in the order in which they show them. */
   async getSessions(only?: readonly string[]): Promise<Session[]> {
-    const rows = await (await this.opener()).all<SessionRow>(
+    const sessions = await findSessions(
+      await this.opener(),
       publishedSessions(only && 'sessions.id IN (SELECT value FROM json_each(?))'),
       only && [JSON.stringify(only)],
     );
     incrementRuntimeMetric('sqlite.read_queries');
-    return sessionsFromRows(rows);
+    return sessions;
   }
 
   async getSession(sessionId: string): Promise<Session | undefined> {
-    const row = await (await this.opener()).get<SessionRow>(publishedSessions('sessions.id = ?'), [
-      sessionId,
-    ]);
+    const [session] = await findSessions(
+      await this.opener(),
+      publishedSessions('sessions.id = ?'),
+      [sessionId],
+    );
     incrementRuntimeMetric('sqlite.read_queries');
-    return row ? sessionFromRow(row) : undefined;
+    return session;
   }
 
   /** Every known session as it was stored, shown or not. */
   async getSessionSyncTargets(): Promise<Session[]> {
-    const rows = await (await this.opener()).all<SessionRow>(
+    const sessions = await findSessions(
+      await this.opener(),
       sessionSyncTargets('deletedAt IS NULL'),
     );
     incrementRuntimeMetric('sqlite.read_queries');
-    return sessionsFromRows(rows);
+    return sessions;
   }
 
   async getSessionSyncTarget(sessionId: string): Promise<Session | undefined> {
-    const row = await (await this.opener()).get<SessionRow>(sessionSyncTargets('id = ?'), [
+    const [session] = await findSessions(await this.opener(), sessionSyncTargets('id = ?'), [
       sessionId,
     ]);
     incrementRuntimeMetric('sqlite.read_queries');
-    return row ? sessionFromRow(row) : undefined;
+    return session;
   }
 
   /** Replaces the whole row: the caller has merged what it wants to keep. */

@@ -1,7 +1,7 @@
 import type { Session } from '@/model/session/session';
 import type { Database } from '@/platform/database/types';
 import { publishedSessions, sessionSyncTargets } from '@/storage/sessions/sessionQueries';
-import { type SessionRow, sessionsFromRows } from '@/storage/sessions/sessionRow';
+import { findSessions } from '@/storage/sessions/sessionRow';
 
 const cachedRevision = (sessionId: string): string => `coalesce((
   SELECT cachedBodyRevision FROM personal_session_body_state
@@ -38,7 +38,7 @@ export function createSessionLookups(opener: () => Promise<Database>) {
 
     /** The listed sessions without those that are read to their end: enough to count the unread. */
     async getSessionsNotPlainlyRead(): Promise<Session[]> {
-      return sessionsFromRows(await (await opener()).all<SessionRow>(NOT_PLAINLY_READ));
+      return findSessions(await opener(), NOT_PLAINLY_READ);
     },
 
     /** Those whose conversation here is older than their record says, or than was `announced`. */
@@ -47,12 +47,7 @@ export function createSessionLookups(opener: () => Promise<Database>) {
       announced: ReadonlyMap<string, number>,
     ): Promise<Session[]> {
       const marks = JSON.stringify(Object.fromEntries(announced));
-      const rows = await (await opener()).all<SessionRow>(SESSIONS_BEHIND, [
-        accountId,
-        marks,
-        accountId,
-      ]);
-      return sessionsFromRows(rows);
+      return findSessions(await opener(), SESSIONS_BEHIND, [accountId, marks, accountId]);
     },
 
     /** ISO time of the record that has gone unchanged longest; null without any. */

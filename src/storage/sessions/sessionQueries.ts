@@ -16,10 +16,13 @@ export const SELECT_PROJECTS = `
   SELECT ${names(projectColumns)} FROM projects ORDER BY lastActivityAt DESC, createdAt DESC`;
 
 /**
- * The whole row as one text. Values leave SQLite one call at a time, and for a long list those calls take
- * several times as long as the query.
+ * All sessions as one text, for `findSessions`. Rows and values leave SQLite one call at a time, and for a
+ * long list those calls take several times as long as the query.
  */
-const packedSession = `json_array(${names(sessionColumns)}) AS packed`;
+const packed = (source: string, order: string): string => `
+  SELECT '[' || group_concat(session) || ']' AS packed FROM (
+    SELECT json_array(${names(sessionColumns)}) AS session FROM ${source} ORDER BY ${order}
+  )`;
 
 /**
  * When the user last wrote: what the service says, or the newest message in the conversation's own
@@ -54,17 +57,21 @@ function publishedColumn(column: string): string {
  * Sessions as lists may show them: those whose conversation is on the phone, with the figures of
  * what is here and not of what the service announces, and those that were made here.
  */
-export const publishedSessions = (condition = 'TRUE'): string => `
-  SELECT ${packedSession} FROM (
+export const publishedSessions = (condition = 'TRUE'): string =>
+  packed(
+    `(
     SELECT ${Object.keys(sessionColumns).map(publishedColumn).join(', ')}
     FROM sessions LEFT JOIN personal_session_published_index AS published
       ON published.accountId = sessions.userId AND published.sessionId = sessions.id
     WHERE ${condition} AND sessions.deletedAt IS NULL
       AND (published.sessionId IS NOT NULL OR sessions.localCreationState IS NOT NULL)
       AND NOT EXISTS (SELECT 1 FROM session_deletions WHERE sessionId = sessions.id)
-  )
-  ORDER BY coalesce(lastUserMessageAt, createdAt) DESC, createdAt DESC, id`;
+  )`,
+    'coalesce(lastUserMessageAt, createdAt) DESC, createdAt DESC, id',
+  );
 
-export const sessionSyncTargets = (condition: string): string => `
-  SELECT ${packedSession} FROM sessions WHERE ${condition}
-  ORDER BY coalesce(lastVisibleEventAt, lastMessagePreviewAt, lastActivityAt) DESC, updatedAt DESC`;
+export const sessionSyncTargets = (condition: string): string =>
+  packed(
+    `sessions WHERE ${condition}`,
+    'coalesce(lastVisibleEventAt, lastMessagePreviewAt, lastActivityAt) DESC, updatedAt DESC',
+  );

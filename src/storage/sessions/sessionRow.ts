@@ -1,16 +1,19 @@
-import { readSession } from '@/model/read/readSession';
+import * as read from '@/model/read/fields';
+import {
+  readActivity,
+  readExternalChannel,
+  readManagerConfig,
+  readUserState,
+  sessionFields,
+} from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
-import type { SqlValue } from '@/platform/database/types';
+import type { SqlValue, Statements } from '@/platform/database/types';
 import { fromJson } from '@/storage/database/fromJson';
 import { sessionColumns } from '@/storage/sessions/sessionIndexSchema';
 
 type SessionColumn = keyof typeof sessionColumns;
 
 const columnNames = Object.keys(sessionColumns) as SessionColumn[];
-
-export interface SessionRow {
-  packed: string;
-}
 
 const toJson = (value: unknown): string | null => (value == null ? null : JSON.stringify(value));
 
@@ -75,37 +78,41 @@ export function sessionToRow(session: Session): SqlValue[] {
   return columnNames.map((column) => values[column]);
 }
 
-/** Copies of one object share their layout, which makes thousands of them several times faster. */
-const BLANK: Record<string, unknown> = Object.fromEntries(
-  [...columnNames, 'managerDefaultWorkerAgentType', 'managerDefaultWorkerModelId'].map((name) => [
-    name,
-    null,
-  ]),
-);
+const flag = (value: unknown): boolean => value === 1;
 
-export function sessionFromRow({ packed }: SessionRow): Session | undefined {
-  const values: SqlValue[] = JSON.parse(packed);
-  const row = { ...BLANK };
-  columnNames.forEach((column, index) => {
-    row[column] = values[index];
-  });
-  row.userState = fromJson(row.userState);
-  row.activity = fromJson(row.activity);
-  row.externalChannel = fromJson(row.externalChannel);
-  row.managerConfig = fromJson(row.managerConfig);
-  row.localReady = row.localReady === 1;
-  row.titleLockedByUser = row.titleLockedByUser === 1;
-  if (row.bodyStorageMode !== 'machine_local') row.bodyStorageMode = null;
+function json<Value>(reader: read.Reader<Value>): read.Reader<Value | null> {
+  const readHeld = read.nullable(reader);
+  return (text) => readHeld(fromJson(text));
+}
 
-  const session = readSession(row);
+const readRow = read.row<Session>(columnNames, {
+  ...sessionFields,
+  modelSource: read.orElse(read.oneOf('session', 'agent'), 'session'),
+  userState: json(readUserState),
+  activity: json(readActivity),
+  externalChannel: json(readExternalChannel),
+  bodyStorageMode: read.oneOf('machine_local'),
+  localReady: flag,
+  titleLockedByUser: flag,
+  managerConfig: json(readManagerConfig),
+  nativeSessionVisibility: read.orElse(read.oneOf('user', 'internal'), 'user'),
+});
+
+function sessionFromRow(values: SqlValue[]): Session | undefined {
+  const session = readRow(values);
   if (!session) return undefined;
-  session.modelSource ??= 'session';
   session.lastActivityAt ||= session.updatedAt;
-  session.nativeSessionVisibility ??= 'user';
   session.managerDefaultWorkerAgentType = session.managerConfig?.defaultWorkerAgentType ?? null;
   session.managerDefaultWorkerModelId = session.managerConfig?.defaultWorkerModelId ?? null;
   return session;
 }
 
-export const sessionsFromRows = (rows: readonly SessionRow[]): Session[] =>
-  rows.map(sessionFromRow).filter((session) => session !== undefined);
+/** What a query of `sessionQueries.ts` finds. */
+export async function findSessions(
+  statements: Pick<Statements, 'get'>,
+  ...query: Parameters<Statements['get']>
+): Promise<Session[]> {
+  const found = await statements.get<{ packed: string | null }>(...query);
+  const rows: SqlValue[][] = JSON.parse(found?.packed ?? '[]');
+  return rows.map(sessionFromRow).filter((session) => session !== undefined);
+}

@@ -8,6 +8,7 @@ import {
 } from '@/model/session/session';
 import { isOrdinaryVisibleSession } from '@/model/session/sessionList';
 import { toMs } from '@/model/text/time';
+import type { SessionActivities } from '@/sync/engine/sessionActivities';
 
 /**
  * Whether a change can be merged into what is held. After a missed change or half a preview only
@@ -30,10 +31,10 @@ export function judgeSessionReport(
 /**
  * Merges reports into the held records. Answers and relay events come over two roads, so an older
  * report may arrive last. `indexRevision` orders everything but the user's own state, which is
- * ordered here by the time that the service has given it, and the run of a known session, which
- * `SessionActivities` keeps.
+ * ordered here by the time that the service has given it, and the run, which `SessionActivities`
+ * keeps: the relay may have told of it before the session itself is known.
  */
-export function createReportMerger() {
+export function createReportMerger({ over }: Pick<SessionActivities, 'over'>) {
   const newestUserState = new Map<string, number>();
 
   function reportedUserState(held: Session, report: SessionReport): SessionReport['userState'] {
@@ -61,6 +62,6 @@ export function createReportMerger() {
       return mergeSessionPatch(held, { ...report, activity: undefined, userState });
     }
     if (report.userState) newestUserState.set(report.id, toMs(report.userState.updatedAt));
-    return normalizeSession(report as Session);
+    return over(normalizeSession(report as Session));
   };
 }

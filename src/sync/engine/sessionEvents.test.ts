@@ -79,6 +79,42 @@ it('keeps what the user has just done when a run reports', async () => {
   expect(badgeRequests).toBe(1);
 });
 
+it('shows at once what runs, and nothing older from a database that is behind', async () => {
+  const { phone, control, stored } = await start();
+  const shown: (string | undefined)[] = [];
+  phone.app.useSessionsStore.subscribe(({ sessions: [session] }) => {
+    const run = session?.activity?.runId;
+    if (run !== shown.at(-1)) shown.push(run);
+  });
+  const run = (runId: string) => control.setActivity('a', { runId, runPhase: 'thinking' });
+  run('first');
+  await phone.idle();
+  phone.databaseMs = 1000;
+  control.changeSession('a', { title: 'renamed' });
+  control.changeUserState('a', { pinned: true });
+  control.setActivity('a', null);
+  run('second');
+  control.setActivity('a', null);
+  await phone.idle();
+  expect([shown, phone.listed[0]?.title]).toEqual([['first', undefined, 'second', undefined], 'a']);
+  await phone.pass(30_000);
+  expect([shown.length, phone.listed[0]?.title]).toEqual([4, 'renamed']);
+  expect((await stored())?.activity).toBeNull();
+});
+
+it('a window that has a session stored does not take back what runs in it by then', async () => {
+  const { phone, control } = await start();
+  phone.databaseMs = 1000;
+  const stored = phone.app.desktopHost.syncCommands['session.persist']?.({
+    ...phone.listed[0],
+    title: 'renamed',
+  });
+  control.setActivity('a', { runId: 'run', runPhase: 'thinking' });
+  await phone.pass(10_000);
+  await stored;
+  expect(phone.listed).toMatchObject([{ title: 'renamed', activity: { runId: 'run' } }]);
+});
+
 it('stores and shows the time of a long run once a minute, and before the app sleeps', async () => {
   const { phone, control, stored } = await start();
   phone.app.useChatStore.getState().setSessionId('a');

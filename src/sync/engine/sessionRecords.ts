@@ -10,6 +10,7 @@ import {
 import { isProjectVisibleSession } from '@/model/session/sessionList';
 import { logFailure } from '@/sync/engine/logFailure';
 import { createReportMerger, judgeSessionReport } from '@/sync/engine/mergeReportedSession';
+import type { SessionActivities } from '@/sync/engine/sessionActivities';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
 /** "repair": only the whole record can tell what the session is like now. "late": newer is here. */
@@ -24,10 +25,15 @@ const isOlderThan = (report: SessionReport, held?: Session): boolean =>
  */
 export class SessionRecords {
   private readonly turns = keyedQueue();
-  private readonly mergeReport = createReportMerger();
+  private readonly mergeReport: ReturnType<typeof createReportMerger>;
   private readonly userStatesOnTheirWay = new Set<{ sessionId: string }>();
 
-  constructor(private readonly options: Pick<SyncEngineOptions, 'store' | 'onChange'>) {}
+  constructor(
+    private readonly options: Pick<SyncEngineOptions, 'store' | 'onChange'>,
+    private readonly activities: Pick<SessionActivities, 'over'>,
+  ) {
+    this.mergeReport = createReportMerger(activities);
+  }
 
   /** Starts work that runs after everything that was started before for the same session. */
   start(sessionId: string, work: () => Promise<unknown>): void {
@@ -129,15 +135,20 @@ export class SessionRecords {
 
   /** Without ids, every session that is listed here. Takes none from the screens. */
   async announceAll(sessionIds?: readonly string[]): Promise<void> {
+    await this.show(sessionIds);
+    this.options.onChange.onSessionIndexTargetChange();
+  }
+
+  async show(sessionIds?: readonly string[]): Promise<void> {
     const { store, onChange } = this.options;
     const sessions = await store.getSessions(sessionIds).catch(() => []);
-    if (sessions.length > 0) onChange.onSessionBatchUpdate(sessions);
-    onChange.onSessionIndexTargetChange();
+    if (sessions.length > 0) onChange.onSessionBatchUpdate(sessions.map(this.activities.over));
   }
 
   async publish(sessionId: string): Promise<void> {
     const session = await this.options.store.getSession(sessionId).catch(() => undefined);
-    if (session && isProjectVisibleSession(session)) this.options.onChange.onSessionUpdate(session);
+    if (!session || !isProjectVisibleSession(session)) return;
+    this.options.onChange.onSessionUpdate(this.activities.over(session));
   }
 
   async publishAll(): Promise<void> {
@@ -149,7 +160,8 @@ export class SessionRecords {
   async readStored(): Promise<(() => void) | null> {
     const sessions = await this.options.store.getSessions().catch(() => null);
     const visible = sessions?.filter(isProjectVisibleSession);
-    return visible ? () => this.options.onChange.onSessionsChange(visible) : null;
+    if (!visible) return null;
+    return () => this.options.onChange.onSessionsChange(visible.map(this.activities.over));
   }
 
   private async announce(session: Session, before?: Session): Promise<void> {

@@ -78,11 +78,11 @@ export class SyncEngine {
     private readonly getSuccessor: () => SyncEngine | null = () => null,
   ) {
     const findMissing = () => this.lists.backfillMissingSessions();
-    this.records = new SessionRecords(options);
+    this.activities = new SessionActivities(options, () => this.open(), findMissing);
+    this.records = new SessionRecords(options, this.activities);
     this.deletions = new SessionDeletions(options, this.records, () => this.current.deletions);
     this.lists = new SessionLists(options, this.records, this.deletions, () => this.readMachines());
     this.repairs = new SessionRepairs(options, this.records, findMissing);
-    this.activities = new SessionActivities(options, this.records, findMissing);
     this.userStates = new SessionUserStates(options, this.records);
     this.projects = new ProjectList(options, options.shownProjects);
     this.recheck = new MachineRecheck(options.store, () => this.refreshMachines());
@@ -135,7 +135,8 @@ export class SyncEngine {
     switch (told?.event) {
       case 'session.update': {
         const { session } = told.payload;
-        this.inTurn(session.id, () => this.takeSessionReport(session));
+        const place = this.activities.takePlace();
+        this.inTurn(session.id, () => this.takeSessionReport(session, place));
         return;
       }
       case 'session.user-state': {
@@ -145,7 +146,7 @@ export class SyncEngine {
       }
       case 'session.activity': {
         const { sessionId, activity } = told.payload;
-        this.inTurn(sessionId, () => this.activities.takeEvent(sessionId, activity));
+        this.activities.take(sessionId, activity);
         return;
       }
       case 'session.delete':
@@ -225,6 +226,11 @@ export class SyncEngine {
     change: (held: Session) => Session | null,
   ): Promise<Session | undefined> {
     return this.records.change(sessionId, change);
+  }
+
+  /** Shows again what is stored of sessions that somebody else has changed there. */
+  showStored(sessionIds: readonly string[]): Promise<void> {
+    return this.records.show(sessionIds);
   }
 
   updateSessionUserState(sessionId: string, change: SessionUserStateChange): Promise<void> {
@@ -470,14 +476,14 @@ export class SyncEngine {
     );
   }
 
-  private async takeSessionReport(report: SessionReport): Promise<void> {
+  private async takeSessionReport(report: SessionReport, place: number): Promise<void> {
     const outcome = await this.records.takeEvent(report);
     if (outcome === 'deleted') await this.deletions.confirm(report.id, report);
     else if (outcome === 'repair') {
       incrementRuntimeMetric('sync.session_revision_repair_requested');
       await this.repairs.repair(report.id, report.indexRevision);
     } else if (outcome === 'taken' && report.activity !== undefined) {
-      await this.activities.takeEvent(report.id, report.activity);
+      this.activities.take(report.id, report.activity, place);
     }
   }
 

@@ -3,7 +3,7 @@ import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import type { MachineStatus } from '@/model/machine/machineStatus';
 import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import type { Project } from '@/model/project/project';
-import type { Session, SessionReport } from '@/model/session/session';
+import type { Session, SessionActivity, SessionReport } from '@/model/session/session';
 import type { MachineUpgradeEvent } from '@/model/stores/machinesStore';
 import type { ApiCall } from '@/service/http/httpClient';
 import type { db } from '@/storage/database/db';
@@ -52,6 +52,8 @@ export interface SyncChangeHandlers {
   onSessionsChange(sessions: Session[]): void;
   onSessionUpdate(session: Session): void;
   onSessionBatchUpdate(sessions: Session[]): void;
+  /** What runs in the session, listed or not, before it is stored. */
+  onSessionActivity(sessionId: string, activity: SessionActivity | null): void;
   /** As the service sent them, with the fields that the database does not keep. */
   onSessionsReported(reports: readonly SessionReport[]): void;
   /** The records of some sessions, shown or not, are new. */

@@ -9,6 +9,7 @@ import { publishPersonalBodyReplicaTargetChange } from '@/sync/replica/bodyRepli
 import {
   closeChatOf,
   showRunOfOpenChat,
+  showSessionActivity,
   showSessionDeletion,
   showSessionQueue,
   showSessionUpdate,
@@ -30,6 +31,7 @@ export const createChangeHandlers = (accountId: string): SyncChangeHandlers => (
   },
   onSessionBatchUpdate: showSessionUpdates,
   onSessionUpdate: showSessionUpdate,
+  onSessionActivity: showSessionActivity,
   onSessionsReported: (reports) => sessions().noteAccess(reports),
   onSessionIndexTargetChange: publishPersonalBodyReplicaTargetChange,
   onSessionDelete(sessionId, deletionRevision) {

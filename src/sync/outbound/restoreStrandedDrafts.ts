@@ -1,5 +1,4 @@
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { db } from '@/storage/database/db';
 import { getChatDraft, getChatDrafts } from '@/storage/documents/chatDrafts';
 import {
@@ -18,7 +17,7 @@ import { showSessionDeletion } from '@/sync/showSessionChanges';
  */
 export async function restoreStrandedDrafts(
   accountId: string,
-  engine: Pick<SyncEngine, 'persistSession'>,
+  engine: Pick<SyncEngine, 'persistSession' | 'showStored'>,
 ): Promise<void> {
   const withDraft = getChatDrafts(accountId).map(([sessionId]) => sessionId);
   for (const sessionId of new Set([...getChatOutboundSessionIds(accountId), ...withDraft])) {
@@ -34,7 +33,7 @@ export async function restoreStrandedDrafts(
         ? { ...held, localCreationState: 'created' }
         : buildLocalSessionDraft(origin, accountId, sessionId, createdAt),
     );
-    useSessionsStore.getState().upsertSessions(await db.getSessions([sessionId]));
+    await engine.showStored([sessionId]);
   }
 }
 

@@ -16,6 +16,7 @@ import {
 // Node cannot draw: here a picture is its own thumbnail.
 vi.mock('@/platform/images', async () => ({
   makeThumbnail: (await import('@/platform/files')).readFileBytes,
+  readPictureSize: async () => ({ width: 40, height: 30 }),
 }));
 
 const request = vi.spyOn(accountRuntime, 'requestMachine');

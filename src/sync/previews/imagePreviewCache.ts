@@ -2,7 +2,8 @@ import { keyedQueue } from '@/model/async/keyedQueue';
 import { singleFlight } from '@/model/async/singleFlight';
 import { sha256Hex } from '@/platform/crypto';
 import { cacheFolder, readFileBytes } from '@/platform/files';
-import { makeThumbnail } from '@/platform/images';
+import { makeThumbnail, readPictureSize } from '@/platform/images';
+import { previewSizes } from '@/sync/previews/previewSizes';
 import {
   type ChunkedFile,
   PreviewIncompleteError,
@@ -57,6 +58,7 @@ export const cacheNativeLocalImagePreview = (
 
 export async function clearNativeImagePreviewCache(): Promise<void> {
   generation++;
+  previewSizes.clear();
   await folder.clear();
 }
 
@@ -77,8 +79,20 @@ function ensureThumbnail(
       await folder.write(name, bytes);
       prune().catch(() => {});
     }
-    return folder.imageUriOf(name);
+    const uri = await folder.imageUriOf(name);
+    await rememberSize(uri);
+    return uri;
   });
+}
+
+/** Whoever draws the thumbnail can then leave room for it. */
+async function rememberSize(uri: string): Promise<void> {
+  if (previewSizes.has(uri)) return;
+  try {
+    previewSizes.set(uri, await readPictureSize(uri));
+  } catch {
+    // A picture that cannot be read shows its name, which needs no room of its own.
+  }
 }
 
 /** Keeps the newest thumbnails within the limits, and the partial files of running loads. */

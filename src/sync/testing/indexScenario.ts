@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import type { Session } from '@/model/session/session';
+import { watchRuns } from '@/sync/testing/runWatch';
 import { choose, LONGEST_DELAY_MS, scenario } from '@/sync/testing/seededRun';
 import type { World } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
@@ -18,6 +19,7 @@ interface Memory {
   isGuestFickle: boolean;
   /** When the phone last asked for a backfill page. */
   pageAskedAt: number;
+  runs: ReturnType<typeof watchRuns>;
 }
 
 /** A machine that leaves the account and comes back, with the sessions on it. */
@@ -70,7 +72,8 @@ const here =
 
 /** Sessions, machines and projects change on both sides. */
 export const indexScenario = scenario<Memory>({
-  setUp({ control, addSession }) {
+  setUp(world) {
+    const { control, addSession } = world;
     const ids = ['s0', 's1', 's2', 's3'].map((id) => addSession(id).id);
     control.addMachine(HOME.userId, { id: GUEST });
     const lastActivityAt = '2020-01-01T00:00:00.000Z';
@@ -92,6 +95,7 @@ export const indexScenario = scenario<Memory>({
       isGuestHere: true,
       isGuestFickle: false,
       pageAskedAt: 0,
+      runs: watchRuns(world),
     };
   },
 
@@ -110,9 +114,14 @@ export const indexScenario = scenario<Memory>({
       const session = { id, indexRevision, ...change };
       control.sendEvent({ accountId: HOME.userId }, 'session.update', { session });
     }),
-    run: elsewhere(({ control }, id, pick) =>
-      control.setActivity(id, pick % 3 ? { runId: `run${pick}`, runPhase: 'thinking' } : null),
-    ),
+    /** Up to four changes in a row, as when the agent goes on with the next message. */
+    run: elsewhere(({ control }, id, pick) => {
+      for (let index = pick % 4; index >= 0; index -= 1) {
+        const runs = (pick + index) % 3 > 0;
+        const activity = { runId: `run${pick}.${index}`, runPhase: 'thinking' } as const;
+        control.setActivity(id, runs ? activity : null);
+      }
+    }),
     pinElsewhere: elsewhere(({ control }, id, pick) =>
       control.changeUserState(id, { pinned: pick % 3 > 0 }),
     ),
@@ -152,7 +161,9 @@ export const indexScenario = scenario<Memory>({
     return memory.isGuestFickle && name === 'machine.removed' ? 'drop' : undefined;
   },
 
-  always({ phone }, { deleted }) {
+  always({ phone }, { deleted, runs }) {
+    runs.follow();
+    expect(runs.steppedBack).toEqual([]);
     const ids = phone.listed.map(({ id }) => id);
     expect(ids).toEqual([...new Set(ids)]);
     expect(ids.filter((id) => deleted.has(id))).toEqual([]);

@@ -108,8 +108,8 @@ export class PhoneWire {
     socket.on('error', () => tell('error'));
     socket.on('message', (bytes) => {
       const text = String(bytes);
-      const data = this.rewrite({ kind: 'received', name: frameName(text) }, text);
-      carry('received', text, () => tell('message', { data }));
+      const passage = { kind: 'received', name: frameName(text) } as const;
+      carry('received', text, () => tell('message', { data: this.rewrite(passage, text) }));
     });
     socket.on('close', (code, reason) => {
       this.sockets.delete(socket);

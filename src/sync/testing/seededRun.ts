@@ -62,6 +62,9 @@ const mishaps = scenario({
     slowStore: ({ phone }, _, pick) => {
       phone.writeMs = (pick % 3) * 300;
     },
+    slowDatabase: ({ phone }, _, pick) => {
+      phone.databaseMs = (pick % 3) * 100;
+    },
     disk({ phone }, _, pick) {
       if (phone.outlivesDisk) phone.disk = pick % 3 > 0 ? 'full' : 'good';
     },
@@ -133,7 +136,7 @@ export function seededRun(given: ReturnType<typeof scenario>[]) {
 
       phone.disturb = () => 'pass';
       phone.disk = 'good';
-      phone.writeMs = 0;
+      phone.writeMs = phone.databaseMs = 0;
       // A step that waits for the slow store has yet to kill the app.
       await phone.pass(LONGEST_WRITE_MS);
       phone.killAfter(Number.POSITIVE_INFINITY);

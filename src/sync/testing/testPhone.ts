@@ -55,7 +55,9 @@ export class TestPhone {
   disturb: (passage: Passage) => Fate = () => 'pass';
   /** How long the key-value store takes to keep a document, in milliseconds of the phone's clock. */
   writeMs = 0;
-  /** Changes the text of each answer and frame that reaches the phone. */
+  /** How long the database takes for each statement that writes, likewise. */
+  databaseMs = 0;
+  /** Sees each answer and frame when it reaches the phone, and may change its text. */
   rewrite?: (passage: Passage, text: string) => string;
 
   readonly directory = mkdtempSync(join(tmpdir(), 'phone-'));
@@ -225,7 +227,7 @@ export class TestPhone {
       getItem: (key: string) => process.step(() => documents.get(key) ?? null),
       setItem: async (key: string, value: string) => {
         // A store that is at work on something else.
-        if (this.writeMs > 0) await new Promise<void>((go) => this.clock.start(go, this.writeMs));
+        await this.take(this.writeMs);
         await process.step(() => void documents.set(key, value));
       },
       removeItem: (key: string) => process.step(() => void documents.delete(key)),
@@ -254,6 +256,10 @@ export class TestPhone {
     };
   }
 
+  private async take(ms: number): Promise<void> {
+    if (ms > 0) await new Promise<void>((go) => this.clock.start(go, ms));
+  }
+
   private openDatabase(process: PhoneProcess, name: string, onHolding?: OnHolding): Database {
     const isFile = name !== MEMORY_DATABASE;
     const connection = new Sqlite(isFile ? join(this.directory, name) : name);
@@ -265,11 +271,15 @@ export class TestPhone {
       createNodeDriver(() => connection, close),
       () => (isFile ? this.disk : 'good'),
     );
+    const take = () => this.take(isFile ? this.databaseMs : 0);
     return createDatabase(
       {
         ...driver,
         exec: (script) => process.step(() => driver.exec(script)),
-        run: (sql, parameters) => process.step(() => driver.run(sql, parameters)),
+        async run(sql, parameters) {
+          await take();
+          return process.step(() => driver.run(sql, parameters));
+        },
         all: <Row>(sql: string, parameters: readonly SqlValue[]) =>
           process.step(() => driver.all<Row>(sql, parameters)),
       },

@@ -16,11 +16,20 @@ export interface DesktopDialogProps {
   /** The person asked to close, and nothing speaks against it. */
   onClose: () => void;
   children?: ReactNode;
+  /** False: the children fill a body of one height from edge to edge, and bring their own list. */
+  scrolls?: boolean;
+  /** Stays in view below the children. */
+  footer?: ReactNode;
   /** The close button when absent. */
   initialFocusRef?: RefObject<object | null>;
   returnFocusRef?: RefObject<object | null>;
   /** An operation of the dialog is running: it says so and stays. */
   busy?: boolean;
+  /**
+   * The upper edge keeps its place while the content changes. In the middle of the window, what is
+   * being pressed would move.
+   */
+  steady?: boolean;
   /** Another dialog lies above this one. */
   suspended?: boolean;
 }
@@ -31,9 +40,12 @@ export function DesktopDialog({
   actions,
   onClose,
   children,
+  scrolls = true,
+  footer,
   initialFocusRef,
   returnFocusRef,
   busy = false,
+  steady = false,
   suspended = false,
 }: DesktopDialogProps) {
   const styles = useStyles();
@@ -53,7 +65,7 @@ export function DesktopDialog({
       suspended={suspended}
       onEscape={requestClose}
       onPressBeside={requestClose}
-      style={styles.card}
+      style={[styles.card, steady && styles.steady]}
     >
       <View style={styles.header}>
         <Text role="heading" step="desktop.dialogTitle" style={styles.title}>
@@ -77,19 +89,25 @@ export function DesktopDialog({
           <Icon name="close" size={18} tone="secondary" />
         </Pressable>
       </View>
-      <ScrollView
-        style={styles.scroll}
-        contentContainerStyle={styles.body}
-        keyboardShouldPersistTaps="handled"
-      >
-        {children}
-      </ScrollView>
+      {scrolls ? (
+        <ScrollView
+          style={styles.scroll}
+          contentContainerStyle={styles.body}
+          keyboardShouldPersistTaps="handled"
+        >
+          {children}
+        </ScrollView>
+      ) : (
+        <View style={styles.filled}>{children}</View>
+      )}
+      {footer}
     </DesktopModalFrame>
   );
 }
 
 const useStyles = themedStyles((colors) => ({
   card: { width: '100%', maxWidth: desktopControlMetrics.dialogWidth },
+  steady: { flexShrink: 1, marginTop: 40, marginBottom: 'auto' },
   header: {
     minHeight: 48,
     flexDirection: 'row',
@@ -114,4 +132,5 @@ const useStyles = themedStyles((colors) => ({
   busy: { opacity: 0.4 },
   scroll: { flexGrow: 0, flexShrink: 1 },
   body: { padding: 16, paddingTop: 8 },
+  filled: { height: 400, flexShrink: 1 },
 }));

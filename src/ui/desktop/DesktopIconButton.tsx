@@ -9,7 +9,7 @@ import { desktopControlMetrics } from './desktopTokens';
 interface Props {
   icon: IconName;
   label: string;
-  onPress(): void;
+  onPress?(): void;
   disabled?: boolean;
   tone?: Tone;
   buttonRef?: Ref<View>;

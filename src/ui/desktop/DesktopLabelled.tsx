@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { View } from 'react-native';
-import { RequiredMark } from '@/ui/input/RequiredMark';
-import { Text } from '@/ui/Text';
+import { FieldLabel } from '@/ui/input/FieldLabel';
 
 interface Props {
   label: string;
@@ -14,10 +13,9 @@ interface Props {
 export function DesktopLabelled({ label, required, children }: Props) {
   return (
     <View style={{ gap: 8 }}>
-      <Text aria-hidden step="desktop.sectionTitle" tone="secondary">
+      <FieldLabel aria-hidden required={required}>
         {label}
-        {required && <RequiredMark />}
-      </Text>
+      </FieldLabel>
       {children}
     </View>
   );

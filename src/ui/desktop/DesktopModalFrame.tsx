@@ -3,6 +3,7 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Modal } from '@/platform/modal';
 import { useWebModalFocus } from '@/ui/modal/useModalFocus';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useSettled } from '@/ui/time/useSettled';
 
 export interface DesktopModalFrameProps {
   /** For screen readers. */
@@ -23,6 +24,8 @@ export interface DesktopModalFrameProps {
 export function DesktopModalFrame({ label, frameRef, ...props }: DesktopModalFrameProps) {
   const { suspended = false, initialFocusRef, returnFocusRef } = props;
   const styles = useStyles();
+  // A double click opens the dialog with its first half and would close it with the second.
+  const isSettled = useSettled(true);
   useWebModalFocus({
     visible: true,
     containerRef: frameRef,
@@ -36,7 +39,7 @@ export function DesktopModalFrame({ label, frameRef, ...props }: DesktopModalFra
           aria-hidden
           style={styles.backdrop}
           onStartShouldSetResponder={() => true}
-          onResponderRelease={() => !suspended && props.onPressBeside()}
+          onResponderRelease={() => isSettled && !suspended && props.onPressBeside()}
         />
         <View
           ref={frameRef}

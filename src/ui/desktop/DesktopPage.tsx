@@ -1,9 +1,8 @@
 import type { ReactNode } from 'react';
-import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet, View } from 'react-native';
+import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { DesktopIconButton } from './DesktopIconButton';
 import { desktopControlMetrics } from './desktopTokens';
 import { movesWindow } from './windowDrag';
 
@@ -13,6 +12,8 @@ interface HeaderProps {
   onBack?: () => void;
   /** "Back", unless it can say where to. */
   backLabel?: string;
+  /** In the back button's place. */
+  leading?: ReactNode;
   /** Controls at the end of the bar. */
   actions?: ReactNode;
 }
@@ -38,19 +39,19 @@ export function DesktopPage({ notice, children, testID, ...header }: PageProps) 
   );
 }
 
-export function DesktopPageHeader({ title, subtitle, onBack, backLabel, actions }: HeaderProps) {
+export function DesktopPageHeader({ title, subtitle, onBack, backLabel, ...bar }: HeaderProps) {
   const styles = useStyles();
-  const { t } = useTranslation();
   return (
     <View {...movesWindow} style={styles.header}>
       <View style={styles.bar}>
-        {onBack && (
-          <DesktopIconButton
-            icon="arrow-back"
-            label={backLabel ?? t('back')}
+        {onBack ? (
+          <HeaderBackButton
+            accessibilityLabel={backLabel}
             onPress={onBack}
             testID="desktop-page-back"
           />
+        ) : (
+          bar.leading
         )}
         <View style={styles.words}>
           <Text role="heading" step="desktop.windowTitle" numberOfLines={1}>
@@ -62,7 +63,7 @@ export function DesktopPageHeader({ title, subtitle, onBack, backLabel, actions 
             </Text>
           ) : null}
         </View>
-        {actions}
+        {bar.actions}
       </View>
     </View>
   );

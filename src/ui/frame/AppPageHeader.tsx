@@ -2,6 +2,8 @@ import type { ReactElement, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
+import { surface } from '@/platform/surface';
+import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
 import { Text, type TextProps } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { HeaderBackButton } from './HeaderBackButton';
@@ -40,6 +42,9 @@ export function AppPageHeader({
   const heading = typeof title === 'string' ? visibleSentence(title) : '';
   const words = disconnected ? t('app_header_disconnected', { title: heading }) : heading;
   const isLong = useIsLong(words) && !titleProps?.ellipsizeMode;
+  if (surface === 'desktop') {
+    return <DesktopPageHeader title={words} onBack={onBack} leading={leading} actions={trailing} />;
+  }
   return (
     <View style={styles.bar}>
       <View style={styles.slot}>{onBack ? <HeaderBackButton onPress={onBack} /> : leading}</View>

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
+import { surface } from '@/platform/surface';
+import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { ActionIcon } from '@/ui/picture/ActionIcon';
 import { useTheme } from '@/ui/theme/theme';
 
@@ -20,10 +22,19 @@ export function HeaderBackButton({
 }: HeaderBackButtonProps) {
   const { colors } = useTheme();
   const { t } = useTranslation();
+  const label = accessibilityLabel ?? t('back');
+  if (surface === 'desktop') {
+    return (
+      <>
+        <DesktopIconButton icon="arrow-back" label={label} onPress={onPress} testID={testID} />
+        {badge}
+      </>
+    );
+  }
   return (
     <Pressable
       role="button"
-      accessibilityLabel={accessibilityLabel ?? t('back')}
+      accessibilityLabel={label}
       onPress={onPress}
       testID={testID}
       style={({ pressed }) => [styles.button, pressed && styles.pressed]}

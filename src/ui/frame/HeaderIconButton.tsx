@@ -1,5 +1,7 @@
 import { StyleSheet } from 'react-native';
 import { Pressable } from '@/platform/pressable';
+import { surface } from '@/platform/surface';
+import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { Icon, type IconName } from '@/ui/Icon';
 import { useTooltip } from '@/ui/input/useTooltip';
 import { ActionIcon, type ActionIconName } from '@/ui/picture/ActionIcon';
@@ -24,7 +26,22 @@ const actionIcons: Partial<Record<IconName, ActionIconName>> = {
   'ellipsis-horizontal': 'more',
 };
 
-export function HeaderIconButton({
+export function HeaderIconButton(props: HeaderIconButtonProps) {
+  if (surface !== 'desktop') return <PhoneIconButton {...props} />;
+  const { icon, label, onPress, disabled, testID } = props;
+  return (
+    <DesktopIconButton
+      icon={icon}
+      label={label}
+      tone={props.destructive ? 'error' : undefined}
+      disabled={disabled}
+      onPress={onPress}
+      testID={testID}
+    />
+  );
+}
+
+function PhoneIconButton({
   icon,
   label,
   onPress,

@@ -39,7 +39,7 @@ export function HintedScroll({ children, style }: Props) {
       </ScrollView>
       {hasMore && (
         <View aria-hidden style={styles.hint}>
-          <Text step="desktop.metadata" tone="secondary">
+          <Text step="metadata" tone="secondary">
             {t('desktop_scroll_more')}
           </Text>
           <Icon name="chevron-down" size={14} tone="secondary" />

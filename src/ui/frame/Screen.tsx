@@ -7,6 +7,7 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { type Edge, SafeAreaView, useSafeAreaInsets } from 'react-native-safe-area-context';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { PageBody } from './PageBody';
 
@@ -15,7 +16,7 @@ export const BottomEdgeTaken = createContext(false);
 
 interface ScreenProps {
   header?: ReactNode;
-  /** Sections and cards on their grey ground, in a column that scrolls. */
+  /** Sections and cards on their own ground, in a column that scrolls. */
   grouped?: boolean;
   /** Leave it off around a list that scrolls by itself. */
   scrolls?: boolean;
@@ -81,8 +82,15 @@ export function Screen(props: ScreenProps) {
 
 const useStyles = themedStyles((colors) => ({
   page: { flex: 1, backgroundColor: colors.bg },
-  ground: { backgroundColor: colors.groupedBackground },
+  ground: { backgroundColor: colors[metrics.page.ground] },
   fill: { flex: 1 },
   grow: { flexGrow: 1 },
-  column: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 20, padding: 16 },
+  column: {
+    width: '100%',
+    maxWidth: metrics.page.maxWidth,
+    alignSelf: 'center',
+    gap: metrics.page.gap,
+    padding: 16,
+    paddingBottom: metrics.page.paddingBottom,
+  },
 }));

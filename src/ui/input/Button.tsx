@@ -3,6 +3,7 @@ import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
+import { metrics } from '@/ui/theme/metrics';
 import { secondarySurface } from '@/ui/theme/secondarySurface';
 import { type ThemeColors, useTheme } from '@/ui/theme/theme';
 import { AccessibleButton } from './AccessibleButton';
@@ -63,7 +64,11 @@ export function Button(props: ButtonProps) {
       {busy && <Spinner aria-hidden color={look.label} />}
       {icon && !busy && <Icon name={icon} size={20} style={ink} />}
       {(icon || busyLabel || !busy) && (
-        <Text step={pill ? 'compactAction' : 'sectionTitle'} centred style={[styles.label, ink]}>
+        <Text
+          step={pill ? 'compactAction' : metrics.button.label}
+          centred
+          style={[styles.label, ink]}
+        >
           {label}
         </Text>
       )}
@@ -92,15 +97,13 @@ const looks = (colors: ThemeColors) =>
 
 const styles = StyleSheet.create({
   button: {
-    minHeight: 52,
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',
     gap: 8,
-    paddingHorizontal: 20,
-    borderRadius: 14,
+    ...metrics.button.box,
   },
-  pill: { minHeight: 44, alignSelf: 'center', borderRadius: 22 },
+  pill: metrics.button.pill,
   pressed: { opacity: 0.72 },
   label: { flexShrink: 1 },
 });

@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
 import { Pressable } from '@/platform/pressable';
+import { surface } from '@/platform/surface';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 export interface ChoiceChipProps {
@@ -11,15 +13,15 @@ export interface ChoiceChipProps {
   disabled?: boolean;
   /** Dimmed, but it takes a press: its owner can then say why not. */
   unavailable?: boolean;
-  /** The desktop's quieter look. */
-  desktop?: boolean;
   accessibilityHint?: string;
   style?: StyleProp<ViewStyle>;
   testID?: string;
 }
 
+const isDesktop = surface === 'desktop';
+
 /** One choice among a few, in a `ChoiceGroup`. */
-export function ChoiceChip({ label, selected, unavailable, desktop, ...chip }: ChoiceChipProps) {
+export function ChoiceChip({ label, selected, unavailable, ...chip }: ChoiceChipProps) {
   const styles = useStyles();
   return (
     <Pressable
@@ -29,13 +31,17 @@ export function ChoiceChip({ label, selected, unavailable, desktop, ...chip }: C
       aria-checked={selected}
       style={({ pressed }) => [
         styles.chip,
-        selected && (desktop ? styles.selectedOnDesktop : styles.selected),
+        selected && (isDesktop ? styles.selectedOnDesktop : styles.selected),
         pressed && styles.pressed,
         (chip.disabled || unavailable) && styles.dimmed,
         chip.style,
       ]}
     >
-      <Text step="secondary" tone={selected && !desktop ? 'brand' : 'primary'} style={styles.label}>
+      <Text
+        step="compactAction"
+        tone={selected && !isDesktop ? 'brand' : 'primary'}
+        style={styles.label}
+      >
         {label}
       </Text>
     </Pressable>
@@ -66,13 +72,13 @@ export function ChoiceGroup({ label, required, children }: ChoiceGroupProps) {
 const useStyles = themedStyles((colors) => ({
   group: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   chip: {
-    minHeight: 48,
+    minHeight: metrics.control.minHeight,
     maxWidth: '100%',
     justifyContent: 'center',
-    paddingHorizontal: 16,
+    paddingHorizontal: metrics.field.inset,
     paddingVertical: 8,
     borderWidth: 1,
-    borderRadius: 14,
+    borderRadius: metrics.field.radius,
     borderColor: colors.border,
     backgroundColor: colors.surface,
   },

@@ -11,9 +11,10 @@ import {
 } from 'react-native';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { mobileTypography } from '@/ui/theme/typography';
+import { typography } from '@/ui/theme/typography';
 import { dottedHint } from './dottedHint';
 import { FieldLabel } from './FieldLabel';
 import { useSelectsOnFocus } from './useSelectsOnFocus';
@@ -108,32 +109,32 @@ export function Field({
 const useStyles = themedStyles((colors) => ({
   field: { gap: 8 },
   box: {
-    minHeight: 54,
+    minHeight: metrics.field.minHeight,
     flexDirection: 'row',
     alignItems: 'center',
     borderWidth: 1,
-    borderRadius: 14,
-    borderColor: colors.border,
-    backgroundColor: colors.surface,
+    borderRadius: metrics.field.radius,
+    borderColor: colors[metrics.field.border],
+    backgroundColor: colors[metrics.field.ground],
   },
   focused: { backgroundColor: colors.bg },
   ring: { borderColor: colors.brand, boxShadow: `0px 0px 0px 3px ${colors.brandLight}` },
   invalid: { borderColor: colors.error },
   prefix: {
     fontWeight: '500',
-    paddingLeft: 16,
+    paddingLeft: metrics.field.inset,
     paddingRight: 14,
     borderRightWidth: StyleSheet.hairlineWidth,
     borderColor: colors.groupedSeparator,
   },
   input: {
-    fontSize: mobileTypography.body.fontSize,
+    fontSize: typography.body.fontSize,
     color: colors.text,
     flex: 1,
     minWidth: 0,
     alignSelf: 'stretch',
-    paddingHorizontal: 16,
-    paddingVertical: 12,
+    paddingHorizontal: metrics.field.inset,
+    paddingVertical: metrics.field.lineInset,
     // The box shows the focus; a browser's own ring ignores a width unless it has a style.
     outlineStyle: 'solid',
     outlineWidth: 0,

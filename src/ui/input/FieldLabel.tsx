@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
-import { StyleSheet } from 'react-native';
 import { labelOnPhone } from '@/platform/screenReader';
 import { Text, type TextProps } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { RequiredMark } from './RequiredMark';
 
 interface Props extends Pick<TextProps, 'aria-hidden'> {
@@ -17,14 +17,12 @@ export function FieldLabel({ children: label, required, ...text }: Props) {
     <Text
       {...text}
       {...labelOnPhone(required ? `${label}, ${t('field_required')}` : undefined)}
-      step="metadata"
+      step={metrics.section.title}
       tone="secondary"
-      style={styles.label}
+      style={metrics.field.label}
     >
       {label}
       {required && <RequiredMark />}
     </Text>
   );
 }
-
-const styles = StyleSheet.create({ label: { fontWeight: '500', paddingLeft: 2 } });

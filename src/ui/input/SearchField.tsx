@@ -3,7 +3,7 @@ import { TextInput, type TextInputProps, View } from 'react-native';
 import { Icon } from '@/ui/Icon';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { mobileTypography } from '@/ui/theme/typography';
+import { typography } from '@/ui/theme/typography';
 import { AccessibleButton } from './AccessibleButton';
 import { dottedHint } from './dottedHint';
 
@@ -62,7 +62,7 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors.groupedSurface,
   },
   input: {
-    fontSize: mobileTypography.body.fontSize,
+    fontSize: typography.body.fontSize,
     color: colors.text,
     flex: 1,
     minWidth: 0,

@@ -1,5 +1,6 @@
 import { Pressable, View } from 'react-native';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props<Id extends string> {
@@ -35,10 +36,16 @@ const useStyles = themedStyles((colors, isDark) => ({
   track: {
     flexDirection: 'row',
     padding: 3,
-    borderRadius: 14,
+    borderRadius: metrics.control.borderRadius + 2,
     backgroundColor: colors.surfaceHover,
   },
-  tab: { flex: 1, minHeight: 40, justifyContent: 'center', paddingHorizontal: 8, borderRadius: 11 },
+  tab: {
+    flex: 1,
+    minHeight: metrics.control.minHeight - 8,
+    justifyContent: 'center',
+    paddingHorizontal: 8,
+    borderRadius: metrics.control.borderRadius - 1,
+  },
   raised: {
     backgroundColor: isDark ? colors.groupedSeparator : colors.bg,
     boxShadow: '0px 1px 3px rgba(0, 0, 0, 0.12)',

@@ -1,4 +1,5 @@
 import { StyleSheet, View, type ViewProps } from 'react-native';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** A rounded surface for what belongs together. */
@@ -11,10 +12,10 @@ const useStyles = themedStyles((colors) => ({
   card: {
     gap: 8,
     padding: 16,
-    borderRadius: 14,
-    // Seen only on the plain page, which in the light theme is as white as the card.
+    borderRadius: metrics.card.radius,
+    // On a phone it shows only on the plain page, which in the light theme is as white as the card.
     borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.border,
-    backgroundColor: colors.groupedSurface,
+    borderColor: colors[metrics.card.border],
+    backgroundColor: colors[metrics.card.ground],
   },
 }));

@@ -1,10 +1,17 @@
-import type { ReactNode } from 'react';
-import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import type { ReactNode, Ref } from 'react';
+import {
+  type PressableStateCallbackType,
+  type StyleProp,
+  StyleSheet,
+  View,
+  type ViewStyle,
+} from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
 import { Pressable } from '@/platform/pressable';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import type { Tone } from '@/ui/theme/tones';
 
@@ -43,23 +50,25 @@ export interface RowProps {
   accessibilityLabel?: string;
   accessibilityHint?: string;
   style?: StyleProp<ViewStyle>;
+  rowRef?: Ref<View>;
   testID?: string;
 }
 
 /** One line of a `Section`. */
 export function Row(props: RowProps) {
-  const { onPress, checked, busy, disabled } = props;
+  const { onPress, checked, busy, disabled, rowRef } = props;
   const styles = useStyles();
   const style = [styles.row, props.style];
   if (!onPress) {
     return (
-      <View style={style} testID={props.testID}>
+      <View ref={rowRef} style={style} testID={props.testID}>
         <RowContent {...props} />
       </View>
     );
   }
   return (
     <Pressable
+      ref={rowRef}
       role={checked === undefined ? 'button' : 'radio'}
       accessibilityLabel={props.accessibilityLabel}
       accessibilityHint={props.accessibilityHint}
@@ -68,7 +77,10 @@ export function Row(props: RowProps) {
       aria-busy={busy}
       disabled={disabled || busy}
       onPress={onPress}
-      style={({ pressed }) => [style, pressed && styles.pressed]}
+      style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
+        style,
+        (pressed || hovered) && styles.lit,
+      ]}
       testID={props.testID}
     >
       <RowContent {...props} />
@@ -81,10 +93,14 @@ function RowContent(props: RowProps) {
   const { valueWraps, chevron = !!props.onPress && !destructive && checked === undefined } = props;
   const styles = useStyles();
   const endIcon = checked ? (
-    <Icon name="checkmark" size={20} tone="brand" />
+    <Icon name="checkmark" size={metrics.row.icon} tone="brand" />
   ) : (
     chevron && (
-      <Icon name={props.expanded ? 'chevron-up' : 'chevron-forward'} size={18} tone="tertiary" />
+      <Icon
+        name={props.expanded ? 'chevron-up' : 'chevron-forward'}
+        size={metrics.row.chevron}
+        tone="tertiary"
+      />
     )
   );
   const words = (
@@ -129,7 +145,7 @@ function RowContent(props: RowProps) {
       {icon ? (
         <Icon
           name={icon}
-          size={20}
+          size={metrics.row.icon}
           tone={destructive ? 'error' : 'secondary'}
           style={[styles.icon, props.disabled && styles.dimmed]}
         />
@@ -145,26 +161,26 @@ function RowContent(props: RowProps) {
 
 const useStyles = themedStyles((colors) => ({
   row: {
-    minHeight: 56,
+    minHeight: metrics.row.minHeight,
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 8,
-    paddingHorizontal: 16,
-    paddingVertical: 10,
+    gap: metrics.row.gap,
+    paddingHorizontal: metrics.row.inset,
+    paddingVertical: metrics.row.paddingVertical,
     // A browser's focus ring would be cut off by the card.
     outlineOffset: -2,
   },
-  pressed: { backgroundColor: colors.surfaceHover },
+  lit: { backgroundColor: colors.surfaceHover },
   line: {
     position: 'absolute',
     top: 0,
-    left: 16,
+    left: metrics.row.lineStart,
     right: 0,
     height: StyleSheet.hairlineWidth,
-    backgroundColor: colors.groupedSeparator,
+    backgroundColor: colors[metrics.row.line],
   },
-  lineAfterIcon: { left: 48 },
-  icon: { width: 24 },
+  lineAfterIcon: { left: metrics.row.lineStartAfterIcon },
+  icon: { width: metrics.row.icon + 4 },
   wrapping: {
     flex: 1,
     flexDirection: 'row',

@@ -1,10 +1,13 @@
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { Card } from './Card';
 
 interface Props {
   title?: string;
+  /** Stands at the end of the title's line. */
+  action?: ReactNode;
   /** Explains the rows, below them. */
   note?: string;
   /** Styles the card that holds the rows. */
@@ -14,13 +17,16 @@ interface Props {
 }
 
 /** A group of rows. */
-export function Section({ title, note, style, testID, children }: Props) {
+export function Section({ title, action, note, style, testID, children }: Props) {
   return (
     <View style={styles.section} testID={testID}>
-      {title ? (
-        <Text role="heading" step="metadata" tone="secondary" style={styles.words}>
-          {title}
-        </Text>
+      {title || action ? (
+        <View style={styles.heading}>
+          <Text role="heading" step={metrics.section.title} tone="secondary" style={styles.title}>
+            {title}
+          </Text>
+          {action}
+        </View>
       ) : null}
       <Card style={[styles.card, style]}>
         <View style={styles.rows}>{children}</View>
@@ -34,9 +40,13 @@ export function Section({ title, note, style, testID, children }: Props) {
   );
 }
 
+const words = { paddingHorizontal: metrics.section.inset };
+
 const styles = StyleSheet.create({
   section: { gap: 8 },
-  words: { paddingHorizontal: 16 },
+  heading: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  title: { ...words, flex: 1 },
+  words,
   card: { padding: 0, overflow: 'hidden' },
   // Every row draws a line above itself; that of whichever comes first is cut off here.
   rows: { marginTop: -StyleSheet.hairlineWidth },

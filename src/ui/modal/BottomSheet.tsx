@@ -72,6 +72,7 @@ function SheetDialog(props: BottomSheetProps) {
   if (!isOpen) return null;
   return (
     <DesktopDialog
+      steady
       title={title ?? ''}
       actions={
         <>
@@ -82,9 +83,10 @@ function SheetDialog(props: BottomSheetProps) {
       onClose={onClose}
       initialFocusRef={initialFocusRef}
       returnFocusRef={returnFocusRef}
+      scrolls={props.scrolls}
+      footer={props.footer}
     >
       {children}
-      {props.footer}
       {props.overlay}
     </DesktopDialog>
   );

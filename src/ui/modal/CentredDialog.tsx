@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { AboveKeyboard } from '@/ui/frame/AboveKeyboard';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { DimmedModal } from './DimmedModal';
 
@@ -42,12 +43,12 @@ const useStyles = themedStyles((colors) => ({
   },
   card: {
     width: '100%',
-    maxWidth: 320,
+    maxWidth: metrics.dialog.maxWidth,
     flexShrink: 1,
-    padding: 20,
+    padding: metrics.dialog.padding,
     gap: 16,
-    borderRadius: 20,
-    backgroundColor: colors.groupedSurface,
+    borderRadius: metrics.dialog.radius,
+    backgroundColor: colors[metrics.card.ground],
     boxShadow: '0px 12px 40px rgba(0, 0, 0, 0.18)',
   },
 }));

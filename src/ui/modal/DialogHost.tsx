@@ -18,6 +18,8 @@ import {
 } from '@/platform/dialogs/drawnDialogs';
 import type { DialogButton } from '@/platform/dialogs/types';
 import { focusForScreenReader } from '@/platform/screenReader';
+import { surface } from '@/platform/surface';
+import { DesktopAlert } from '@/ui/desktop/DesktopAlert';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import type { Tone } from '@/ui/theme/tones';
@@ -30,6 +32,9 @@ export function DialogHost() {
   const dialog = useStore(drawnDialogs, ({ stack }) => stack.at(-1));
   const isSettled = useSettled(dialog?.id ?? false);
   if (!dialog) return null;
+  if (surface === 'desktop' && dialog.kind === 'alert') {
+    return <DesktopAlert key={dialog.id} dialog={dialog} />;
+  }
   return (
     <AppModal
       key={dialog.id}

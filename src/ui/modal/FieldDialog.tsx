@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet, type TextInput, View } from 'react-native';
 import { Button } from '@/ui/input/Button';
 import { Field, type FieldProps } from '@/ui/input/Field';
+import { metrics } from '@/ui/theme/metrics';
 import { CentredDialog } from './CentredDialog';
 
 export interface FieldDialogProps {
@@ -109,7 +110,7 @@ const styles = StyleSheet.create({
   // It scrolls where the keyboard leaves too little room, and keeps clear of the focus ring.
   frame: { flexGrow: 0, margin: -4 },
   fields: { gap: 16, padding: 4 },
-  field: { minHeight: 48, borderRadius: 12 },
+  field: metrics.control,
   buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
-  button: { flexShrink: 1, minHeight: 48, minWidth: 88, paddingHorizontal: 12, borderRadius: 12 },
+  button: { ...metrics.control, flexShrink: 1, minWidth: 88, paddingHorizontal: 12 },
 });

@@ -13,7 +13,8 @@ export interface SheetHeaderProps {
   headerLeft?: ReactNode;
   /** Stands before the close button. */
   headerRight?: ReactNode;
-  closeButtonStyle?: 'text' | 'icon';
+  /** "Cancel" stands on the left: the sheet is a form, which closes by itself when it is sent. */
+  closeButtonStyle?: 'text' | 'icon' | 'cancel';
   /** In place of "Close". */
   closeLabel?: string;
 }
@@ -41,6 +42,8 @@ export function SheetHeader({
   const widenSides = ({ nativeEvent }: LayoutChangeEvent) =>
     setSideWidth((width) => Math.max(width, nativeEvent.layout.width));
 
+  const isCancel = closeButtonStyle === 'cancel';
+  const closeText = closeLabel ?? t(isCancel ? 'cancel' : 'close');
   const hasOnlyCross = closeButtonStyle === 'icon' && !headerRight;
   const titleView = headerTitle ?? (
     <Text role="heading" numberOfLines={2} step="navigationTitle" centred>
@@ -53,21 +56,21 @@ export function SheetHeader({
       <Pressable
         ref={closeButtonRef}
         role="button"
-        accessibilityLabel={closeLabel ?? t('close')}
+        accessibilityLabel={closeText}
         onPress={onClose}
         style={({ pressed }) => [styles.close, pressed && styles.pressed]}
       >
         {closeButtonStyle === 'icon' ? (
           <Icon name="close" size={24} tone="secondary" />
         ) : (
-          <Text tone="brand">{closeLabel ?? t('close')}</Text>
+          <Text tone="brand">{closeText}</Text>
         )}
       </Pressable>
     </View>
   );
 
   return (
-    <View style={styles.header}>
+    <View style={[styles.header, isCancel && styles.cancelFirst]}>
       {headerLeft ? (
         <>
           <View style={[styles.side, { minWidth: sideWidth }]}>
@@ -96,6 +99,7 @@ const useStyles = themedStyles((colors) => ({
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderBottomColor: colors.border,
   },
+  cancelFirst: { justifyContent: 'flex-start' },
   centredTitle: {
     position: 'absolute',
     left: 96,

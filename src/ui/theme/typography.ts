@@ -1,4 +1,6 @@
 import type { TextStyle } from 'react-native';
+import { surface } from '@/platform/surface';
+import { desktopTypography } from '@/ui/desktop/desktopTokens';
 
 /** The phone's type scale. */
 export const mobileTypography = {
@@ -11,3 +13,17 @@ export const mobileTypography = {
   compactAction: { fontSize: 15, lineHeight: 20, fontWeight: '600' },
   metadata: { fontSize: 13, lineHeight: 18, fontWeight: '400' },
 } as const satisfies Record<string, TextStyle>;
+
+const onDesktop: Record<keyof typeof mobileTypography, TextStyle> = {
+  largeTitle: desktopTypography.pageTitle,
+  navigationTitle: desktopTypography.dialogTitle,
+  body: desktopTypography.body,
+  sectionTitle: desktopTypography.dialogTitle,
+  listTitle: desktopTypography.sidebarSection,
+  secondary: desktopTypography.body,
+  compactAction: desktopTypography.control,
+  metadata: desktopTypography.metadata,
+};
+
+/** The steps in which the kit and all screens are set: on the desktop they take its denser type. */
+export const typography = surface === 'desktop' ? onDesktop : mobileTypography;

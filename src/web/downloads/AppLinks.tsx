@@ -4,7 +4,7 @@ import { getServerUrl } from '@/service/http/serverAddress';
 import { TextLink } from '@/ui/text/TextLink';
 import { secondarySurface } from '@/ui/theme/secondarySurface';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { mobileTypography } from '@/ui/theme/typography';
+import { typography } from '@/ui/theme/typography';
 import { mobileAppDownloadUrl } from './phoneAppDownload';
 
 /** Where somebody gets the app who has only a browser so far. */
@@ -28,7 +28,7 @@ export function AppLinks() {
 const useStyles = themedStyles((colors) => ({
   row: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: 8 },
   link: {
-    ...mobileTypography.secondary,
+    ...typography.secondary,
     minWidth: 88,
     fontWeight: '600',
     textAlign: 'center',

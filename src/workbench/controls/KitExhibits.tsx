@@ -18,7 +18,7 @@ import { StatusDot } from '@/ui/status/StatusDot';
 import { Text, type TextStep } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import type { Tone } from '@/ui/theme/tones';
-import { mobileTypography } from '@/ui/theme/typography';
+import { typography } from '@/ui/theme/typography';
 import { Action, Exhibit, longTitle, nothing, Shelf, Stack } from '@/workbench/controls/Exhibit';
 
 /** The pieces that screens are put together from. */
@@ -40,7 +40,7 @@ export function KitExhibits() {
 }
 
 const steps = [
-  ...Object.keys(mobileTypography),
+  ...Object.keys(typography),
   ...Object.keys(desktopTypography).map((step) => `desktop.${step}`),
 ] as TextStep[];
 const tones: Tone[] = [

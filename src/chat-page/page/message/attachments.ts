@@ -1,10 +1,11 @@
-import type { ChatWebViewMessage } from '@/chat-page/channel';
+import type { ChatWebViewAttachment, ChatWebViewMessage } from '@/chat-page/channel';
 import { nameHtml } from '@/chat-page/page/unseen';
-import { type Attachment, getInlinePreviewAttachments } from '@/model/message/attachment';
+import { getInlinePreviewAttachments } from '@/model/message/attachment';
 import { getPathBasename, isLocalResourceHref } from '@/model/message/localResource';
 import { inferMimeTypeFromName } from '@/model/message/mediaTypes';
 import { escapeHtml } from '@/model/text/escapeHtml';
 import { maskMarkup } from '@/model/text/maskMarkup';
+import type { PictureSize } from '@/platform/images/types';
 
 const IMAGE_REFERENCE = /!\[((?:(?!!\[)[^\]])*)\]\((?:<([^<>]+)>|((?:(?!\]\()[^)\s])+))\)/g;
 const PREVIEW_URL = /^(?:data|file|content|blob|https?):/i;
@@ -13,7 +14,7 @@ const ICON = '<span class="placeholder-icon" aria-hidden="true">🖼</span>';
 
 /** The strip of images above a message's text. */
 export function attachmentsHtml(message: ChatWebViewMessage): string {
-  const images = new Map<string, Attachment>();
+  const images = new Map<string, ChatWebViewAttachment>();
   const attached = getInlinePreviewAttachments(message.attachments);
   const referenced = referencedImages(message.content);
   // An image of the text joins the attachments when its thumbnail arrives, and must keep its place.
@@ -44,7 +45,7 @@ export function showThumbnailFallback(image: Element): void {
  * The images of the machine that a text refers to. One of the web is drawn in the text itself, and
  * one inside code is only an example.
  */
-function referencedImages(content: string): Attachment[] {
+function referencedImages(content: string): ChatWebViewAttachment[] {
   if (!content.includes('![')) return [];
   const { masked, restore } = maskMarkup(content, ['code']);
   return [...masked.matchAll(IMAGE_REFERENCE)].flatMap(([, label = '', bracketed, bare = '']) => {
@@ -57,7 +58,8 @@ function referencedImages(content: string): Attachment[] {
   });
 }
 
-function previewHtml({ path, name, mimeType, previewData }: Attachment): string {
+function previewHtml(image: ChatWebViewAttachment): string {
+  const { path, name, mimeType, previewData, previewSize } = image;
   const type = mimeType || DEFAULT_TYPE;
   const label = escapeHtml(name);
   const resource = `type="button" data-resource-path="${escapeHtml(path)}" data-resource-kind="image"`;
@@ -66,7 +68,19 @@ function previewHtml({ path, name, mimeType, previewData }: Attachment): string 
   }
   const source = PREVIEW_URL.test(previewData) ? previewData : `data:${type};base64,${previewData}`;
   return (
-    `<button class="attachment-thumb-btn" ${resource}><img class="attachment-thumb" src="${escapeHtml(source)}" alt="${label}">` +
+    `<button class="attachment-thumb-btn" ${resource}><img class="attachment-thumb" decoding="sync" src="${escapeHtml(source)}" alt="${label}"${roomFor(previewSize)}>` +
     `<span class="attachment-thumb-fallback">${ICON}<span class="placeholder-label">${nameHtml(name)}</span></span></button>`
   );
+}
+
+/** The edges of a thumbnail that stands alone. The style sheet holds them for one of unknown size. */
+const SHORTEST_EDGE = 44;
+const LONGEST_EDGE = 240;
+
+/** Attributes, which give way to the size of a tile. */
+function roomFor(size: PictureSize | undefined): string {
+  if (!size) return '';
+  const scale = Math.min(1, LONGEST_EDGE / Math.max(size.width, size.height));
+  const edge = (pixels: number) => Math.max(SHORTEST_EDGE, Math.round(pixels * scale));
+  return ` width="${edge(size.width)}" height="${edge(size.height)}"`;
 }

@@ -51,16 +51,17 @@ export function changeMessage(message: ChatWebViewMessage, change: MessageChange
       message.attachments = change.attachments;
       return true;
     case 'updateAttachmentPreview': {
-      const { path, previewUrl: previewData } = change;
+      const { path, previewUrl: previewData, previewSize } = change;
       if (!path || !previewData) return false;
       message.attachments ??= [];
       const attachment = message.attachments.find((file) => file.path === path);
-      if (attachment) attachment.previewData = previewData;
+      if (attachment) Object.assign(attachment, { previewData, previewSize });
       else {
         // An image that only the text refers to.
         const name = change.name || getPathBasename(path) || 'image';
         const mimeType = change.mimeType || 'image/png';
-        message.attachments.push({ path, name, mimeType, kind: 'image', previewData });
+        const image = { path, name, mimeType, kind: 'image' as const };
+        message.attachments.push({ ...image, previewData, previewSize });
       }
       return true;
     }

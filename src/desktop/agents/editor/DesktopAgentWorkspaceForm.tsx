@@ -13,10 +13,10 @@ import { DesktopModelChoices } from '@/desktop/projects/launch/LaunchChoices';
 import { useListAnswer } from '@/model/account/listAnswers';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { findModel } from '@/projects/launch/agentModels';
-import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
+import { Field } from '@/ui/input/Field';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
@@ -57,8 +57,8 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
     <View style={styles.form}>
       <View style={styles.section}>
         {profileAccessory}
-        <DesktopField required label={t('agents_name')} {...field('displayName')} />
-        <DesktopField
+        <Field required label={t('agents_name')} {...field('displayName')} />
+        <Field
           required
           multiline
           label={t('agents_public_description')}
@@ -127,7 +127,6 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
         {isUnlisted && <Remark text={modelId} />}
         {offers.sessionMode && (
           <SessionModeSelector
-            desktop
             embedded
             value={values.sessionMode}
             managerAvailable={runtime?.supportsManagerMode === true}
@@ -137,14 +136,13 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
         )}
         {offers.permissions && (
           <ManagedAgentPermissionSettings
-            desktop
             value={values.permissionPolicy}
             restrictedModeAvailable={offers.restrictedMode}
             disabled={disabled}
             onChange={set('permissionPolicy')}
           />
         )}
-        <DesktopField multiline label={t('agents_system_prompt')} {...field('systemPrompt')} />
+        <Field multiline label={t('agents_system_prompt')} {...field('systemPrompt')} />
       </View>
     </View>
   );
@@ -171,7 +169,7 @@ function WorkDir({ editor, isClientMissing, disabled }: WorkDirProps) {
   const isListed = opened === 'projects' && projects.length > 0;
   return (
     <View style={styles.labelled}>
-      <DesktopField
+      <Field
         ref={input}
         required
         label={t('agents_work_directory')}

@@ -5,8 +5,8 @@ import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDeskt
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { LoadState } from '@/ui/status/LoadState';
 import { DesktopAgentRow } from './DesktopAgentRow';
@@ -36,7 +36,7 @@ export function DesktopAgentsScreen() {
       <ErrorLine text={error && t(error)} />
       <StateCard state={state} compact={agents.length > 0} onRetry={list.retry} />
       {agents.length > 0 && (
-        <DesktopSection>
+        <Section>
           {agents.map((agent) => (
             <DesktopAgentRow
               key={agent.id}
@@ -47,7 +47,7 @@ export function DesktopAgentsScreen() {
               onDelete={() => void list.remove(agent)}
             />
           ))}
-        </DesktopSection>
+        </Section>
       )}
     </DesktopPage>
   );

@@ -79,7 +79,6 @@ export function DesktopChatMenu({ chat, menu, showToast }: Props) {
       {canSchedule && scheduledId === sessionId && (
         <DesktopDialog title={t('schedules_title')} onClose={closeSchedules}>
           <ConversationSchedules
-            desktop
             sessionId={sessionId}
             showHeading={false}
             onEmpty={closeSchedules}

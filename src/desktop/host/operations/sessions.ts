@@ -2,7 +2,7 @@ import type { Operations } from '@/desktop/host/operations/operation';
 import { unlessGone } from '@/model/failure/apiErrorStatus';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { listSession, useSessionsStore } from '@/model/stores/sessionsStore';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
@@ -13,7 +13,7 @@ import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPerso
 /** The engine stores a session without showing it; a window sees what it has just asked for. */
 async function persistSession(session: Session): Promise<void> {
   await engineRuntime.persistSession(session);
-  useSessionsStore.getState().upsertSession(session);
+  listSession(session);
 }
 
 export const sessionCommands: Operations = {

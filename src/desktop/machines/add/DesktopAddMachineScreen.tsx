@@ -2,16 +2,18 @@ import { useIsFocused } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { useWindowDimensions, View } from 'react-native';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
+import { InstallPrompt } from '@/machines/add/InstallPrompt';
 import { machineHref } from '@/machines/machineRoutes';
 import { invitationHref } from '@/machines/pairing/machineCode';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
+import { Field } from '@/ui/input/Field';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { ClientInstallGuide } from './ClientInstallGuide';
 import { openManualInstallPage } from './openInstallGuide';
 import { PAIRING_FAILURES, useMachinePairing } from './useMachinePairing';
 
@@ -46,14 +48,17 @@ function AddMachine({ onBack, onConnected }: Props) {
   return (
     <DesktopPage title={t('add_machine')} onBack={goBack} testID="desktop-add-machine-page">
       <SetupStepHeading index={1} title={t('setup_step_install')} />
-      <ClientInstallGuide onOpenManualInstall={openManualInstallPage} />
+      <Section>
+        <InstallPrompt />
+        <Row title={t('setup_manual_install_client')} onPress={openManualInstallPage} />
+      </Section>
       <SetupStepHeading index={2} title={t('setup_step_connect')} />
       <Text step="desktop.body" tone="secondary">
         {t('desktop_add_machine_step_pair_body')}
       </Text>
       <View style={[styles.row, isCompact && styles.wrapped]}>
         <View style={isCompact ? styles.wholeLine : styles.field}>
-          <DesktopField
+          <Field
             hidesLabel
             autoFocus
             autoCapitalize="none"

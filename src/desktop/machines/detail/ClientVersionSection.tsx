@@ -4,9 +4,9 @@ import { canSetAutoUpgrade } from '@/machines/commands/machineCommands';
 import { describeVersion } from '@/machines/detail/machineSummaries';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopSwitch } from '@/ui/desktop/DesktopSwitch';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 
@@ -29,17 +29,14 @@ export function ClientVersionSection(props: Props) {
 
   return (
     <>
-      <DesktopSection
-        title={t('desktop_machine_client_version_title')}
-        testID="desktop-machine-client"
-      >
-        <DesktopRow
-          label={describeVersion(machine, t)}
+      <Section title={t('desktop_machine_client_version_title')} testID="desktop-machine-client">
+        <Row
+          title={describeVersion(machine, t)}
           icon={isBlocked ? 'warning-outline' : 'terminal-outline'}
         />
         {isOwner && isUpgradedHere && (
-          <DesktopRow
-            label={t('machine_auto_upgrade_title')}
+          <Row
+            title={t('machine_auto_upgrade_title')}
             trailing={
               <DesktopSwitch
                 accessibilityLabel={t('machine_auto_upgrade_title')}
@@ -52,13 +49,13 @@ export function ClientVersionSection(props: Props) {
           />
         )}
         {isOwner && isUpgradedHere && (
-          <DesktopRow
-            label={t('machine_cli_upgrade_action')}
+          <Row
+            title={t('machine_cli_upgrade_action')}
             onPress={onUpgrade}
             testID="desktop-machine-upgrade"
           />
         )}
-      </DesktopSection>
+      </Section>
       <ErrorLine text={props.error} />
       {isOwner && isBlocked && (
         <Text step="desktop.body" tone="warning">

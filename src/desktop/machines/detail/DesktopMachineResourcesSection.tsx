@@ -15,8 +15,8 @@ import type { Machine } from '@/model/machine/machine';
 import { projectHref } from '@/projects/projectHref';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
 import {
@@ -48,7 +48,7 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
 
   return (
     <>
-      <DesktopSection
+      <Section
         title={`${t('desktop_machine_tools')} · ${tools.length}`}
         action={
           <DesktopMachineAction
@@ -60,10 +60,10 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
         }
       >
         {tools.map(({ type, info }) => (
-          <DesktopRow
+          <Row
             key={type}
             icon="terminal-outline"
-            label={info?.display?.name || getAgentLaunchLabel(type)}
+            title={info?.display?.name || getAgentLaunchLabel(type)}
             detail={info?.runtime?.cliVersion || info?.display?.version || '—'}
             trailing={
               <ResourceStatus
@@ -76,9 +76,9 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
             }
           />
         ))}
-        {tools.length === 0 && <DesktopRow muted label={t('desktop_machine_no_tools')} />}
-      </DesktopSection>
-      <DesktopSection
+        {tools.length === 0 && <Row titleTone="secondary" title={t('desktop_machine_no_tools')} />}
+      </Section>
+      <Section
         title={
           isEmptyUnknown
             ? t('desktop_machine_projects')
@@ -86,22 +86,25 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
         }
       >
         {projects.map((project) => (
-          <DesktopRow
+          <Row
             key={project.id}
             icon="folder-outline"
-            label={project.displayName || project.workDir}
+            title={project.displayName || project.workDir}
             detail={project.workDir}
             trailing={<ResourceStatus status={projectStatus} />}
             onPress={() => router.navigate(projectHref(project))}
           />
         ))}
         {isEmptyUnknown && (
-          <DesktopRow muted label={t(answer === 'failed' ? 'projects_load_failed' : 'loading')} />
+          <Row
+            titleTone="secondary"
+            title={t(answer === 'failed' ? 'projects_load_failed' : 'loading')}
+          />
         )}
         {projects.length === 0 && !isEmptyUnknown && (
-          <DesktopRow muted label={t('desktop_machine_no_projects')} />
+          <Row titleTone="secondary" title={t('desktop_machine_no_projects')} />
         )}
-      </DesktopSection>
+      </Section>
       {isMachineOwner(machine) && (
         <SharingEntry
           detail={
@@ -130,16 +133,16 @@ function SharingEntry({ detail, onPress }: { detail: string; onPress(): void }) 
   }, [returnFocus, setParams]);
 
   return (
-    <DesktopSection>
-      <DesktopRow
+    <Section>
+      <Row
         rowRef={row}
         icon="people-outline"
-        label={t('machine_share_page_title')}
+        title={t('machine_share_page_title')}
         detail={detail}
         onPress={onPress}
         testID="desktop-machine-sharing"
       />
-    </DesktopSection>
+    </Section>
   );
 }
 

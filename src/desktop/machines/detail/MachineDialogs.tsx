@@ -5,8 +5,8 @@ import { newMachineName } from '@/machines/commands/machineCommands';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
-import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { Field } from '@/ui/input/Field';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 
 interface Common {
@@ -39,7 +39,7 @@ export function RenameMachineDialog(
       onClose={onClose}
     >
       <View style={styles.body}>
-        <DesktopField
+        <Field
           ref={field}
           hidesLabel
           label={t('rename_machine')}

@@ -2,10 +2,11 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { openDesktopClientInstallGuide } from '@/desktop/machines/add/openInstallGuide';
+import { copyText } from '@/platform/clipboard';
 import type { DesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { PUBLIC_SITE_URL } from '@/service/settings';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 
@@ -35,12 +36,12 @@ export function DesktopClientMissingCard({ bridge, onRecheck }: Props) {
     isRunning.current = false;
   }
 
-  const copyPrompt = async () => bridge.clipboard?.writeText(t('desktop_client_install_prompt'));
+  const copyPrompt = () => copyText(t('desktop_client_install_prompt')).then(() => true);
   const openGuide = () => openDesktopClientInstallGuide(bridge, `${PUBLIC_SITE_URL}/install.md`);
   const recheck = () => onRecheck().then(() => true);
 
   return (
-    <DesktopSection testID="desktop-client-missing">
+    <Section testID="desktop-client-missing">
       <View style={styles.body}>
         <Text role="heading" step="desktop.dialogTitle">
           {t('desktop_client_missing_title')}
@@ -69,7 +70,7 @@ export function DesktopClientMissingCard({ bridge, onRecheck }: Props) {
         </View>
         <ErrorLine text={state === 'error' ? t('desktop_client_action_failed') : ''} />
       </View>
-    </DesktopSection>
+    </Section>
   );
 }
 

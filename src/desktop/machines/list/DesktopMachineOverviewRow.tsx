@@ -4,7 +4,7 @@ import { groupInstalledAgents } from '@/machines/agents/installedAgents';
 import { getMachineOsLabel } from '@/machines/machineOsLabel';
 import type { Machine } from '@/model/machine/machine';
 import { joinFacts } from '@/model/text/joinFacts';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
+import { Row } from '@/ui/list/Row';
 import { StatusDot } from '@/ui/status/StatusDot';
 
 interface Props {
@@ -33,9 +33,9 @@ export function DesktopMachineOverviewRow({ machine, local, projectCount, onPres
   ];
 
   return (
-    <DesktopRow
+    <Row
       leading={<StatusDot size={8} tone={shown.tone} label={status} />}
-      label={name}
+      title={name}
       detail={joinFacts(...facts)}
       value={t(local ? here : 'desktop_machine_remote')}
       accessibilityLabel={`${name}, ${status}`}

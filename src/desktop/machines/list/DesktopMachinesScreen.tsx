@@ -10,8 +10,8 @@ import type { Project } from '@/model/project/project';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { Section } from '@/ui/list/Section';
 import { DesktopClientMissingCard } from './DesktopClientMissingCard';
 import { DesktopMachineOverviewRow } from './DesktopMachineOverviewRow';
 
@@ -73,7 +73,7 @@ export function DesktopMachinesScreen() {
         </DesktopStateCard>
       )}
       {ordered.length > 0 && (
-        <DesktopSection testID="desktop-machine-list">
+        <Section testID="desktop-machine-list">
           {ordered.map((machine) => (
             <DesktopMachineOverviewRow
               key={machine.id}
@@ -83,7 +83,7 @@ export function DesktopMachinesScreen() {
               onPress={() => router.navigate(machineHref(machine.id))}
             />
           ))}
-        </DesktopSection>
+        </Section>
       )}
     </DesktopPage>
   );

@@ -11,10 +11,10 @@ import type { MachineGrant } from '@/model/machine/machineGrant';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
 import { Icon } from '@/ui/Icon';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
@@ -124,14 +124,14 @@ interface GrantSectionProps {
 function GrantSection({ kind, grants, machineName, busy, onRevoke }: GrantSectionProps) {
   const { t } = useTranslation();
   return (
-    <DesktopSection title={t(`machine_share_${kind}_title`)} testID={`desktop-share-${kind}`}>
+    <Section title={t(`machine_share_${kind}_title`)} testID={`desktop-share-${kind}`}>
       {grants.map((grant) => {
         const { name, expiry, revoke } = describeGrant(grant, machineName, t);
         return (
-          <DesktopRow
+          <Row
             key={grant.id}
             icon={grant.redeemed ? 'person-outline' : 'time-outline'}
-            label={name}
+            title={name}
             detail={expiry}
             trailing={
               <DesktopMachineAction
@@ -145,8 +145,10 @@ function GrantSection({ kind, grants, machineName, busy, onRevoke }: GrantSectio
           />
         );
       })}
-      {grants.length === 0 && <DesktopRow muted label={t(`machine_share_${kind}_empty`)} />}
-    </DesktopSection>
+      {grants.length === 0 && (
+        <Row titleTone="secondary" title={t(`machine_share_${kind}_empty`)} />
+      )}
+    </Section>
   );
 }
 

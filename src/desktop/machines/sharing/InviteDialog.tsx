@@ -5,10 +5,10 @@ import { EXPIRY_CHOICES } from '@/machines/sharing/grantRules';
 import type { MachineSharingModel, MachineSharingState } from '@/machines/sharing/machineSharing';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
-import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
-import { useDesktopCopy } from '@/ui/desktop/useDesktopCopy';
+import { Field } from '@/ui/input/Field';
+import { COPIED_FOR_MS, useCopyFeedback } from '@/ui/input/useCopyFeedback';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 
@@ -23,7 +23,7 @@ export function InviteDialog({ machineName, state, sharing }: Props) {
   const { t } = useTranslation();
   const close = useRef<View>(null);
   const { invite, expiry, creating, createFailure } = state;
-  const [copied, copy] = useDesktopCopy(invite?.inviteUrl ?? '');
+  const [copied, copy] = useCopyFeedback(invite?.inviteUrl ?? '', COPIED_FOR_MS);
   const error = createFailure ?? (copied === 'failed' && t('machine_share_action_failed'));
 
   return (
@@ -40,7 +40,7 @@ export function InviteDialog({ machineName, state, sharing }: Props) {
         {invite ? (
           <View style={styles.link}>
             <View style={styles.field}>
-              <DesktopField
+              <Field
                 hidesLabel
                 label={t('copy_link')}
                 value={invite.inviteUrl}

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { describeFailure } from '@/i18n/describeFailure';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
@@ -79,7 +79,7 @@ export function DesktopLocalMachineServiceSection({ machineId, control, serverOn
         : 'desktop_local_start_access';
 
   return (
-    <DesktopSection title={t('desktop_local_section_title')} testID="desktop-local-service">
+    <Section title={t('desktop_local_section_title')} testID="desktop-local-service">
       <View style={styles.body}>
         <View style={styles.status}>
           <StatusDot size={8} tone={tone} label={t(label)} />
@@ -122,7 +122,7 @@ export function DesktopLocalMachineServiceSection({ machineId, control, serverOn
         )}
         <ErrorLine text={error} />
       </View>
-    </DesktopSection>
+    </Section>
   );
 }
 

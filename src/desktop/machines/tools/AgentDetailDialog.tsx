@@ -7,8 +7,8 @@ import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import type { ExternalAgentSession, MachineAgentInfo } from '@/model/machine/machine';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
@@ -88,17 +88,17 @@ function ExternalSessions({ agent, state, owner, machineOnline, ...rows }: Props
 
   if (!reason && isUnknown) return null;
   return (
-    <DesktopSection title={t('acp_external_sessions_title')}>
-      {reason && <DesktopRow muted label={t(reason)} />}
+    <Section title={t('acp_external_sessions_title')}>
+      {reason && <Row titleTone="secondary" title={t(reason)} />}
       {!reason && loadingSessions && <LoadState compact state="loading" />}
       {!reason && !loadingSessions && sessions.length === 0 && (
-        <DesktopRow muted label={t('acp_external_sessions_empty')} />
+        <Row titleTone="secondary" title={t('acp_external_sessions_empty')} />
       )}
       {!reason &&
         sessions.map((session) => (
-          <DesktopRow
+          <Row
             key={session.agentSessionId}
-            label={session.title || t('acp_external_session_untitled')}
+            title={session.title || t('acp_external_session_untitled')}
             detail={session.cwd}
             busy={importingId === session.agentSessionId}
             disabled={!(loadSession || rows.isImported(session)) || importingId !== null}
@@ -106,7 +106,7 @@ function ExternalSessions({ agent, state, owner, machineOnline, ...rows }: Props
             testID={`desktop-external-${session.agentSessionId}`}
           />
         ))}
-    </DesktopSection>
+    </Section>
   );
 }
 

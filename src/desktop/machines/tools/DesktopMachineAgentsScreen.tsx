@@ -6,17 +6,17 @@ import { useDesktopMachine } from '@/desktop/machines/useDesktopMachineListModel
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { AgentPreparationGuide } from '@/machines/guide/AgentPreparationGuide';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
+import { MachineAgentHelp } from '@/machines/tools/MachineAgentHelp';
 import { listToolRows, type ToolRow } from '@/machines/tools/toolRows';
 import { guestHintKey, toolStatusKey } from '@/machines/tools/toolWords';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
 import { GonePlace } from '@/ui/frame/GonePlace';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 import { Text } from '@/ui/Text';
 import { AgentDetailDialog } from './AgentDetailDialog';
-import { DesktopAgentHelpCard } from './DesktopAgentHelpCard';
 import { ConfirmImportDialog, NoticeDialog } from './ToolDialogs';
 import { useDesktopMachineTools } from './useDesktopMachineTools';
 
@@ -76,7 +76,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
       )}
       {machine && (
         <>
-          <DesktopSection testID="desktop-machine-tool-list">
+          <Section testID="desktop-machine-tool-list">
             {rows.map((row) => (
               <AgentRow
                 key={row.type}
@@ -86,10 +86,12 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
                 onPress={() => tools.open(row)}
               />
             ))}
-            {rows.length === 0 && <DesktopRow muted label={t('machine_agent_none_installed')} />}
-          </DesktopSection>
+            {rows.length === 0 && (
+              <Row titleTone="secondary" title={t('machine_agent_none_installed')} />
+            )}
+          </Section>
           {isOwner ? (
-            <DesktopAgentHelpCard toolName={toolName} onChange={setToolName} />
+            <MachineAgentHelp toolName={toolName} onChange={setToolName} />
           ) : (
             <Text step="desktop.body" tone="secondary">
               {t(guestHintKey(machine))}
@@ -132,9 +134,9 @@ function AgentRow({ row, busy, disabled, onPress }: AgentRowProps) {
   const version = row.info?.display?.version;
   const needsHand = row.status === 'version_mismatch';
   return (
-    <DesktopRow
+    <Row
       icon={needsHand ? 'warning-outline' : 'terminal-outline'}
-      label={row.name}
+      title={row.name}
       detail={version && `v${version}`}
       value={busy ? undefined : t(toolStatusKey(row))}
       busy={busy}

@@ -10,8 +10,8 @@ import { askMachine } from '@/sync/account/askMachine';
 import { observeMachine } from '@/sync/account/observeMachine';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 import { Text } from '@/ui/Text';
 import { monospace } from '@/ui/theme/monospace';
 import { useModel } from '@/ui/useModel';
@@ -46,15 +46,12 @@ export function DesktopMachineUpgradeDialog({ machine, machineName, onClose }: P
   return (
     <DesktopDialog title={`${t('machine_upgrade_title')} · ${machineName}`} onClose={onClose}>
       <View style={styles.body} testID="desktop-upgrade">
-        <DesktopSection>
-          <DesktopRow
-            label={t('machine_upgrade_current_version')}
-            value={machine.cliVersion || '—'}
-          />
+        <Section>
+          <Row title={t('machine_upgrade_current_version')} value={machine.cliVersion || '—'} />
           {step.kind === 'ready' && (
-            <DesktopRow label={t('machine_upgrade_latest_version')} value={step.latest} />
+            <Row title={t('machine_upgrade_latest_version')} value={step.latest} />
           )}
-        </DesktopSection>
+        </Section>
         <UpgradeReport {...upgrade} />
         <View style={styles.manual}>
           <Text role="heading" step="desktop.sectionTitle">

@@ -28,8 +28,8 @@ import { projectHref } from '@/projects/projectHref';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
-import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { Field } from '@/ui/input/Field';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
@@ -155,7 +155,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
 
   return (
     <View style={styles.form}>
-      <DesktopField
+      <Field
         ref={field}
         label={t('desktop_create_project_work_dir')}
         value={workDir}

@@ -53,6 +53,7 @@ function CreateProjectContent({ accountId }: { accountId: string }) {
 
   return (
     <DesktopDialog
+      steady
       title={t('machine_picker_title')}
       busy={isBusy}
       suspended={isCovered}

@@ -25,11 +25,11 @@ import { visibleName } from '@/model/text/visibleText';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
-import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { holdFocusInRows, rowOf, rowsOfFolder, useFocusOnFirstRow } from '@/ui/desktop/rowList';
 import { Icon } from '@/ui/Icon';
+import { Field } from '@/ui/input/Field';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
@@ -115,7 +115,7 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
             <DesktopMachineAction compact label={t('retry')} onPress={walk.retry} />
           </View>
         ) : null}
-        <DesktopField
+        <Field
           ref={search}
           hidesLabel
           label={t('search_dirs')}

@@ -22,8 +22,8 @@ import { AGENT_DETECTION_WAITS } from '@/sync/account/refreshMachineAgents';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
@@ -70,6 +70,7 @@ function LaunchDialog({ context, accountId }: DialogProps) {
   const title = t('new_conversation');
   return (
     <DesktopDialog
+      steady
       title={context.projectName ? `${context.projectName} · ${title}` : title}
       onClose={close}
     >
@@ -134,9 +135,9 @@ function LaunchContent({ machine, context, accountId, surface, onClose }: Conten
   });
   return (
     <View style={styles.content} testID="desktop-project-launch">
-      <DesktopSection>
-        <DesktopRow icon="desktop-outline" label={machine.name} detail={context.workDir} />
-      </DesktopSection>
+      <Section>
+        <Row icon="desktop-outline" title={machine.name} detail={context.workDir} />
+      </Section>
       {agentList.length > 0 && (
         <>
           <DesktopAgentChoices

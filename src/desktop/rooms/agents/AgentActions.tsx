@@ -9,8 +9,8 @@ import { agentQuestion, type ParticipationAction } from '@/rooms/agents/particip
 import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
 import { liveSession } from '@/rooms/agents/participation/runningTask';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import type { DesktopParticipation } from './desktopParticipation';
 import type { RoomAgentActionsState } from './roomAgentActions';
@@ -44,38 +44,38 @@ export function AgentActions({ panel, data, state, isLocked, onEnterRoom }: Prop
   });
   return (
     <>
-      <DesktopSection>
+      <Section>
         {onEnterRoom && (
-          <DesktopRow
+          <Row
             icon="chatbubbles-outline"
-            label={t('agent_participation_enter_room')}
+            title={t('agent_participation_enter_room')}
             disabled={!!busy}
             onPress={() => guard.request(() => onEnterRoom(data.session))}
           />
         )}
         {getSessionLiveActivity(session) && (
-          <DesktopRow
+          <Row
             destructive
             icon="stop-circle-outline"
-            label={t('agent_task_stop_action')}
+            title={t('agent_task_stop_action')}
             {...row('stop')}
           />
         )}
-        <DesktopRow
+        <Row
           icon="refresh"
           chevron={false}
-          label={t(
+          title={t(
             busy === 'restart' ? 'session_restart_busy' : 'agent_participation_restart_short',
           )}
           {...row('restart')}
         />
-        <DesktopRow
+        <Row
           destructive
           icon="exit-outline"
-          label={t('agent_participation_leave_short')}
+          title={t('agent_participation_leave_short')}
           {...row('remove')}
         />
-      </DesktopSection>
+      </Section>
       {asked && (
         <DesktopConfirmation
           {...agentQuestion(asked.action, asked.agentName, t)}

@@ -5,8 +5,8 @@ import {
   type RoomAgentSnapshot,
   roomAgentRuntime,
 } from '@/rooms/agents/participation/roomAgentSnapshot';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 
 /** How the agent's conversation runs. Draws nothing while that is as the agent is set. */
 export function AgentRuntime({ data }: { data: RoomAgentSnapshot }) {
@@ -14,13 +14,13 @@ export function AgentRuntime({ data }: { data: RoomAgentSnapshot }) {
   const [expanded, setExpanded] = useState(false);
   if (!roomAgentRuntime(data).different) return null;
   return (
-    <DesktopSection>
-      <DesktopRow
-        label={t('agent_participation_current_runtime')}
+    <Section>
+      <Row
+        title={t('agent_participation_current_runtime')}
         expanded={expanded}
         onPress={() => setExpanded(!expanded)}
       />
-      {expanded && <RuntimeFacts desktop data={data} />}
-    </DesktopSection>
+      {expanded && <RuntimeFacts data={data} />}
+    </Section>
   );
 }

@@ -9,11 +9,11 @@ import { roomAgentSettingsHref } from '@/rooms/workspace/roomAgentScope';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
 
@@ -64,17 +64,17 @@ export function DesktopRoomAgentChooserScreen(props: { roomId: string; agentIden
         <DesktopStateCard icon="sparkles-outline" body={t('room_workspace_no_agents')} />
       )}
       {agents.length > 0 && (
-        <DesktopSection title={t('agent_participation_choose')}>
+        <Section title={t('agent_participation_choose')}>
           {agents.map((agent) => (
-            <DesktopRow
+            <Row
               key={agent.id}
-              label={agent.displayAlias}
+              title={agent.displayAlias}
               leading={<MemberAvatar member={agent} size={32} />}
               onPress={() => open(agent)}
               testID={`desktop-agent-choice-${agent.agentIdentityId}`}
             />
           ))}
-        </DesktopSection>
+        </Section>
       )}
     </DesktopPage>
   );

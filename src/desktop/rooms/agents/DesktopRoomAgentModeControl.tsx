@@ -8,8 +8,8 @@ import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSn
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
 import { roomActivationModeToParticipation } from '@/rooms/roomMemberRules';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { useModelState } from '@/ui/useModel';
 import type { DesktopParticipation } from './desktopParticipation';
@@ -34,12 +34,12 @@ export function DesktopRoomAgentModeControl({ data, change, disabled }: Props) {
   };
   return (
     <View style={styles.control}>
-      <DesktopSection>
-        <DesktopRow
+      <Section>
+        <Row
           rowRef={row}
-          label={label}
+          title={label}
           trailing={
-            <RoomAgentStatusLabel desktop participation={roomActivationModeToParticipation(mode)} />
+            <RoomAgentStatusLabel participation={roomActivationModeToParticipation(mode)} />
           }
           accessibilityLabel={`${label}, ${t(`spaces_agent_mode_${mode}`)}`}
           busy={!!state.pending}
@@ -47,24 +47,24 @@ export function DesktopRoomAgentModeControl({ data, change, disabled }: Props) {
           onPress={() => setIsOpen(true)}
           testID="desktop-agent-mode"
         />
-      </DesktopSection>
+      </Section>
       <ErrorLine text={state.failure && t(state.failure)} />
       {isOpen && (
         <DesktopDialog title={label} returnFocusRef={row} onClose={() => setIsOpen(false)}>
           <View role="radiogroup" aria-label={label}>
-            <DesktopSection>
+            <Section>
               {ROOM_ACTIVATION_MODES.map((offered) => (
-                <DesktopRow
+                <Row
                   key={offered}
                   icon={workModeIcon(offered)}
-                  label={t(`spaces_agent_mode_${offered}`)}
+                  title={t(`spaces_agent_mode_${offered}`)}
                   checked={offered === mode}
                   disabled={disabled}
                   onPress={() => choose(offered)}
                   testID={`work-mode-${offered}`}
                 />
               ))}
-            </DesktopSection>
+            </Section>
           </View>
         </DesktopDialog>
       )}

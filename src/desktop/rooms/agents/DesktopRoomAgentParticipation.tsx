@@ -75,7 +75,7 @@ export function DesktopRoomAgentParticipation(props: RoomAgentParticipationProps
       {feedback}
       <AgentRuntime data={data} />
       {data.member.ownerUserId === accountId && (
-        <ConversationSchedules desktop sessionId={data.session.id} />
+        <ConversationSchedules sessionId={data.session.id} />
       )}
       <AgentActions
         panel={panel}

@@ -99,12 +99,7 @@ function MentionOption({ member, active, onPress }: OptionProps) {
         {isAgent ? ' · AI' : ''}
       </Text>
       {status && (
-        <RoomAgentStatusLabel
-          desktop
-          participation={participation}
-          label={status}
-          style={styles.status}
-        />
+        <RoomAgentStatusLabel participation={participation} label={status} style={styles.status} />
       )}
     </Pressable>
   );

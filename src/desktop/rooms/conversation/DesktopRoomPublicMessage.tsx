@@ -10,8 +10,8 @@ import { avatarFromSnapshot } from '@/rooms/roomMemberRules';
 import { describeRoomMessage } from '@/rooms/transcript/describeRoomMessage';
 import { formatMessageTime } from '@/rooms/transcript/roomMessageTime';
 import { formatRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
-import { useDesktopCopy } from '@/ui/desktop/useDesktopCopy';
 import { Icon } from '@/ui/Icon';
+import { COPIED_FOR_MS, useCopyFeedback } from '@/ui/input/useCopyFeedback';
 import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { useAnnouncement } from '@/ui/status/useAnnouncement';
 import { Text } from '@/ui/Text';
@@ -145,7 +145,7 @@ interface HoverLineProps {
 function HoverLine({ createdAt, text, isShown }: HoverLineProps) {
   const { t } = useTranslation();
   const styles = useStyles();
-  const [status, copy] = useDesktopCopy(text ?? '');
+  const [status, copy] = useCopyFeedback(text ?? '', COPIED_FOR_MS);
   useAnnouncement(status === 'copied' ? t('copied') : null);
   const [focused, setFocused] = useState(false);
   const isSeen = isShown || focused || status !== 'idle';

@@ -7,8 +7,8 @@ import { mayCreateRoom } from '@/rooms/create/completeRoomCreation';
 import { JOIN_NOTE_MAX_LENGTH } from '@/rooms/join/joining';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { Field } from '@/ui/input/Field';
 import { Text } from '@/ui/Text';
 import { EntryFooter, type StageProps } from './EntryFooter';
 import { canJoin } from './roomEntry';
@@ -38,7 +38,7 @@ export function Creation({ state, entry, start }: StartingStage) {
   const userName = useUserName();
   return (
     <>
-      <DesktopField
+      <Field
         ref={start}
         label={t('spaces_create_name_label')}
         placeholder={t('spaces_create_name_placeholder')}
@@ -71,7 +71,7 @@ export function InvitationLink({ state, entry, start }: StartingStage) {
   useWholePaste(start, change);
   return (
     <>
-      <DesktopField
+      <Field
         ref={start}
         label={t('spaces_invite_input_placeholder')}
         placeholder="https://"
@@ -128,7 +128,7 @@ export function Preview({ state, entry, start }: StartingStage) {
         {t(POLICIES[invited.joinPolicy])}
       </Text>
       {applies && (
-        <DesktopField
+        <Field
           ref={start}
           multiline
           label={t('room_invite_message_label')}

@@ -25,9 +25,13 @@ function once<Result>(work: () => Promise<Result>): () => Promise<Result> {
   };
 }
 
+const utf8 = new TextDecoder('utf-8', { ignoreBOM: true });
+
 const loadSqlite = once(async () => {
   const module = await createModule({ locateFile: () => wasm });
   const sqlite = Factory(module);
+  // The library looks for the end of a text byte by byte, and drops a byte order mark in front.
+  sqlite.column_text = (statement, column) => utf8.decode(sqlite.column_blob(statement, column));
   sqlite.vfs_register(await MemoryVFS.create(MEMORY, module));
   return { module, sqlite };
 });

@@ -4,30 +4,23 @@ import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { Text } from '@/ui/Text';
 import { type RoomAgentSnapshot, roomAgentRuntime } from './roomAgentSnapshot';
 
-interface Props {
-  data: RoomAgentSnapshot;
-  /** Uses the smaller type of a desktop's rows. */
-  desktop?: boolean;
-}
-
 /** With which program, model and folder the agent's conversation in the room runs. */
-export function RuntimeFacts({ data, desktop }: Props) {
+export function RuntimeFacts({ data }: { data: RoomAgentSnapshot }) {
   const { t } = useTranslation();
   const { agentType, workDir, sessionMode } = data.session;
   const model = roomAgentRuntime(data).model ?? t('agents_default_model');
-  const step = desktop ? 'desktop.body' : 'secondary';
   return (
     <View style={styles.facts}>
-      <Text step={desktop ? 'desktop.metadata' : 'metadata'} tone="secondary" style={styles.note}>
+      <Text step="metadata" tone="secondary" style={styles.note}>
         {t('agent_participation_runtime_note')}
       </Text>
-      <Text selectable step={step}>
+      <Text selectable step="secondary">
         {`${getAgentDisplayName(agentType)} · ${model}`}
       </Text>
-      <Text selectable step={step}>
+      <Text selectable step="secondary">
         {workDir}
       </Text>
-      <Text step={step}>
+      <Text step="secondary">
         {t(sessionMode === 'manager' ? 'session_mode_manager' : 'session_mode_standard')}
       </Text>
     </View>

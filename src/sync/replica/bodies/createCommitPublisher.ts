@@ -1,7 +1,6 @@
 import { useChatStore } from '@/model/stores/chatStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { db } from '@/storage/database/db';
-import { listSessions } from '@/sync/showSessionChanges';
+import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
 const LONG_LIST = 200;
 const GATHER_MS = 200;
@@ -11,7 +10,7 @@ const GATHER_MS = 200;
  * list costs in proportion to its length, so a long one takes them in batches; the open chat never
  * waits.
  */
-export function createCommitPublisher(isCurrent: () => boolean) {
+export function createCommitPublisher() {
   const waiting = new Set<string>();
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -20,14 +19,13 @@ export function createCommitPublisher(isCurrent: () => boolean) {
     waiting.clear();
     clearTimeout(timer);
     timer = undefined;
-    const sessions = await db.getSessions(ids);
-    if (isCurrent()) listSessions(sessions);
+    await getSyncEngine()?.showStored(ids);
   }
 
   return async (sessionId: string): Promise<void> => {
     waiting.add(sessionId);
     const isShort = useSessionsStore.getState().sessions.length < LONG_LIST;
     if (isShort || sessionId === useChatStore.getState().sessionId) await publish();
-    else timer ??= setTimeout(() => publish().catch(() => {}), GATHER_MS);
+    else timer ??= setTimeout(publish, GATHER_MS);
   };
 }

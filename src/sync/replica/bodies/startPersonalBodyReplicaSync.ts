@@ -64,7 +64,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     getSessionsBehind: (announced) => db.getSessionsBehind(accountId, announced),
     getMachines: () => useMachinesStore.getState().machines,
     getCurrentSessionId: () => useChatStore.getState().sessionId,
-    onSessionCommitted: createCommitPublisher(isCurrent),
+    onSessionCommitted: createCommitPublisher(),
   });
   current = coordinator;
 

@@ -4,8 +4,8 @@ import { StyleSheet, type TextInput, View } from 'react-native';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
-import { DesktopField } from '@/ui/desktop/DesktopField';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
+import { Field } from '@/ui/input/Field';
 
 interface Props {
   value: string;
@@ -30,7 +30,7 @@ export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Prop
       onClose={dialog.onCancel}
     >
       <View style={styles.content} testID="desktop-room-rename-dialog">
-        <DesktopField
+        <Field
           ref={field}
           hidesLabel
           selectTextOnFocus

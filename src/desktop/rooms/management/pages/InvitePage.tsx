@@ -5,11 +5,11 @@ import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
 import type { Room, RoomInvitation } from '@/model/room/room';
 import { RoomInviteQr } from '@/rooms/invite/RoomInviteQr';
 import { buildDesktopRoomInvitation, resolveDesktopRoomShareUrl } from '@/rooms/invite/roomShare';
-import { DesktopCopyButton } from '@/ui/desktop/DesktopCopyButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { useDesktopCopy } from '@/ui/desktop/useDesktopCopy';
+import { CopyButton } from '@/ui/input/CopyButton';
+import { COPIED_FOR_MS, useCopyFeedback } from '@/ui/input/useCopyFeedback';
+import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
@@ -80,13 +80,13 @@ export function InvitePage({ management, room, invite, loading, canManage, ...ac
 function InvitationText({ text }: { text: string }) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const [status, copy] = useDesktopCopy(text);
+  const [status, copy] = useCopyFeedback(text, COPIED_FOR_MS);
   return (
     <>
-      <DesktopSection
+      <Section
         title={t('spaces_invites_title')}
         action={
-          <DesktopCopyButton
+          <CopyButton
             label={t('copy')}
             isCopied={status === 'copied'}
             onPress={copy}
@@ -97,7 +97,7 @@ function InvitationText({ text }: { text: string }) {
         <Text selectable step="desktop.body" style={styles.text} testID="desktop-room-invite-text">
           {text}
         </Text>
-      </DesktopSection>
+      </Section>
       <ErrorLine text={status === 'failed' ? t('spaces_share_copy_failed') : null} />
     </>
   );

@@ -6,8 +6,8 @@ import { visibleName } from '@/model/text/visibleText';
 import { AGENT_LIMIT_CHOICES, JOIN_POLICIES, resolveRoomLimits } from '@/rooms/roomLimits';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
@@ -30,9 +30,9 @@ export function ManagePage({ room, requests, busy, ...actions }: Props) {
   const limit = Math.min(resolveRoomLimits(room).maxAgentsPerMember, HIGHEST_LIMIT);
   return (
     <>
-      <DesktopSection>
-        <DesktopRow
-          label={t('spaces_join_policy_title')}
+      <Section>
+        <Row
+          title={t('spaces_join_policy_title')}
           value={t(`spaces_join_${room.joinPolicy}`)}
           expanded={!!unfolded.policy}
           disabled={busy}
@@ -51,8 +51,8 @@ export function ManagePage({ room, requests, busy, ...actions }: Props) {
             />
           </Choices>
         )}
-        <DesktopRow
-          label={t('spaces_member_agent_limit')}
+        <Row
+          title={t('spaces_member_agent_limit')}
           value={t('spaces_member_agent_limit_value', { count: limit })}
           expanded={!!unfolded.limit}
           disabled={busy}
@@ -71,13 +71,13 @@ export function ManagePage({ room, requests, busy, ...actions }: Props) {
             />
           </Choices>
         )}
-      </DesktopSection>
-      <DesktopSection title={t('spaces_pending_requests')}>
-        {requests.length === 0 && <DesktopRow muted label={t('spaces_requests_empty')} />}
+      </Section>
+      <Section title={t('spaces_pending_requests')}>
+        {requests.length === 0 && <Row titleTone="secondary" title={t('spaces_requests_empty')} />}
         {requests.map((request) => (
           <Request key={request.id} request={request} busy={busy} onReview={actions.onReview} />
         ))}
-      </DesktopSection>
+      </Section>
       <DesktopMachineAction
         compact
         destructive

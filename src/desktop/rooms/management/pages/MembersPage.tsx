@@ -6,8 +6,8 @@ import { MemberAvatar } from '@/rooms/members/MemberAvatar';
 import { isRemovable } from '@/rooms/members/memberRemoval';
 import { buildDesktopRoomMemberRows, type DesktopRoomMemberRow } from '@/rooms/roomMemberRules';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 
 interface Props {
   accountId: string;
@@ -22,11 +22,11 @@ interface Props {
 export function MembersPage({ members, ...row }: Props) {
   const rows = useMemo(() => buildDesktopRoomMemberRows(members), [members]);
   return (
-    <DesktopSection testID="desktop-room-member-list">
+    <Section testID="desktop-room-member-list">
       {rows.map((listed) => (
         <MemberRow key={listed.member.id} {...listed} {...row} />
       ))}
-    </DesktopSection>
+    </Section>
   );
 }
 
@@ -44,8 +44,8 @@ function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemov
   const canRemove = editing && isRemovable(member);
   return (
     <View style={depth === 1 && styles.indented}>
-      <DesktopRow
-        label={isSelf ? `${displayAlias} · ${t('spaces_me')}` : displayAlias}
+      <Row
+        title={isSelf ? `${displayAlias} · ${t('spaces_me')}` : displayAlias}
         detail={!isAgent && role === 'owner' ? t('spaces_role_owner') : undefined}
         accessibilityLabel={standing ? `${displayAlias}, ${standing}` : displayAlias}
         leading={<MemberAvatar member={member} size={isAgent ? 28 : 36} />}

@@ -10,8 +10,8 @@ import { type DesktopRoomPermissions, roomReadOnlyReason } from '@/rooms/roomSta
 import type { RoomPage } from '@/rooms/settings/roomPages';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 import { Text } from '@/ui/Text';
 import { OwnAgents } from './OwnAgents';
 
@@ -46,40 +46,39 @@ export function OverviewPage({ accountId, room, members, permissions, ...actions
           {t(READ_ONLY_NOTICES[readOnlyReason])}
         </Text>
       )}
-      <DesktopSection>
-        <DesktopRow
-          label={t('spaces_settings_name')}
+      <Section>
+        <Row
+          title={t('spaces_settings_name')}
           value={room.name}
           onPress={permissions.canRename ? actions.onRename : undefined}
           testID="desktop-room-name"
         />
         {permissions.canViewInvite && (
-          <DesktopRow
-            label={t('spaces_share_room')}
+          <Row
+            title={t('spaces_share_room')}
             onPress={page('invite')}
             testID="desktop-room-invite"
           />
         )}
-        <DesktopRow
-          label={t('spaces_all_members')}
+        <Row
+          title={t('spaces_all_members')}
           value={t('spaces_member_counts', countRoomMembers(members))}
           onPress={page('members')}
           testID="desktop-room-members"
         />
         {permissions.canManage && (
-          <DesktopRow
-            label={t('spaces_group_management')}
+          <Row
+            title={t('spaces_group_management')}
             onPress={page('manage')}
             testID="desktop-room-manage"
           />
         )}
         <ConversationSchedules
-          desktop
           embedded
           roomId={room.id}
           agentNames={ownAgentNames(members, accountId)}
         />
-      </DesktopSection>
+      </Section>
       <OwnAgents
         agents={resolveDesktopOwnRoomAgents(accountId, members)}
         onAdd={permissions.canAddAgent ? actions.onAddAgent : undefined}

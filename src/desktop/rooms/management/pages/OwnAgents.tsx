@@ -4,8 +4,8 @@ import { MemberAvatar } from '@/rooms/members/MemberAvatar';
 import { RoomAgentStatusLabel } from '@/rooms/RoomAgentStatusLabel';
 import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
-import { DesktopRow } from '@/ui/desktop/DesktopRow';
-import { DesktopSection } from '@/ui/desktop/DesktopSection';
+import { Row } from '@/ui/list/Row';
+import { Section } from '@/ui/list/Section';
 
 interface Props {
   agents: readonly RoomMember[];
@@ -17,7 +17,7 @@ interface Props {
 export function OwnAgents({ agents, onAdd, onOpen }: Props) {
   const { t } = useTranslation();
   return (
-    <DesktopSection
+    <Section
       title={t('spaces_my_agents')}
       action={
         onAdd && (
@@ -31,18 +31,17 @@ export function OwnAgents({ agents, onAdd, onOpen }: Props) {
         )
       }
     >
-      {agents.length === 0 && <DesktopRow muted label={t('spaces_my_agents_empty')} />}
+      {agents.length === 0 && <Row titleTone="secondary" title={t('spaces_my_agents_empty')} />}
       {agents.map((agent) => {
         const participation = getRoomMemberParticipation(agent);
         return (
-          <DesktopRow
+          <Row
             key={agent.id}
-            label={agent.displayAlias}
+            title={agent.displayAlias}
             leading={<MemberAvatar member={agent} size={32} />}
             trailing={
               participation && (
                 <RoomAgentStatusLabel
-                  desktop
                   participation={participation}
                   label={t(`spaces_agent_status_full_${participation}`)}
                 />
@@ -53,6 +52,6 @@ export function OwnAgents({ agents, onAdd, onOpen }: Props) {
           />
         );
       })}
-    </DesktopSection>
+    </Section>
   );
 }

@@ -2,9 +2,12 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { LoadState } from '@/ui/status/LoadState';
+import { useAnnouncement } from '@/ui/status/useAnnouncement';
+import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
 import { whyEmpty } from './whyEmpty';
 
+const EARLIER = { coming: 'chat_earlier_coming', away: 'chat_earlier_away' } as const;
 const NOTICES = {
   away: { state: 'offline', text: 'chat_history_away', testID: 'chat-history-away' },
   forbidden: { state: 'forbidden', text: 'failure_forbidden', testID: 'chat-history-forbidden' },
@@ -16,8 +19,11 @@ const NOTICES = {
   },
 } as const;
 
-/** Stands in a conversation without messages: they are to come, or there are none yet. */
-export function EmptyTranscript({ chat }: { chat: Chat }) {
+/**
+ * Stands in a conversation without messages: they are to come, or there are none yet. Once something
+ * new has been said there, a line above says where the earlier messages are.
+ */
+export function MissingHistory({ chat }: { chat: Chat }) {
   const { t } = useTranslation();
   const { messages, isLoading, isTyping, loadFailed } = useModelState(chat.transcript);
   const hasCards = useModelState(chat.queue, (queue) => queue.controllablePending.length > 0);
@@ -25,7 +31,19 @@ export function EmptyTranscript({ chat }: { chat: Chat }) {
   const reason = useModelState(chat.session, (facts) =>
     whyEmpty(facts, history, chat.session.accountId),
   );
-  if (messages.length > 0 || isTyping || loadFailed || !reason) return null;
+  const isEmpty = messages.length === 0 && !isTyping;
+  const isCut = !isEmpty && !loadFailed && history.lacksBeginning;
+  const earlier = isCut && (reason === 'coming' || reason === 'away') ? t(EARLIER[reason]) : null;
+  useAnnouncement(earlier);
+
+  if (earlier) {
+    return (
+      <Text step="metadata" tone="secondary" centred style={styles.line} testID="chat-earlier">
+        {earlier}
+      </Text>
+    );
+  }
+  if (!isEmpty || loadFailed || !reason) return null;
   if (reason === 'new' && (isLoading || hasCards)) return null;
   return (
     <View style={styles.layer}>
@@ -42,4 +60,5 @@ const styles = StyleSheet.create({
   // Above a keyboard there may be less room than it needs.
   layer: { ...StyleSheet.absoluteFill, zIndex: 1, overflow: 'hidden', pointerEvents: 'none' },
   notice: { paddingVertical: 8 },
+  line: { paddingHorizontal: 16, paddingTop: 12 },
 });

@@ -1,6 +1,8 @@
 import { useTranslation } from 'react-i18next';
-import { Pressable, type PressableStateCallbackType } from 'react-native';
+import type { PressableStateCallbackType } from 'react-native';
+import { Pressable } from '@/platform/pressable';
 import { Icon } from '@/ui/Icon';
+import { metrics } from '@/ui/theme/metrics';
 import { secondarySurface } from '@/ui/theme/secondarySurface';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
@@ -13,8 +15,8 @@ interface Props {
   testID?: string;
 }
 
-/** Round, beside the text that it copies. Its owner has `useDesktopCopy` and says what failed. */
-export function DesktopCopyButton({ label, isCopied, ...button }: Props) {
+/** Round, beside the text that it copies. Its owner has `useCopyFeedback` and says what failed. */
+export function CopyButton({ label, isCopied, ...button }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
   return (
@@ -28,19 +30,19 @@ export function DesktopCopyButton({ label, isCopied, ...button }: Props) {
         button.disabled && styles.disabled,
       ]}
     >
-      <Icon name={isCopied ? 'checkmark' : 'copy-outline'} size={18} />
+      <Icon name={isCopied ? 'checkmark' : 'copy-outline'} size={metrics.row.icon} />
     </Pressable>
   );
 }
 
 const useStyles = themedStyles((colors) => ({
   button: {
-    width: 36,
-    height: 36,
+    width: metrics.iconButton,
+    height: metrics.iconButton,
     flexShrink: 0,
     alignItems: 'center',
     justifyContent: 'center',
-    borderRadius: 18,
+    borderRadius: metrics.iconButton / 2,
     ...secondarySurface(colors),
     outlineColor: colors.brand,
   },

@@ -1,0 +1,67 @@
+import type { Client } from '@/sync/testing/buildClient';
+import type { World } from '@/sync/testing/startWorld';
+
+type Told = Record<string, unknown>;
+
+/** Each record of an answer or a frame that tells what runs in a session. */
+function* toldRuns(value: unknown): Generator<[sessionId: string, runId: string | null]> {
+  if (typeof value !== 'object' || value === null) return;
+  const { activity, sessionId, id, runId } = value as Told;
+  if (activity !== undefined) {
+    yield [String(sessionId ?? id), (activity as Told | null)?.runId as string | null];
+  } else if (sessionId && runId) yield [String(sessionId), String(runId)];
+  for (const part of Object.values(value)) yield* toldRuns(part);
+}
+
+/**
+ * Notes in which order the phone is told of the runs in its sessions, and whether its lists ever go back
+ * to an older one.
+ */
+export function watchRuns({ phone }: World) {
+  const told = new Map<string, (string | null)[]>();
+  /** How far the lists are in what was told. */
+  const shown = new Map<string, number>();
+  const steppedBack: string[] = [];
+  let app: Client | undefined;
+
+  const tell = (id: string, run: string | null) => told.set(id, [...(told.get(id) ?? []), run]);
+
+  phone.rewrite = ({ name }, text) => {
+    try {
+      const runs = [...toldRuns(JSON.parse(text))].map(([id, run]) => [id, run ?? null] as const);
+      for (const [id, run] of runs) tell(id, run);
+      if (name === 'GET /sessions/activities') {
+        const running = new Set(runs.map(([id]) => id));
+        for (const id of told.keys()) if (!running.has(id)) tell(id, null);
+      }
+    } catch {}
+    return text;
+  };
+
+  function look(): void {
+    for (const { id, activity } of phone.listed) {
+      const run = activity?.runId ?? null;
+      const before = shown.get(id);
+      // What was stored before the launch.
+      if (before === undefined && !told.get(id)?.includes(run)) tell(id, run);
+      const runs = told.get(id) ?? [];
+      const now = before === undefined ? runs.lastIndexOf(run) : runs.indexOf(run, before);
+      if (now >= 0) shown.set(id, now);
+      else steppedBack.push(`${id}: ${runs.slice(before)} to ${run}`);
+    }
+  }
+
+  return {
+    steppedBack,
+    /** To be called after each launch. */
+    follow(): void {
+      if (app === phone.app) return;
+      app = phone.app;
+      // A start shows what is stored, and that may be older than what was shown before.
+      told.clear();
+      shown.clear();
+      look();
+      app.useSessionsStore.subscribe(look);
+    },
+  };
+}
