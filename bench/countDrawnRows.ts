@@ -1,3 +1,5 @@
+import type { Page } from 'playwright-core';
+
 interface Fiber {
   child: Fiber | null;
   sibling: Fiber | null;
@@ -8,6 +10,7 @@ interface Fiber {
 
 declare global {
   var drawnRows: Set<unknown> | undefined;
+  var hasDrawnRows: boolean | undefined;
 }
 
 /**
@@ -19,7 +22,10 @@ export function countDrawnRows(keyProps: string[]): void {
   const visit = (first: Fiber | null) => {
     for (let fiber = first; fiber; fiber = fiber.sibling) {
       const key = keyProps.map((name) => fiber?.memoizedProps?.[name]).find(Boolean);
-      if (key && fiber.flags & PERFORMED_WORK) globalThis.drawnRows?.add(key);
+      if (key && fiber.flags & PERFORMED_WORK) {
+        globalThis.hasDrawnRows = true;
+        globalThis.drawnRows?.add(key);
+      }
       if (fiber.child !== fiber.alternate?.child) visit(fiber.child);
     }
   };
@@ -28,7 +34,16 @@ export function countDrawnRows(keyProps: string[]): void {
       supportsFiber: true,
       inject: () => 1,
       onCommitFiberRoot: (_: number, root: { current: Fiber }) =>
-        globalThis.drawnRows && visit(root.current),
+        (globalThis.drawnRows || !globalThis.hasDrawnRows) && visit(root.current),
     },
   });
+}
+
+/** Not a number if no row was ever found in the page: then none would be found now. */
+export async function rowsDrawnBy(page: Page, act: () => unknown): Promise<number> {
+  await page.evaluate(() => void Object.assign(globalThis, { drawnRows: new Set() }));
+  await act();
+  return page.evaluate(() =>
+    globalThis.hasDrawnRows ? (globalThis.drawnRows?.size ?? Number.NaN) : Number.NaN,
+  );
 }

@@ -5,7 +5,7 @@ import type { DesktopHostBridge } from '@/platform/desktopHost/bridge';
 import { at } from '../e2e/support/app';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
-import { countDrawnRows } from './countDrawnRows';
+import { countDrawnRows, rowsDrawnBy } from './countDrawnRows';
 import { measureMissedMessages } from './missedMessages';
 import { median, report } from './report';
 
@@ -86,18 +86,21 @@ test('a room with 20,000 messages on the desktop', { timeout: 900_000 }, async (
     }),
   );
   const timeNews = async (text: string) => {
-    const drawn = page.evaluate(async (text) => {
-      Object.assign(globalThis, { revisedAt: 0, drawnRows: new Set() });
-      const view = document.querySelector('[data-testid=desktop-room-public-messages]');
-      do await new Promise(requestAnimationFrame);
-      while (!view?.textContent?.includes(text));
-      return performance.now() - globalThis.revisedAt;
-    }, text);
-    control.addRoomMessage('large', 'Maya', text);
-    const time = await drawn;
-    // Whatever else the message causes.
-    await page.waitForTimeout(700);
-    return { time, rows: await page.evaluate(() => globalThis.drawnRows?.size ?? 0) };
+    let time = Number.NaN;
+    const rows = await rowsDrawnBy(page, async () => {
+      const drawn = page.evaluate(async (text) => {
+        globalThis.revisedAt = 0;
+        const view = document.querySelector('[data-testid=desktop-room-public-messages]');
+        do await new Promise(requestAnimationFrame);
+        while (!view?.textContent?.includes(text));
+        return performance.now() - globalThis.revisedAt;
+      }, text);
+      control.addRoomMessage('large', 'Maya', text);
+      time = await drawn;
+      // Whatever else the message causes.
+      await page.waitForTimeout(700);
+    });
+    return { time, rows };
   };
   const first = [];
   for (let turn = 0; turn < TURNS; turn++) first.push(await timeNews(`First ${turn}.`));

@@ -47,6 +47,7 @@ const scrollBy = (page: Page, distance: number) =>
     await new Promise((resume) => setTimeout(resume, 100));
     const keys = [...drawn].map((item) => `sidebar-${(item as { key: string }).key}`);
     const again = new Set(keys.map((key) => key.replace('project:', 'project-')));
+    if (!globalThis.hasDrawnRows) return Number.NaN;
     return inView().filter((id) => before.has(id) && again.has(id ?? '')).length;
   }, distance);
 

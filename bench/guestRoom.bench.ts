@@ -2,7 +2,7 @@ import { gzipSync } from 'node:zlib';
 import { onTestFinished, test } from 'vitest';
 import { at, chromiumPath } from '../e2e/support/app';
 import { openStage } from '../e2e/support/stage';
-import { countDrawnRows } from './countDrawnRows';
+import { countDrawnRows, rowsDrawnBy } from './countDrawnRows';
 import { median, report } from './report';
 import { threadClock } from './threadClock';
 
@@ -35,15 +35,15 @@ test("a guest's room", async () => {
   while (await older.isVisible()) await older.click({ timeout: 1000 }).catch(() => {});
   await at(page, 'room-input').click();
   const usedTime = await threadClock(page);
-  await page.evaluate(() => void Object.assign(globalThis, { drawnRows: new Set() }));
   const costs: number[] = [];
-  for (const key of 'Typing in a room that has been read far back') {
-    const before = await usedTime();
-    await page.keyboard.press(key);
-    await page.waitForTimeout(50);
-    costs.push((await usedTime()) - before);
-  }
-  const rows = await page.evaluate(() => globalThis.drawnRows?.size ?? 0);
+  const rows = await rowsDrawnBy(page, async () => {
+    for (const key of 'Typing in a room that has been read far back') {
+      const before = await usedTime();
+      await page.keyboard.press(key);
+      await page.waitForTimeout(50);
+      costs.push((await usedTime()) - before);
+    }
+  });
 
   report(`A guest's room with ${MESSAGES} messages loaded`, [
     {

@@ -5,7 +5,7 @@ import { addTalk, CONSENTED } from '../e2e/support/conversation';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
 import { timeOpening, within } from './chatTimes';
-import { countDrawnRows } from './countDrawnRows';
+import { countDrawnRows, rowsDrawnBy } from './countDrawnRows';
 import { type Measurement, median, report } from './report';
 import { threadClock } from './threadClock';
 
@@ -79,13 +79,14 @@ test('projects', async () => {
   async function timeEvents(sessionId: string, where: string): Promise<Measurement> {
     const costs: number[] = [];
     for (let turn = 0; turn < 30; turn += 1) {
-      await page.evaluate(() => void Object.assign(globalThis, { drawnRows: new Set() }));
-      const before = await usedTime();
-      const run = { runId: `r${turn}`, updatedAt: new Date().toISOString() };
-      control.setActivity(sessionId, turn % 2 ? null : { ...run, runPhase: 'thinking' });
-      await new Promise((resume) => setTimeout(resume, 300));
-      costs.push((await usedTime()) - before);
-      rows.push(await page.evaluate(() => globalThis.drawnRows?.size ?? 0));
+      const tell = async () => {
+        const before = await usedTime();
+        const run = { runId: `r${turn}`, updatedAt: new Date().toISOString() };
+        control.setActivity(sessionId, turn % 2 ? null : { ...run, runPhase: 'thinking' });
+        await new Promise((resume) => setTimeout(resume, 300));
+        costs.push((await usedTime()) - before);
+      };
+      rows.push(await rowsDrawnBy(page, tell));
     }
     return {
       what: `An event ${where}, from the socket through the database to the screen`,

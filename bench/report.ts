@@ -6,13 +6,25 @@ export interface Measurement {
   reached: boolean;
 }
 
-/** Prints measurements. A missed aim is shown and fails nothing: computers differ. */
+const MISSING_NUMBER = /NaN|Infinity|undefined/;
+
+/**
+ * Prints measurements. A missed aim is shown and fails nothing: computers differ. A result without its
+ * number fails, since nothing was measured.
+ */
 export function report(title: string, measurements: readonly Measurement[]): void {
   const lines = measurements.map(
     ({ what, result, aim, reached }) => `  ${reached ? '✓' : '✗'} ${what}: ${result} (aim: ${aim})`,
   );
   process.stdout.write(`\n${title}\n${lines.join('\n')}\n`);
+  const unmeasured = measurements.filter(({ result }) => MISSING_NUMBER.test(result));
+  if (unmeasured.length > 0) {
+    throw new Error(`Nothing was measured: ${unmeasured.map(({ what }) => what).join('; ')}`);
+  }
 }
 
+/** Not a number if there are no values, or if one of them is missing. */
 export const median = (values: readonly number[]): number =>
-  [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
+  values.some(Number.isNaN)
+    ? Number.NaN
+    : ([...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN);

@@ -4,19 +4,14 @@ import { at } from '../e2e/support/app';
 import { goBack } from '../e2e/support/shell';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
-import { countDrawnRows } from './countDrawnRows';
+import { countDrawnRows, rowsDrawnBy } from './countDrawnRows';
 import { measureMissedMessages } from './missedMessages';
 import { median, report } from './report';
 
 const TURNS = 7;
+/** By then the service has answered, and what came of it is drawn. */
+const LATER_MS = 700;
 const ROOMS = { small: 100, large: 10_000 };
-
-async function rowsDrawnBy(page: Page, act: () => Promise<unknown>): Promise<number> {
-  await page.evaluate(() => void Object.assign(globalThis, { drawnRows: new Set() }));
-  await act();
-  await page.waitForTimeout(700);
-  return page.evaluate(() => globalThis.drawnRows?.size ?? 0);
-}
 
 /** From the press on the room to the frame that has its newest message in view. */
 const timeOpening = (page: Page, roomId: string, newest: string) =>
@@ -60,12 +55,17 @@ test('a room with 10,000 messages', async () => {
     for (let turn = 0; turn < TURNS; turn++) {
       await goBack(page);
       await page.waitForTimeout(1000);
-      rows.push(
-        await rowsDrawnBy(page, async () => times.push(await timeOpening(page, roomId, newest))),
-      );
+      const open = async () => {
+        times.push(await timeOpening(page, roomId, newest));
+        await page.waitForTimeout(LATER_MS);
+      };
+      rows.push(await rowsDrawnBy(page, open));
     }
     await at(page, 'room-input').click();
-    const typing = await rowsDrawnBy(page, () => page.keyboard.type('typing', { delay: 60 }));
+    const typing = await rowsDrawnBy(page, async () => {
+      await page.keyboard.type('typing', { delay: 60 });
+      await page.waitForTimeout(LATER_MS);
+    });
     await goBack(page);
     return { time: median(times), rows: median(rows), typing };
   }

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { at } from '../e2e/support/app';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
-import { countDrawnRows } from './countDrawnRows';
+import { countDrawnRows, rowsDrawnBy } from './countDrawnRows';
 import { median, report } from './report';
 
 const ROOMS = 500;
@@ -16,8 +16,10 @@ function noteFirstSight(): void {
   globalThis.firstSeen = {};
   const { postMessage } = Worker.prototype;
   Worker.prototype.postMessage = function (...given: unknown[]) {
-    const { data } = given[0] as { data?: { source?: string } };
-    if (data?.source?.includes('FROM room_summaries')) firstSeen.reading ??= performance.now();
+    // Wherever the message to SQLite's worker holds its question.
+    if (!firstSeen.reading && JSON.stringify(given[0]).includes('FROM room_summaries')) {
+      firstSeen.reading = performance.now();
+    }
     Reflect.apply(postMessage, this, given);
   };
   new MutationObserver(() => {
@@ -57,11 +59,12 @@ test('rooms', async () => {
 
   const rows: number[] = [];
   for (let turn = 0; turn < 20; turn += 1) {
-    await page.evaluate(() => void Object.assign(globalThis, { drawnRows: new Set() }));
-    control.addRoomMessage(`r${ROOMS - 1 - (turn % 5)}`, 'Ben', `News ${turn}`);
-    await page.getByText(`News ${turn}`).waitFor();
-    await page.waitForTimeout(500);
-    rows.push(await page.evaluate(() => globalThis.drawnRows?.size ?? 0));
+    const tell = async () => {
+      control.addRoomMessage(`r${ROOMS - 1 - (turn % 5)}`, 'Ben', `News ${turn}`);
+      await page.getByText(`News ${turn}`).waitFor();
+      await page.waitForTimeout(500);
+    };
+    rows.push(await rowsDrawnBy(page, tell));
   }
 
   control.next('GET /rooms*', { type: 'hang' }, Number.POSITIVE_INFINITY);

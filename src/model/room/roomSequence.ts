@@ -1,4 +1,5 @@
 import type { RoomMessage, RoomSequence } from '@/model/room/room';
+import { orHeld } from '@/model/value/deepEqual';
 
 /** The last read mark that a conversation sent, and the account and room it belongs to. */
 export interface RoomReadReport {
@@ -40,12 +41,18 @@ export function isAfterRoomSequence(a: RoomSequence, b: RoomSequence): boolean {
   return compareRoomSequence(a, b) > 0;
 }
 
-/** One list in room order, in which an incoming message replaces the one with its id. */
+/**
+ * One list in room order, in which an incoming message replaces the one with its id. Where both say the
+ * same, the held object stays, so that its row is not drawn again.
+ */
 export function mergeRoomMessages(
   current: readonly RoomMessage[],
   incoming: readonly RoomMessage[],
 ): RoomMessage[] {
-  const byId = new Map([...current, ...incoming].map((message) => [message.id, message]));
+  const byId = new Map(current.map((message) => [message.id, message]));
+  for (const message of incoming) {
+    byId.set(message.id, orHeld(byId.get(message.id) ?? message, message));
+  }
   return [...byId.values()].sort((a, b) => compareRoomSequence(a.sequence, b.sequence));
 }
 

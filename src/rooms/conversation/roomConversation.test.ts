@@ -351,9 +351,15 @@ describe('far behind', () => {
 
   test('what the list has just told to be the newest waits for nobody', async () => {
     const { phone, open } = await start(60);
-    phone.disturb = ({ kind }) => (kind === 'answer' ? 30_000 : 'pass');
+    phone.disturb = ({ kind }) => (kind === 'answer' ? 5000 : 'pass');
     const room = await open();
     expect([room.getState().state, room.shown()]).toEqual(['ready', range(11, 60)]);
+
+    // The service's answer says the same. New objects would have every row drawn again.
+    const held = room.getState().messages;
+    await phone.pass(20_000);
+    expect(room.getState().hasCaughtUp).toBe(true);
+    expect(room.getState().messages.filter((message) => !held.includes(message))).toEqual([]);
   });
 
   test.each(['offline', 'in the background'])(
