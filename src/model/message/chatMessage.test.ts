@@ -84,7 +84,7 @@ describe('an agent message', () => {
   });
 
   it.each(['{ "v":1,"type":"text","content":"x"}', '{"v":1,"content":{}}', '{"v":1,broken'])(
-    'is plain text when it is no payload: %s',
+    'that is no readable payload is shown as plain text: %s',
     (text) => {
       expect(fromAgent(text).content).toBe(text);
     },

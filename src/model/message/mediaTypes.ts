@@ -1,6 +1,7 @@
 import { getExt } from '@/model/text/fileName';
 
-// What a file of a message is, by its name and media type. `files/fileTypes.ts` builds on it.
+// Tells pictures, audio, folders and other files apart by name and media type. `files/fileTypes.ts`
+// builds on this.
 
 export type AttachmentKind = 'image' | 'file' | 'folder';
 

@@ -23,7 +23,7 @@ describe('applyIncomingRoomMessageUnread', () => {
       { lastReadSequence: '10', unreadCount: 1 },
     ],
     [
-      'my agent is somebody else',
+      'a message of my agent is unread like that of anybody else',
       summary,
       myAgent,
       '10',

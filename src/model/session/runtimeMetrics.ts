@@ -25,7 +25,7 @@ export function setRuntimeMetricsEnabled(value: boolean): void {
   enabled = value;
 }
 
-/** For figures that take work to find out. */
+/** Lets a caller leave out a costly figure that nobody records. */
 export const isRuntimeMetricsEnabled = (): boolean => enabled;
 
 export function incrementRuntimeMetric(name: string, amount = 1): void {

@@ -40,8 +40,9 @@ export function isProjectVisibleSession(
 type Substrate = Pick<Session, 'agentType' | 'agentSessionId' | 'nativeSessionVisibility'>;
 
 /**
- * Tells the ordinary sessions from those that an internal session runs on: both share one agent
- * session, and only the manager in front of it is for the user.
+ * Gives the test whether a session is shown. A manager does its work in another session, its substrate,
+ * which is marked as internal and may be reported a second time without that mark. All of these have the
+ * same `agentSessionId`, and of them only the manager is shown.
  */
 export function standsInFront(sessions: readonly Substrate[]): (session: Substrate) => boolean {
   const substrateIds = new Set(
@@ -61,7 +62,7 @@ export function isSessionPinned(session: Pick<Session, 'userState'>): boolean {
   return !!session.userState?.pinnedAt;
 }
 
-/** Working whether or not the activity is still live. */
+/** Whether the session has an activity, even if that was last reported long ago. */
 export function isSessionWorking(session: Pick<Session, 'activity'>): boolean {
   return !!session.activity;
 }

@@ -20,7 +20,7 @@ interface SheetsState {
   projectLaunchOpen: boolean;
   fileDrawerOpen: boolean;
   fileRefPickerOpen: boolean;
-  /** Belongs to whoever opened the attach sheet. */
+  /** A value of the component that opened the attach sheet. */
   attachContext: unknown;
   projectLaunchContext: ProjectLaunchContext | null;
   pendingAttachments: Attachment[];

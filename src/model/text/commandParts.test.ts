@@ -38,7 +38,7 @@ it('no long run of blanks is left between two short commands', () => {
       const parts = commandParts(FIRST + blanks + LAST);
       expect(parts.filter((part) => typeof part !== 'string')).toHaveLength(1);
       expect(parts.map(textOf).join('')).toBe(FIRST + blanks + LAST);
-      // The indentation.
+      // Two line breaks and an indentation of at most 40 characters are drawn.
       const drawn = parts.filter((part) => typeof part === 'string').join('');
       expect(drawn.length - FIRST.length - LAST.length).toBeLessThanOrEqual(42);
     }),

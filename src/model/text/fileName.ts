@@ -14,6 +14,6 @@ export const lastSegment = (path: string): string =>
 
 export const withoutTrailingSeparators = (path: string): string => trimEndOf(path, '/\\');
 
-/** Also of a folder that is written with a separator at its end. A root is its own name. */
+/** The last part of a path, also when a separator follows it. For a root such as "/", the path itself. */
 export const fileNameOf = (path: string): string =>
   path.split(/[/\\]/).findLast((segment) => segment) ?? path;

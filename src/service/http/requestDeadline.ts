@@ -7,8 +7,8 @@ export function requestTimeoutError(): Error {
 
 /**
  * Runs a request that ends when it is done, when the time is up or when the caller's signal fires,
- * whichever comes first. The failure is the signal's own reason: not every platform's `fetch` hands
- * that on, so it is raised here and not left to the request.
+ * whichever comes first. It then fails with the signal's own reason. Not every platform's `fetch` passes
+ * that reason on, so this function rejects with it itself.
  */
 export function withDeadline<T>(
   timeoutMs: number,

@@ -1,7 +1,7 @@
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
 
-/** What a signed-in phone grants to the devices whose codes it scans. */
+/** Requests with which a signed-in phone lets in a device whose code it has scanned. */
 
 /** Signs the device that shows this code in to the account. */
 export async function confirmQrLogin(qrToken: string): Promise<void> {

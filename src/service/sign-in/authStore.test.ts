@@ -11,7 +11,7 @@ import { createAuthStore } from '@/service/sign-in/authStore';
 const ada: AuthUser = { id: 'ada', name: 'Ada' };
 const ben: AuthUser = { id: 'ben', name: 'Ben' };
 
-/** A store on disk that refuses the next so many readings, writes or removals. */
+/** A store that refuses as many reads, writes and removals as `failures` says. */
 function disk(entries: Record<string, string> = {}) {
   const held = new Map(Object.entries(entries));
   const failures = { getItem: 0, setItem: 0, removeItem: 0 };
@@ -68,7 +68,7 @@ test('a sign-in that cannot be written is taken back, unless a newer one has beg
   expect(store.getState()).toMatchObject({ token: 'b2', refreshToken: 's2' });
 });
 
-test('newer tokens that cannot be written hold, and are written when they can be', async () => {
+test('renewed tokens that cannot be written are used all the same, and written later', async () => {
   vi.useFakeTimers();
   const store = createAuthStore(storage);
   await store.getState().login('a1', 'r1', ada);
@@ -108,7 +108,7 @@ test.each([2, 99])('a sign-out whose removal fails %i times is final', async (fa
   expect([...storage.held.values()].join()).not.toMatch(/a1|r1/);
 });
 
-test('a sign-out whose removal failed is made good although a new sign-in could not be written', async () => {
+test('a record that could not be removed is removed later, in spite of a failed new sign-in', async () => {
   vi.useFakeTimers();
   const store = createAuthStore(storage);
   await store.getState().login('a1', 'r1', ada);
@@ -253,7 +253,7 @@ describe('a sign-in that an earlier version left in the plain store', () => {
     rmSync(directory, { recursive: true });
   });
 
-  test('goes with a sign-out', async () => {
+  test('is removed at a sign-out', async () => {
     const { documents, logout } = await updated();
     await logout();
     expect(documents.held.size).toBe(0);

@@ -63,7 +63,7 @@ export function offerAccountNicknameSetup(user: AuthUser): void {
   });
 }
 
-/** Asks a guest, who has no account here: the setup's own token stands for the person. */
+/** Asks a guest, who is not signed in. The token in `setup` identifies the person. */
 export async function offerScopedNicknameSetup(
   setup: GuestNicknameSetup | null | undefined,
 ): Promise<void> {

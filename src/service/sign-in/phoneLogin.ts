@@ -56,12 +56,15 @@ export function isPhoneLoginCodeComplete(code: string): boolean {
 /** A Chinese keyboard writes full-width digits; a contact card adds dashes and direction marks. */
 const digitsOf = (text: string): string => text.normalize('NFKC').replace(/\D/g, '');
 
-/** What the number field keeps of a text. The field itself must not cut it: it counts blanks too. */
+/**
+ * The digits for the phone number field, from a typed or pasted text. The field itself must have no
+ * limit, which would count spaces too.
+ */
 export function readPhoneLoginNumber(text: string): string {
   const digits = digitsOf(text);
   const national = /^(?:00)?86(\d*)/.exec(digits)?.[1];
   if (national === undefined) return digits.slice(0, 11);
-  // Uncut, so that a number can be typed with its country code too.
+  // Not cut to eleven digits, since the person may still be typing a number with its country code.
   return isPhoneLoginNumberComplete(national) ? national : digits;
 }
 
@@ -74,7 +77,7 @@ export function internationalPhone(phone: string): string {
   return COUNTRY_CODE + phone;
 }
 
-/** A person waits for the code with the form in hand: shorter than the limit of other calls. */
+/** Shorter than the limit of other requests, because a person waits for the code. */
 export const SEND_CODE_TIMEOUT_MS = 8000;
 
 export function createRequestTimeoutSignal(ms = SEND_CODE_TIMEOUT_MS): AbortSignal {

@@ -40,7 +40,7 @@ export function pollQrLogin(qrId: string): Promise<QrLoginAnswer> {
     : api(apiPath`/auth/qr/status/${qrId}`);
 }
 
-/** What a failed sign-in by QR code is called, so that a person can report it. */
+/** The codes of a failed sign-in that a person is shown, so that they can report them. */
 const FAILURE_CODES: readonly unknown[] = [
   'CREDENTIAL_COMMIT_FAILED',
   'UNAVAILABLE',
