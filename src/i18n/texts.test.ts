@@ -108,7 +108,7 @@ describe('counts and values', () => {
   const inEnglish = i18n.getFixedT('en');
   const inChinese = i18n.getFixedT('zh');
 
-  test('English tells one from many, Chinese has one wording', () => {
+  test('English has a singular and a plural, Chinese has one form', () => {
     const add = (t: typeof inEnglish, count: number) => t('agents_room_add_selected', { count });
 
     expect([add(inEnglish, 1), add(inEnglish, 3)]).toEqual(['Add 1 Agent', 'Add 3 Agents']);

@@ -77,7 +77,7 @@ export function parseScanPayload(text: string): ScanPayload | null {
   return { kind: 'pair', token: payload };
 }
 
-/** What the person reads after a payload of this kind has been dealt with. */
+/** The catalog key of the text that a person reads after a payload of this kind was handled. */
 export function getScanSuccessTranslationKey(kind: ScanPayload['kind']) {
   switch (kind) {
     case 'roomAccess':

@@ -1,6 +1,7 @@
 /**
- * Every address and id that is built into the app. A developer build names others through
- * `EXPO_PUBLIC_…` variables; they are read as whole literals because the bundler replaces those.
+ * Every address and id that is built into the app. A developer build can name others through
+ * `EXPO_PUBLIC_…` variables. Write each of these names out in full, because the bundler replaces the text
+ * `process.env.…`.
  */
 const SERVICE_URL = (process.env.EXPO_PUBLIC_SERVER_URL || 'https://vantorel.example').replace(
   /\/+$/,

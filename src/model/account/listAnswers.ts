@@ -2,7 +2,6 @@ import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { deepEqual } from '@/model/value/deepEqual';
 
-/** The lists that the service keeps of an account. */
 export type AccountList = 'machines' | 'projects' | 'sessions' | 'rooms' | 'agents';
 
 /**

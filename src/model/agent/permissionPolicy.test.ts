@@ -6,7 +6,7 @@ import {
 } from '@/model/agent/permissionPolicy';
 
 describe('resolveManagedAgentPermissionPolicy', () => {
-  it('completes a restricted policy without widening it', () => {
+  it('completes a restricted policy without adding rights', () => {
     const stored = {
       executionMode: 'restricted',
       externalCapabilities: { mcp: true, browser: 'yes' },

@@ -69,7 +69,6 @@ export interface Machine extends MachineStatus {
   id: string;
   name: string;
   os: string;
-  /** Agent type ids installed on the machine. */
   agentList: string[];
   agents?: MachineAgentInfo[];
   paired: boolean;

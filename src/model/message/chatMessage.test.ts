@@ -48,7 +48,7 @@ describe('an agent message', () => {
     });
   });
 
-  it('holds nothing that is nested too deeply to be walked', () => {
+  it('has no value that is nested too deeply', () => {
     const nested = `${'[{"a":'.repeat(20_000)}1${'}]'.repeat(20_000)}`;
     const payload = `{"v":1,"type":"tool_use","name":"Bash","args":${nested},"result":"done"}`;
     const [call] = fromAgent(payload).toolCalls ?? [];

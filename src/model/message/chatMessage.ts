@@ -76,7 +76,7 @@ export interface ChatQueueSnapshot {
   /** The agent is running. */
   busy?: boolean;
   pending: ChatQueueEntry[];
-  /** The entries that the person may see. A machine sends one of these two lists. */
+  /** The entries that the person may see. A machine that does not send this list sends the next one. */
   visiblePending?: ChatQueueEntry[];
   controllablePending?: ChatQueueEntry[];
 }
@@ -122,7 +122,7 @@ export function queuedMessageToChatMessage(entry: ChatQueueEntry): ChatMessage {
   };
 }
 
-/** What a message takes from the queue entry that holds it. */
+/** The fields that a message gets from its entry in the machine's queue. */
 export function queuedContent(
   entry: ChatQueueEntry,
 ): Pick<ChatMessage, 'content' | 'attachments' | 'status' | 'queueMessageId'> {

@@ -34,7 +34,7 @@ describe('user messages', () => {
     });
   });
 
-  it('keep only what is valid of their attachments', () => {
+  it('keep only the valid fields of their attachments', () => {
     const parse = (attachment: unknown) =>
       parseUserMessagePayload(
         JSON.stringify({ v: 1, type: 'user', content: '', attachments: [attachment] }),

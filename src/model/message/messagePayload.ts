@@ -21,7 +21,6 @@ export interface MessageEnvelope {
   payload: string;
 }
 
-/** Any structured payload; the kinds below say more. */
 export interface StructuredMessagePayload {
   v: 1;
   type?: unknown;

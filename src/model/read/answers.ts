@@ -46,8 +46,8 @@ export function readList<Item>(
 export const listedCount = (list: ReadList<unknown>): number => list.length + (list.dropped ?? 0);
 
 /**
- * When records of `list` were unreadable, adds all held records that it lacks: any of them may be one of
- * those.
+ * When records of `list` were unreadable, adds those of `held` that it lacks: they may be the unreadable
+ * ones.
  */
 export function keepingHeld<Item extends { id: string }>(
   list: ReadList<Item>,

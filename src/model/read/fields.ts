@@ -68,9 +68,7 @@ export const listOf =
   (value) =>
     Array.isArray(value) ? value.map(reader).filter((item) => item !== undefined) : undefined;
 
-/**
- * Leaves out items that have the same key as an earlier one. Screens tell their rows apart by this key.
- */
+/** Leaves out items with the same key as an earlier one. Screens use this key to identify their rows. */
 export const distinct =
   <Item>(list: Reader<Item[]>, keyOf: (item: Item) => string): Reader<Item[]> =>
   (value) => {

@@ -127,8 +127,8 @@ const reportFields: read.Fields<SessionReport> = {
 };
 
 /**
- * For a record that is merged into a held session. A field of the wrong type is left out, so that the
- * held value stays.
+ * For a record that is merged into a session that the app already has. A field of the wrong type is left
+ * out, so that its present value stays.
  */
 export const readSessionReport = read.record(reportFields);
 

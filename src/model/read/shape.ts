@@ -26,7 +26,6 @@ export const allOf =
     return items.every((item) => item !== undefined) ? (items as Item[]) : undefined;
   };
 
-/** Reads a single member of an answer. */
 export const memberOf =
   <Value>(name: string, reader: Reader<Value>): Reader<Value> =>
   (value) =>

@@ -73,7 +73,10 @@ export interface RoomListItem {
   historyFromSequence: RoomSequence;
 }
 
-/** A room list entry as the phone keeps it, with what only the room's own request tells. */
+/**
+ * An entry of the room list as this device stores it, with the fields that only a request for the room
+ * itself gives.
+ */
 export interface RoomSummary extends RoomListItem {
   roomDetail?: Room;
   /** The user's own membership in the room. */

@@ -42,7 +42,7 @@ describe('applyIncomingRoomMessageUnread', () => {
   });
 });
 
-it('lets the activation mode decide before the binding', () => {
+it('puts the activation mode before the status of the binding', () => {
   const member = { principalType: 'agent', bindingStatus: 'paused' };
   expect(deriveCompactAgentParticipation({ ...member, activationMode: 'auto_follow' })).toBe(
     'auto',

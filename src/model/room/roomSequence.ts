@@ -42,8 +42,8 @@ export function isAfterRoomSequence(a: RoomSequence, b: RoomSequence): boolean {
 }
 
 /**
- * One list in room order, in which an incoming message replaces the one with its id. Where both say the
- * same, the held object stays, so that its row is not drawn again.
+ * One list in room order, in which an incoming message replaces the one with its id. Where the two are
+ * equal, the object in `current` stays, so that its row is not drawn again.
  */
 export function mergeRoomMessages(
   current: readonly RoomMessage[],

@@ -5,7 +5,7 @@ export interface EventBus<Event> {
   subscribe: (listener: (event: Event) => void) => () => void;
 }
 
-/** Tells of events. A listener that throws is reported, and the others are called all the same. */
+/** A bus for events. A listener that throws is reported, and the others are called all the same. */
 export function createEventBus<Event>(name: string): EventBus<Event> {
   return busWith((listeners, event) => {
     for (const listener of listeners) {
@@ -19,8 +19,9 @@ export function createEventBus<Event>(name: string): EventBus<Event> {
 }
 
 /**
- * Tells of changes of a state. Calls exactly the listeners that are subscribed when the publishing begins, even
- * if one of them adds or removes others. A listener that throws ends the publishing with its error.
+ * A bus for the changes of a state. Calls exactly the listeners that are subscribed when the publishing
+ * begins, even if one of them adds or removes others. A listener that throws ends the publishing with its
+ * error.
  */
 export function createListeners<Event = void>(): EventBus<Event> {
   return busWith((listeners, event) => {

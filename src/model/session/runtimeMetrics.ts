@@ -20,7 +20,7 @@ const counters = new Map<string, number>();
 const gauges = new Map<string, number>();
 const durations = new Map<string, RuntimeDuration>();
 
-/** Collection is off until somebody who measures switches it on; recording then costs nothing. */
+/** Off until a measurement switches it on. While it is off, recording costs nothing. */
 export function setRuntimeMetricsEnabled(value: boolean): void {
   enabled = value;
 }

@@ -146,13 +146,11 @@ export interface Session {
 /** A partial or complete session as the service or a machine reports it. */
 export type SessionPatch = Partial<Session>;
 
-/** What the service tells about one session: a whole record or some of its fields. */
 export type SessionReport = SessionPatch & Pick<Session, 'id'>;
 
 /** An activity last reported longer ago than this is no longer live. */
 export const SESSION_ACTIVITY_STALE_MS = 300_000;
 
-/** Page size of session list requests. */
 export const DEFAULT_SESSIONS_PAGE_SIZE = 50;
 
 /** A session whose activity time may still be missing. */
@@ -182,7 +180,7 @@ function presentFields<T extends object>(record: T): T {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T;
 }
 
-/** The later of two times; the held one on a tie and against an unreadable one. */
+/** The later of two times. On a tie, or when `incoming` cannot be read, that is `held`. */
 function laterTime(
   held: string | null | undefined,
   incoming: string | null | undefined,
@@ -259,9 +257,9 @@ export function hasCoherentPreviewTuple(patch: SessionPatch): boolean {
 }
 
 /**
- * Applies an incoming change to the held session. Of a change with an older `indexRevision`, only the
- * user's own state is taken. Times of activity never move back, an internal session stays internal, and a
- * created one never becomes a draft again.
+ * Applies an incoming change to a session. Of a change with an older `indexRevision`, only the user's own
+ * state is taken. Times of activity never move back, an internal session stays internal, and a created
+ * one never becomes a draft again.
  */
 export function mergeSessionPatch(current: Session, patch: SessionPatch): Session {
   const userState = mergeUserState(current.userState, patch.userState);

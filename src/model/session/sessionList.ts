@@ -40,9 +40,9 @@ export function isProjectVisibleSession(
 type Substrate = Pick<Session, 'agentType' | 'agentSessionId' | 'nativeSessionVisibility'>;
 
 /**
- * Gives the test whether a session is shown. A manager does its work in another session, its substrate,
- * which is marked as internal and may be reported a second time without that mark. All of these have the
- * same `agentSessionId`, and of them only the manager is shown.
+ * Gives the test whether a session is shown. Internal sessions are hidden. So is a session that shares
+ * its `agentSessionId` with an internal one, since a manager only works through it (its substrate). The
+ * manager itself is shown.
  */
 export function standsInFront(sessions: readonly Substrate[]): (session: Substrate) => boolean {
   const substrateIds = new Set(

@@ -207,7 +207,8 @@ function toConversation(messages: ChatMessage[]): ChatMessage[] {
 }
 
 /**
- * Adds messages, or replaces those with the same id. A message with nothing to show removes the held one.
+ * Adds messages, or replaces those with the same id. A message with nothing to show removes the one with
+ * its id.
  */
 function upsertAll(state: ChatStore, incoming: ChatMessage[]): Partial<ChatState> {
   const messages = new Map(state.messages.map((message) => [message.id, message]));

@@ -127,7 +127,7 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
   setLoading: (loading) => set({ loading }),
 }));
 
-/** The newest record of a machine that this device holds. */
+/** The newest record of a machine that this device has. */
 export const heldMachine = (machineId: string | undefined): Machine | undefined =>
   useMachinesStore.getState().machines.find(({ id }) => id === machineId);
 

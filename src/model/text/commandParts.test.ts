@@ -20,7 +20,7 @@ test.each<[string, string, unknown[]]>([
   expect(parts.map(textOf).join('')).toBe(FIRST + run + LAST);
 });
 
-it('a command that is merely laid out has no gap', () => {
+it('a command with usual line breaks and indentation has no gap', () => {
   const command = `for a in *; do\n\n\n\n${' '.repeat(36)}echo "$a"\ndone`;
   expect(commandParts(command)).toEqual([command]);
 });

@@ -8,8 +8,8 @@ export const cutText = (text: string, length: number): string =>
   text.length > length ? text.slice(0, length).replace(FIRST_HALF_OF_CHARACTER, '') : text;
 
 /**
- * The whole text, in parts of at most `length` UTF-16 units. Each part ends at a line break if it has one, else
- * at a space if it has one.
+ * Cuts a text into parts of at most `length` UTF-16 units: at the last line break that fits, else at the
+ * last space, else between two characters.
  */
 export function splitText(text: string, length: number): string[] {
   if (text.length <= length) return [text];

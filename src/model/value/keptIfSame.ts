@@ -1,7 +1,4 @@
-/**
- * Gives the held list or record when the next one has the very same members, so that nothing is drawn
- * again.
- */
+/** Gives `held` when `next` has the very same members, so that nothing is drawn again. */
 export function keptIfSame<Value extends object>(held: Value | undefined, next: Value): Value {
   const names = Object.keys(next) as (keyof Value)[];
   const isSame =

@@ -202,7 +202,7 @@ export function parseAnswer<T>({ ok, status, text }: Answer): T {
   return JSON.parse(text);
 }
 
-/** Later headers replace earlier ones of the same name, however it is written. */
+/** Later headers replace earlier ones of the same name, also in another letter case. */
 export function mergeHeaders(...sources: Record<string, string>[]): Record<string, string> {
   const merged = new Map<string, [name: string, value: string]>();
   for (const source of sources) {

@@ -8,7 +8,7 @@ export async function confirmQrLogin(qrToken: string): Promise<void> {
   await authApi('/auth/qr/confirm', jsonRequest('POST', { qrToken }));
 }
 
-/** Which room a browser asks to enter. */
+/** Gives the name of the room that a browser asks to enter. */
 export function previewRoomAccess(roomId: string, token: string): Promise<{ roomName: string }> {
   return authApi(apiPath`/room-browser/${roomId}/qr/preview`, jsonRequest('POST', { token }));
 }

@@ -59,8 +59,8 @@ export function createKeychainAuthStorage(
       await removeEarlierRecord(key);
     },
     async removeItem(key) {
-      // Without either half nobody is signed in. All are removed at the same time, so that a locked
-      // keychain does not keep the others from being removed.
+      // Without the tokens or the user record, nobody is signed in. So all removals begin at once, and a
+      // locked keychain does not hold up the others.
       await Promise.all([
         keychain.removeItem(key),
         documents.removeItem(userKey(key)),
@@ -83,7 +83,7 @@ const RETRY_PAUSES_MS = [10, 30];
  * Fails when nothing can be saved, as on a full disk. Called before each request that uses up a sign-in code: a sign-in that
  * cannot be stored is undone, and the person would need another code.
  */
-export async function tryToSave(): Promise<void> {
+export async function ensureCanSave(): Promise<void> {
   await retryStorage(() => keyValue.setItem(TRIAL_KEY, ' '.repeat(TRIAL_SIZE)), RETRY_PAUSES_MS);
   await keyValue.removeItem(TRIAL_KEY);
 }

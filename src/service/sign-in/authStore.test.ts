@@ -99,14 +99,17 @@ test('a sign-out right after a sign-in wins on disk too', async () => {
   expect(storage.held.size).toBe(0);
 });
 
-test.each([2, 99])('a sign-out whose removal fails %i times is final', async (failures) => {
-  const store = createAuthStore(storage);
-  await store.getState().login('a1', 'r1', ada);
-  storage.failures.removeItem = failures;
-  await store.getState().logout();
-  expect((await restarted()).isAuthenticated).toBe(false);
-  expect([...storage.held.values()].join()).not.toMatch(/a1|r1/);
-});
+test.each([2, 99])(
+  'a sign-out is final although the removal of the record fails %i times',
+  async (failures) => {
+    const store = createAuthStore(storage);
+    await store.getState().login('a1', 'r1', ada);
+    storage.failures.removeItem = failures;
+    await store.getState().logout();
+    expect((await restarted()).isAuthenticated).toBe(false);
+    expect([...storage.held.values()].join()).not.toMatch(/a1|r1/);
+  },
+);
 
 test('a record that could not be removed is removed later, in spite of a failed new sign-in', async () => {
   vi.useFakeTimers();
@@ -163,7 +166,7 @@ test('a sign-in during the start is not replaced by the stored one', async () =>
   expect(store.getState().user).toBe(ben);
 });
 
-test('the keychain holds the tokens alone, and only together with the record of their user', async () => {
+test('the keychain has only the tokens, which are useless without the record of their user', async () => {
   const keychain = disk();
   const documents = disk();
   const split = createKeychainAuthStorage(keychain, documents);
@@ -186,7 +189,7 @@ test('the keychain holds the tokens alone, and only together with the record of 
   expect(keychain.held.size + documents.held.size).toBe(0);
 });
 
-test('a sign-out holds although the keychain refuses every change', async () => {
+test('a sign-out is final although the keychain refuses every change', async () => {
   const keychain = disk();
   const split = createKeychainAuthStorage(keychain, disk());
   const store = createAuthStore(split);
@@ -210,7 +213,7 @@ describe('a sign-in that an earlier version left in the plain store', () => {
     return { keychain, documents, split, ...store.getState() };
   };
 
-  test('moves to the keychain, and is whole at each moment', async () => {
+  test('moves to the keychain, and is complete after each step', async () => {
     const { keychain, documents, split, login } = await updated();
     keychain.failures.setItem = 3;
     await login('a2', 'r2', ada);
@@ -259,7 +262,7 @@ describe('a sign-in that an earlier version left in the plain store', () => {
     expect(documents.held.size).toBe(0);
   });
 
-  test('signs nobody in after a sign-out that a full disk has not taken', async () => {
+  test('signs nobody in after a sign-out that a full disk could not store', async () => {
     const { documents, split, logout } = await updated();
     Object.assign(documents.failures, { setItem: Infinity, removeItem: Infinity });
     await logout();

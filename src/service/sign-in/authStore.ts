@@ -11,7 +11,7 @@ import {
 import { authStorage } from '@/service/sign-in/authStorage';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
-/** Stands for a session that the desktop host holds; it is never sent as a token. */
+/** The token in this store while the desktop host keeps the real one. It is never sent. */
 export const DESKTOP_RENDERER_AUTH_SENTINEL = '__desktop_main_authenticated__';
 
 interface AuthSession {

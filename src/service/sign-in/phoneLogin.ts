@@ -6,7 +6,7 @@ import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { api } from '@/service/http/httpClient';
 import { type Outage, outageOf } from '@/service/http/outage';
 import { requestTimeoutError } from '@/service/http/requestDeadline';
-import { tryToSave } from '@/service/sign-in/authStorage';
+import { ensureCanSave } from '@/service/sign-in/authStorage';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import {
   getDesktopCredentialBridge,
@@ -16,7 +16,7 @@ import {
 import { getAuthDeviceMetadata } from '@/service/sign-in/installation';
 import type { GuestNicknameSetup } from '@/service/sign-in/nicknameSetup';
 
-/** What the service tells everybody about signing in. */
+/** The service's public settings for signing in. */
 export interface AuthPublicConfig {
   /** With an id, a captcha is solved before a code is sent. */
   tencentCaptchaAppId: string | null;
@@ -104,7 +104,7 @@ export async function requestPhoneCode(phone: string, proof?: CaptchaProof): Pro
 /** Settles when the sign-in is on disk. */
 export async function signInWithPhone(phone: string, code: string): Promise<AuthUser> {
   const device = await getAuthDeviceMetadata();
-  await tryToSave();
+  await ensureCanSave();
   const request = { phone: internationalPhone(phone), code, ...device };
   const answer = getDesktopCredentialBridge()
     ? await loginWithDesktopPhone(request)
@@ -133,7 +133,7 @@ export interface GuestRoomAnswer {
   [field: string]: unknown;
 }
 
-/** Opens one room to a browser without signing it in; the access lies in cookies. */
+/** Lets a browser into one room without signing it in. The answer sets cookies, which give access. */
 export function verifyScopedRoom(
   phone: string,
   code: string,

@@ -2,7 +2,7 @@ import type { AuthUser } from '@/model/account/authUser';
 import { isRecord } from '@/model/value/isRecord';
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { api } from '@/service/http/httpClient';
-import { tryToSave } from '@/service/sign-in/authStorage';
+import { ensureCanSave } from '@/service/sign-in/authStorage';
 import {
   createDesktopQrLogin,
   getDesktopCredentialBridge,
@@ -26,7 +26,7 @@ export const qrLoginDeepLink = (qrId: string): string => `qr:${qrId}`;
 /** Gives the id under which the service keeps this device waiting. */
 export async function createQrLogin(): Promise<string> {
   const device = await getAuthDeviceMetadata();
-  await tryToSave();
+  await ensureCanSave();
   const { qrId } = getDesktopCredentialBridge()
     ? await createDesktopQrLogin({ installationId: device.installationId })
     : await api<{ qrId?: string }>('/auth/qr/create', jsonRequest('POST', device));
