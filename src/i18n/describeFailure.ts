@@ -56,11 +56,11 @@ const FOR_PROGRAMS: readonly RegExp[] = [
   // A proxy's page, or an answer that was cut off.
   /^(<[!/a-z]|\{|\[\s*["{[\]])/i,
   /^(HTTP\b|(error|conflict|gone|locked|bad request|not found|not acceptable|not implemented|method not allowed|precondition failed|payload too large|unsupported media type|unprocessable (entity|content))$)/i,
-  // What the system, an engine or a driver writes into its log.
+  // Texts that the system, an engine or a driver writes into its log.
   /^(E[A-Z\d]{2,}[:,]|\w*Error:|Call to function )|\breq_\d|→ Caused by/,
   /\b(operation was|signal is|fetch is|user) aborted\b/i,
   /\berror code\b|constraint failed|disk i\/o error/i,
-  // What the app says to itself.
+  // Texts of errors that the app throws for its own code.
   /^(the )?(account (has )?changed\b|service did not answer)|^account sync is unavailable/i,
   /^(the )?desktop (account|agent|bridge|chat|cli|credential|host|machine|room|session)\b/i,
   /^the (database is closed|transaction has ended|registry names no version)/i,

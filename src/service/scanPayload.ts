@@ -1,7 +1,7 @@
 import { ROOM_PAGES } from '@/model/room/roomPaths';
 import { WEB_APP_URL } from '@/service/settings';
 
-/** What a scanned, picked or pasted text asks for. */
+/** The request in a scanned, picked or pasted text. */
 export type ScanPayload =
   | ({ kind: 'room' } & RoomInvitation)
   | { kind: 'roomAccess'; roomId: string; token: string }

@@ -158,7 +158,7 @@ export function buildAttachmentPreviewRouteTarget(tapped: {
   };
 }
 
-/** What the preview screen shows for its route parameters; null without a path. */
+/** The file that the preview screen shows for its route parameters; null without a path. */
 export function resolvePreviewAttachmentCandidate(route: {
   path?: string;
   name?: string;

@@ -5,7 +5,7 @@ import { getExt } from '@/model/text/fileName';
 
 export type AttachmentKind = 'image' | 'file' | 'folder';
 
-/** What is known of a file before it is an attachment. */
+/** The facts about a file that are known before it becomes an attachment. */
 interface FileDescription {
   name: string;
   mimeType: string;

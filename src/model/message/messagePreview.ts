@@ -14,7 +14,7 @@ import { joinFacts } from '@/model/text/joinFacts';
 /** Length of list previews in UTF-16 code units, before the "…". */
 export const SESSION_PREVIEW_MAX_LEN = 100;
 
-/** What a list calls the attachments of a message without text. */
+/** The words with which a list names the attachments of a message without text. */
 export interface AttachmentPreviewLabels {
   image: string;
   images: (count: number) => string;

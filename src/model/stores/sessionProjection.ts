@@ -11,7 +11,7 @@ export interface SessionPreviews {
   previewTimestamps: Record<string, string>;
 }
 
-/** What the lists show: ordinary sessions, and the workers that no agent of the account owns. */
+/** The sessions that the lists show: ordinary ones, and the workers that no agent of the account owns. */
 export function filterRetainedSessionProjection(sessions: Session[]): Session[] {
   const isRetained = standsInFront(sessions);
   return sessions.filter(

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import type { Attachment, PickedFile } from '@/model/message/attachment';
 
-/** What the new-conversation sheet starts from. */
+/** The values with which the sheet for a new conversation opens. */
 export interface ProjectLaunchContext {
   machineId: string;
   machineName: string;

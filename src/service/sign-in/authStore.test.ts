@@ -33,7 +33,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-/** What the app knows after a restart. */
+/** The sign-in as the app has it after a restart. */
 async function restarted(from: KeyValueStore = storage) {
   const store = createAuthStore(from);
   await store.getState().loadFromStorage();

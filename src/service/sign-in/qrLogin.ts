@@ -20,7 +20,7 @@ export interface QrLoginAnswer {
   user?: AuthUser;
 }
 
-/** What the waiting device shows for a signed-in phone to scan. */
+/** The text of the QR code that the waiting device shows, for a signed-in phone to scan. */
 export const qrLoginDeepLink = (qrId: string): string => `qr:${qrId}`;
 
 /** Gives the id under which the service keeps this device waiting. */
