@@ -14,6 +14,7 @@ import {
 import { backoff } from '@/model/async/backoff';
 import { errorMessage } from '@/model/failure/errorMessage';
 import type { RelayEventFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
+import { createListeners } from '@/model/screen/eventBus';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { type DesktopSyncFacet, getDesktopFacet } from '@/platform/desktopHost/bridge';
@@ -93,7 +94,7 @@ const upToLastGiven = (...args: unknown[]): unknown[] =>
  */
 export class DesktopAccountRuntime {
   private state = UNKNOWN;
-  private readonly listeners = new Set<() => void>();
+  private readonly changed = createListeners();
   private buffered: DesktopAccountSyncEvent[] = [];
   private unsubscribe: (() => void) | null = null;
   private pendingStart: Promise<void> | null = null;
@@ -116,12 +117,7 @@ export class DesktopAccountRuntime {
 
   getState = (): DesktopAccountRuntimeState => this.state;
 
-  subscribeState = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => {
-      this.listeners.delete(listener);
-    };
-  };
+  subscribeState = this.changed.subscribe;
 
   /** Runs the copy until the returned function is called; a failed start shows in the state. */
   retain(): () => void {
@@ -292,7 +288,7 @@ export class DesktopAccountRuntime {
     const missed = this.buffered.sort((a, b) => a.revision - b.revision);
     this.buffered = [];
     for (const event of missed) this.applyEvent(event);
-    this.notify();
+    this.changed.publish();
   }
 
   private receiveEvent(told: unknown): void {
@@ -377,10 +373,6 @@ export class DesktopAccountRuntime {
 
   private setState(state: DesktopAccountRuntimeState): void {
     this.state = state;
-    this.notify();
-  }
-
-  private notify(): void {
-    for (const listener of [...this.listeners]) listener();
+    this.changed.publish();
   }
 }

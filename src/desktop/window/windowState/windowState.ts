@@ -20,6 +20,7 @@ import {
   readSplitWidth,
   storableNavigation,
 } from '@/desktop/window/windowState/snapshot';
+import { createListeners } from '@/model/screen/eventBus';
 import { type WindowStorage, windowStorage } from '@/platform/windowStorage';
 import type { ChatScrollPosition } from '@/storage/documents/scrollPositions';
 
@@ -46,14 +47,11 @@ const isNear = (one: number, other: number): boolean => Math.abs(one - other) < 
 export class DesktopShellWindowStateStore {
   private readonly snapshots = new Map<string, DesktopShellSnapshot>();
   private readonly saves = new Map<string, ReturnType<typeof setTimeout>>();
-  private readonly listeners = new Set<() => void>();
+  private readonly changed = createListeners();
 
   constructor(private readonly storage: () => WindowStorage | null) {}
 
-  subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  };
+  subscribe = this.changed.subscribe;
 
   get(accountId: string): DesktopShellSnapshot {
     const held = this.snapshots.get(accountId);
@@ -199,7 +197,7 @@ export class DesktopShellWindowStateStore {
 
   private commit(snapshot: DesktopShellSnapshot): void {
     this.persist(snapshot);
-    for (const listener of [...this.listeners]) listener();
+    this.changed.publish();
   }
 
   /** Holds the snapshot, and writes it where that is possible. */
