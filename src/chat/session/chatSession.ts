@@ -5,7 +5,11 @@ import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity'
 import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
-import { getSessionLiveActivity, type SessionPatch } from '@/model/session/session';
+import {
+  getSessionLiveActivity,
+  nextSessionActivityExpiry,
+  type SessionPatch,
+} from '@/model/session/session';
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
 import {
@@ -15,7 +19,6 @@ import {
   useMachinesStore,
 } from '@/model/stores/machinesStore';
 import { deepEqual } from '@/model/value/deepEqual';
-import { nextSessionActivityExpiry } from '@/projects/session-row/sessionDisplay';
 import type { ChatPlace } from '@/storage/documents/chatPlace';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';

@@ -363,3 +363,17 @@ export function getSessionLiveActivity(
 ): SessionActivity | null {
   return getLiveSessionActivitySnapshot(session?.activity, options);
 }
+
+/** The first moment after `now` at which the activity of one of the sessions is no longer live. */
+export function nextSessionActivityExpiry(
+  sessions: readonly Pick<Session, 'activity'>[],
+  now: number,
+): number | null {
+  let next: number | null = null;
+  for (const { activity } of sessions) {
+    const reportedAt = toMs(activity?.updatedAt);
+    const expiry = reportedAt + SESSION_ACTIVITY_STALE_MS + 1;
+    if (reportedAt > 0 && expiry > now && (next === null || expiry < next)) next = expiry;
+  }
+  return next;
+}

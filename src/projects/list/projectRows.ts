@@ -6,12 +6,11 @@ import {
   sightMachine,
 } from '@/machines/presence/machinePresentation';
 import { sortProjects } from '@/model/project/projectGroups';
-import { getSessionLiveActivity } from '@/model/session/session';
+import { getSessionLiveActivity, nextSessionActivityExpiry } from '@/model/session/session';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { keptIfSame } from '@/model/value/keptIfSame';
 import { getProjectPrefsSnapshot, isProjectPinned } from '@/projects/projectPrefs';
-import { nextSessionActivityExpiry } from '@/projects/session-row/sessionDisplay';
 import { getSessionUnreadCountSnapshot } from '@/projects/sessionUnreadCounts';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { machineNameOf, projectTitle } from './projectNames';

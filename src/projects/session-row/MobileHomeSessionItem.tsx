@@ -12,7 +12,7 @@ import { getPinnedSurfaceColor } from '@/ui/theme/rowSurfaces';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { sessionOwnerName } from './describeSessionRow';
-import { useSessionDisplay } from './useSessionDisplay';
+import { useSessionDisplay } from './sessionDisplay';
 import { useSessionRow } from './useSessionRow';
 
 export interface SessionRowActions {

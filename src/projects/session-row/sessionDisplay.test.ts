@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 import { formatSessionClockTime } from '@/model/text/clockLabel';
 import { aSession } from '@/projects/testing/heldAccount';
-import { buildSessionDisplay } from './sessionDisplay';
+import {
+  buildSessionDisplay,
+  getSessionListMetaLabel,
+  getSessionListSummary,
+  type SessionListSummary,
+  type SessionListSummaryOptions,
+} from './sessionDisplay';
 
 /** In the phone's own zone. The first of April 2026 is a Wednesday. */
 const local = (time: string) => new Date(`2026-${time}`).toISOString();
@@ -39,4 +45,69 @@ test.each([
 ])('with %j a blank machine name gives "%s"', (given, metaLabel) => {
   const session = aSession('s', { machineName: ' ' });
   expect(buildSessionDisplay({ session, now, language: 'zh', ...given }).metaLabel).toBe(metaLabel);
+});
+
+const labels = {
+  now: Date.parse('2026-03-01T10:00:00.000Z'),
+  toolRunningCountLabel: '3 tools running',
+  toolRunningLabel: 'Running a tool',
+  workingLabel: 'Working',
+};
+const idle = { lastMessagePreview: '**Done**' };
+const running = (toolCallCount: number) => ({
+  ...idle,
+  activity: { runId: 'r', runPhase: 'tool_running', toolCallCount } as const,
+});
+
+test.each<[string, object, SessionListSummaryOptions, Partial<SessionListSummary>]>([
+  ['the last message', idle, {}, { text: 'Done', showPulse: false, useActiveColor: false }],
+  [
+    'a draft, before anything else',
+    running(3),
+    { draft: ' Hey ', sendingPreview: 'Hi' },
+    { text: 'Hey', isDraft: true, isSending: false, useActiveColor: false, showPulse: true },
+  ],
+  [
+    'a message on its way',
+    running(3),
+    { sendingPreview: 'Hi' },
+    { text: 'Hi', isSending: true, useActiveColor: true },
+  ],
+  ['the running tools', running(3), {}, { text: '3 tools running', useActiveColor: true }],
+  ['a tool about to run', running(0), {}, { text: 'Running a tool' }],
+  ['typing without a preview', {}, { isTyping: true }, { text: 'Working', showPulse: true }],
+  [
+    'the last message once the run is stale',
+    {
+      ...idle,
+      activity: { runId: 'r', runPhase: 'tool_running', updatedAt: '2026-03-01T09:00:00.000Z' },
+    },
+    {},
+    { text: 'Done', showPulse: false, liveActivity: null },
+  ],
+  [
+    'a question, as long as its run lasts',
+    {
+      lastMessagePreview: '需要用户确认',
+      activity: { runId: 'r', runPhase: 'waiting_approval', updatedAt: '2026-03-01T09:00:00.000Z' },
+    },
+    { approvalLabel: 'Approval needed' },
+    { text: 'Approval needed', showPulse: false },
+  ],
+  [
+    'nothing, after a question whose turn was stopped',
+    { lastMessagePreview: '需要用户确认' },
+    {},
+    { text: '' },
+  ],
+  ['nothing', {}, {}, { text: '' }],
+])('sums up a session by %s', (_name, session, options, expected) => {
+  expect(getSessionListSummary(session, { ...labels, ...options })).toMatchObject(expected);
+});
+
+test('joins machine and agent', () => {
+  expect(getSessionListMetaLabel({ machineName: ' Studio ', agentLabel: 'Codex' })).toBe(
+    'Studio · Codex',
+  );
+  expect(getSessionListMetaLabel({ machineName: ' ', agentLabel: 'Codex' })).toBe('Codex');
 });

@@ -1,20 +1,70 @@
+import { useSyncExternalStore } from 'react';
+import { useTranslation } from 'react-i18next';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
+import { APPROVAL_PREVIEW_TEXT } from '@/model/message/messagePayload';
+import { formatSessionPreviewForDisplay } from '@/model/message/messagePreview';
 import { getProjectDirName, latestTime } from '@/model/project/projectGroups';
-import { SESSION_ACTIVITY_STALE_MS, type Session } from '@/model/session/session';
 import {
-  getSessionListSummary,
-  type SessionListSummary,
-  type SessionListSummaryOptions,
-} from '@/model/session/sessionPreview';
+  getSessionLiveActivity,
+  type LiveActivityOptions,
+  nextSessionActivityExpiry,
+  type Session,
+  type SessionActivity,
+} from '@/model/session/session';
+import { useChatStore } from '@/model/stores/chatStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { formatSessionClockTime } from '@/model/text/clockLabel';
 import { joinFacts } from '@/model/text/joinFacts';
-import { toMs } from '@/model/text/time';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { getChatDraftPreview, subscribeChatDrafts } from '@/storage/documents/chatDrafts';
+import {
+  getLatestSendingChatOutboundPreview,
+  subscribeChatOutboundMessages,
+} from '@/storage/documents/chatOutbound';
+import { useRedrawAt } from '@/ui/time/useRedrawAt';
 
+/** The texts around a session's title in a list. */
 export interface SessionDisplay {
+  /** Machine, project and agent, as far as the list doesn't show them elsewhere. */
   metaLabel: string;
+  /** The line under the title. */
   summary: SessionListSummary;
-  /** Empty where no time goes with what is shown. */
+  /** The time of what `summary` shows, or empty. */
   timeStr: string;
+}
+
+export interface SessionListSummary {
+  text: string;
+  isDraft: boolean;
+  isSending: boolean;
+  /** The agent is working. */
+  showPulse: boolean;
+  useActiveColor: boolean;
+  liveActivity: SessionActivity | null;
+}
+
+export interface SessionListSummaryOptions extends LiveActivityOptions {
+  /** The open chat shows that the agent is working. */
+  isTyping?: boolean;
+  /** The unsent text of the composer. */
+  draft?: string | null;
+  /** The preview of a message that is being sent. */
+  sendingPreview?: string | null;
+  /** The preview of the last message; replaces the one in the session's record. */
+  preview?: string | null;
+  imageLabel?: string;
+  imagesLabel?: (count: number) => string;
+  fileLabel?: string;
+  filesLabel?: (count: number) => string;
+  /** Already filled with the number of tool calls. */
+  toolRunningCountLabel?: string;
+  toolRunningLabel?: string;
+  workingLabel?: string;
+  /**
+   * Shown while an agent's question waits for the person. Without it, the record's own preview text is
+   * shown.
+   */
+  approvalLabel?: string;
 }
 
 export interface SessionDisplayInput extends SessionListSummaryOptions {
@@ -28,6 +78,55 @@ export interface SessionDisplayInput extends SessionListSummaryOptions {
   /** True unless given. */
   hideProjectName?: boolean;
   hideAgentLabel?: boolean;
+}
+
+/** For a row under its project, which already shows machine and folder. */
+export function useSessionDisplay(session: Session): SessionDisplay {
+  const { t, i18n } = useTranslation();
+  const { id } = session;
+  const accountId = useAuthStore((state) => state.user?.id ?? '');
+  const draft = useSyncExternalStore(subscribeChatDrafts, () => getChatDraftPreview(accountId, id));
+  const sendingPreview = useSyncExternalStore(subscribeChatOutboundMessages, () =>
+    getLatestSendingChatOutboundPreview(accountId, id),
+  );
+  return buildSessionDisplay({
+    ...useSessionAtWork(session),
+    session,
+    hideMachineName: true,
+    language: i18n.language,
+    preview: useSessionsStore((state) => state.previews[id]),
+    previewAt: useSessionsStore((state) => state.previewTimestamps[id]),
+    // For a moment after "send", the text is still the draft and already a message on its way.
+    draft: draft.trim() === sendingPreview ? '' : draft,
+    sendingPreview,
+    workingLabel: `${t('working')}…`,
+    toolRunningLabel: t('tool_running'),
+    toolRunningCountLabel: session.activity?.toolCallCount
+      ? t('tool_group_tools_running', { count: session.activity.toolCallCount })
+      : undefined,
+    approvalLabel: t('approval_pending_title'),
+    imageLabel: t('session_preview_image'),
+    imagesLabel: (count) => t('session_preview_images', { count }),
+    fileLabel: t('session_preview_file'),
+    filesLabel: (count) => t('session_preview_files', { count }),
+  });
+}
+
+/**
+ * The two things from which `getSessionListSummary` knows whether the agent is working: the time, since
+ * an old report of the machine no longer counts, and the state of the open chat.
+ */
+export function useSessionAtWork(session: Session) {
+  const now = useSessionActivityNow([session]);
+  const isTyping = useChatStore((chat) => chat.sessionId === session.id && chat.isTyping);
+  return { now, isTyping };
+}
+
+/** The present. The caller is drawn again when the activity of one of the sessions is no longer live. */
+export function useSessionActivityNow(sessions: readonly Pick<Session, 'activity'>[]): number {
+  const now = Date.now();
+  useRedrawAt(nextSessionActivityExpiry(sessions, now));
+  return now;
 }
 
 export function buildSessionDisplay(input: SessionDisplayInput): SessionDisplay {
@@ -44,7 +143,7 @@ export function buildSessionDisplay(input: SessionDisplayInput): SessionDisplay 
   };
 }
 
-/** The time of creation stands only beside a session in which nothing was said. */
+/** The time of the last message or event. A session in which nothing was said shows its creation. */
 function shownTime({ session, preview, previewAt }: SessionDisplayInput): string | null {
   const said =
     preview == null
@@ -53,16 +152,57 @@ function shownTime({ session, preview, previewAt }: SessionDisplayInput): string
   return said || ((preview ?? session.lastMessagePreview)?.trim() ? null : session.createdAt);
 }
 
-/** The first moment after `now` at which one of the sessions no longer counts as working. */
-export function nextSessionActivityExpiry(
-  sessions: readonly Pick<Session, 'activity'>[],
-  now: number,
-): number | null {
-  let next: number | null = null;
-  for (const { activity } of sessions) {
-    const reportedAt = toMs(activity?.updatedAt);
-    const expiry = reportedAt + SESSION_ACTIVITY_STALE_MS + 1;
-    if (reportedAt > 0 && expiry > now && (next === null || expiry < next)) next = expiry;
-  }
-  return next;
+/** The line shows the first of these: draft, message on its way, running tools, last message. */
+export function getSessionListSummary(
+  session: Pick<Session, 'activity' | 'lastMessagePreview'>,
+  options: SessionListSummaryOptions = {},
+): SessionListSummary {
+  const liveActivity = getSessionLiveActivity(session, options);
+  const showPulse = liveActivity !== null || options.isTyping === true;
+
+  const show = (preview: string | null | undefined) =>
+    formatSessionPreviewForDisplay(preview?.trim(), {
+      ...(options.imageLabel !== undefined && { image: options.imageLabel }),
+      ...(options.imagesLabel && { images: options.imagesLabel }),
+      ...(options.fileLabel !== undefined && { file: options.fileLabel }),
+      ...(options.filesLabel && { files: options.filesLabel }),
+    });
+  const last = (options.preview ?? session.lastMessagePreview)?.trim();
+  // When the person stops the turn, its question stays the last message but needs no answer any more.
+  const isQuestion = last === APPROVAL_PREVIEW_TEXT;
+  const question = session.activity ? options.approvalLabel || last : '';
+  const draft = options.draft?.trim() ?? '';
+  const sending = show(options.sendingPreview);
+
+  const isDraft = draft !== '';
+  const isSending = !isDraft && sending !== '';
+  const text =
+    draft ||
+    sending ||
+    getToolLine(liveActivity, options) ||
+    (isQuestion ? question : show(last)) ||
+    (showPulse && options.workingLabel) ||
+    '';
+  return {
+    text,
+    isDraft,
+    isSending,
+    showPulse,
+    useActiveColor: (showPulse || isSending) && !isDraft,
+    liveActivity,
+  };
+}
+
+function getToolLine(activity: SessionActivity | null, options: SessionListSummaryOptions): string {
+  if (activity?.runPhase !== 'tool_running') return '';
+  const running = (options.toolRunningLabel || options.workingLabel || '').trim();
+  const counted = (activity.toolCallCount ?? 0) > 0 && options.toolRunningCountLabel?.trim();
+  return counted || running;
+}
+
+export function getSessionListMetaLabel(row: {
+  machineName?: string | null;
+  agentLabel?: string | null;
+}): string {
+  return joinFacts(row.machineName?.trim(), row.agentLabel?.trim());
 }

@@ -2,9 +2,12 @@ import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { View } from 'react-native';
 import { useParticipationActionGuard } from '@/agents/participation/AgentParticipationMutationBoundary';
-import { getSessionLiveActivity, type Session } from '@/model/session/session';
+import {
+  getSessionLiveActivity,
+  nextSessionActivityExpiry,
+  type Session,
+} from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { nextSessionActivityExpiry } from '@/projects/session-row/sessionDisplay';
 import { agentQuestion, type ParticipationAction } from '@/rooms/agents/participation/actionWords';
 import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
 import { liveSession } from '@/rooms/agents/participation/runningTask';

@@ -6,10 +6,13 @@ import { useAccountId } from '@/agents/agentPorts';
 import { editAgentHref } from '@/agents/agentRoutes';
 import { AgentOverview } from '@/agents/detail/AgentOverview';
 import { useParticipationActionGuard } from '@/agents/participation/AgentParticipationMutationBoundary';
-import { getSessionLiveActivity, type Session } from '@/model/session/session';
+import {
+  getSessionLiveActivity,
+  nextSessionActivityExpiry,
+  type Session,
+} from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { visibleName } from '@/model/text/visibleText';
-import { nextSessionActivityExpiry } from '@/projects/session-row/sessionDisplay';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
 import { Row } from '@/ui/list/Row';
