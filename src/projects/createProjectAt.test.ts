@@ -12,7 +12,11 @@ test.each<[string, () => Promise<RelayResponseFrame>, boolean]>([
   ['is a file', refusal("ENOTDIR: not a directory, scandir '/srv/app'"), false],
   ['may not be listed', refusal('EACCES: permission denied'), true],
   ['is on a machine that the service does not reach', refusal('machine_offline'), true],
-  ['is on a silent machine', () => Promise.reject(new Error('Request req_1 timed out')), true],
+  [
+    'is on a machine that does not answer',
+    () => Promise.reject(new Error('Request req_1 timed out')),
+    true,
+  ],
 ])('a folder that %s', async (_, answer, isMade) => {
   const runtime = holdAccount({});
   runtime.requestMachine.mockImplementation(answer);

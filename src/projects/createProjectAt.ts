@@ -17,8 +17,8 @@ export interface ProjectMakers {
 const signedInId = () => useAuthStore.getState().user?.id;
 
 /**
- * Makes the project of a directory under its absolute path, and lists it. Null when the account has
- * changed meanwhile, or when it was no longer wanted before the service was asked.
+ * Creates the project of a directory under its absolute path, and lists it. Returns null if the account
+ * has changed in the meantime, or if `isWanted` is false before the service is asked.
  */
 export async function createProjectAt(
   machineId: string,

@@ -21,16 +21,19 @@ test.each([
   ['~', listing(7), 'Machine returned an invalid project directory'],
   ['~', refusal('no such folder'), 'no such folder'],
   ['~', refusal(''), 'Unable to resolve project directory'],
-])('%j answered with %j gives %s, and lets go of the machine', async (typed, answer, outcome) => {
-  const runtime = holdAccount({});
-  runtime.requestMachine.mockResolvedValue(answer);
-  const resolving = resolveProjectDirectory('X', typed, runtime);
-  expect(await resolving.catch(({ message }) => message)).toBe(outcome);
-  await settle();
-  expect(runtime.unobserveMachine).toHaveBeenCalledOnce();
-});
+])(
+  '%j answered with %j gives %s, and ends the observation of the machine',
+  async (typed, answer, outcome) => {
+    const runtime = holdAccount({});
+    runtime.requestMachine.mockResolvedValue(answer);
+    const resolving = resolveProjectDirectory('X', typed, runtime);
+    expect(await resolving.catch(({ message }) => message)).toBe(outcome);
+    await settle();
+    expect(runtime.unobserveMachine).toHaveBeenCalledOnce();
+  },
+);
 
-test('another user’s home is no alias, and a machine that was not held is not released', async () => {
+test('another user’s home is no alias, and a failed observation of a machine is not ended', async () => {
   const runtime = holdAccount({});
   runtime.observeMachine.mockResolvedValue(false);
   expect(await resolveProjectDirectory('X', ' ~code ', runtime)).toBe('~code');
@@ -40,7 +43,7 @@ test('another user’s home is no alias, and a machine that was not held is not 
   expect(runtime.unobserveMachine).not.toHaveBeenCalled();
 });
 
-/** Two screens that list an alias project and its twin. Each test has a machine of its own. */
+/** Two screens that list an alias project and its twin. Each test uses another machine id. */
 function listTwins(machineId: string, { online = true } = {}) {
   const projects = [aProject(machineId, '~/src'), aProject(machineId, '/home/me/src')];
   const runtime = holdAccount({ machines: [aMachine(machineId, { online })], projects });
@@ -52,7 +55,7 @@ function listTwins(machineId: string, { online = true } = {}) {
   return { runtime, projects, shown };
 }
 
-test('an alias hides behind its twin after one request, and hands on its pin', async () => {
+test('after one request an alias is hidden, and its twin takes over the pin', async () => {
   const { runtime, projects, shown } = listTwins('A', { online: false });
   await settle();
   expect(shown()).toBe(2);
@@ -63,7 +66,7 @@ test('an alias hides behind its twin after one request, and hands on its pin', a
   expect([shown(), shown('somebody else'), shown('me', projects.slice(0, 1))]).toEqual([1, 2, 1]);
 });
 
-test('a search that failed begins again with the relay, and leaves an unpinned twin so', async () => {
+test('a failed search is repeated when the relay is back, and a twin that was unpinned stays so', async () => {
   const { runtime, shown } = listTwins('B');
   setProjectPinned('B:/home/me/src', false);
   runtime.requestMachine.mockRejectedValueOnce(new Error('Machine is offline'));
@@ -75,14 +78,14 @@ test('a search that failed begins again with the relay, and leaves an unpinned t
   expect(isProjectPinned('B:/home/me/src')).toBe(false);
 });
 
-test('an answer for an account that has left is not remembered', async () => {
+test('an answer that arrives after the sign-out is not stored', async () => {
   const { shown } = listTwins('C');
   signInAs('');
   await settle();
   expect(shown()).toBe(2);
 });
 
-test('another process that keeps the account names the twins, and no machine is asked', async () => {
+test('where another process runs the account, it finds the twins, and no machine is asked from here', async () => {
   const { runtime, projects, shown } = listTwins('D', { online: false });
   const [alias, twin] = projects.map(({ id, workDir }) => ({ id, workDir }));
   const named = (change: object) => ({

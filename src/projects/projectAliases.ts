@@ -54,7 +54,9 @@ const findTwin = singleFlight(
   (accountId, alias) => aliasEntryName(accountId, keyOf(alias)),
 );
 
-/** Two records of one folder on a machine, of which lists show the second alone. */
+/**
+ * Two project records of the same folder. The path of the first begins with "~"; lists show the second.
+ */
 export interface ProjectAlias {
   aliasId: string;
   machineId: string;
@@ -65,7 +67,7 @@ export interface ProjectAlias {
 
 let askKeeper: (() => Promise<readonly ProjectAlias[]>) | undefined;
 
-/** Where another process keeps the account, it finds all twins, and no machine is asked from here. */
+/** For an account that another process runs: it finds all twins, and no machine is asked from here. */
 export function findProjectAliasesBy(ask: NonNullable<typeof askKeeper>): void {
   askKeeper = ask;
 }
@@ -90,8 +92,8 @@ const findAllTwins = singleFlight(
 );
 
 /**
- * Looks for the twins of alias projects until the result is called. A search that fails or finds
- * none begins again with the next change.
+ * Looks for the twins of alias projects until the returned function is called. A search that failed or
+ * found nothing is repeated at the next change.
  */
 export function watchProjectAliases(runtime: AliasRuntime): () => void {
   function look(): void {

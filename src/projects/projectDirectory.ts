@@ -4,18 +4,21 @@ import { type MachineObserver, observeMachine } from '@/sync/account/observeMach
 
 export type DirectoryRuntime = MachineObserver & Pick<typeof accountRuntime, 'requestMachine'>;
 
-/** "~" and what lies under it; "~name" is somebody else's home. */
+/** "~" and paths below it. "~name" is the home folder of another user, and doesn't count. */
 export const isHomeDirectoryAlias = (directory: string): boolean =>
   /^~(?:$|[\\/])/.test(directory.trim());
 
-/** Whichever system the machine runs; "C:" alone names no folder. */
+/** For paths of Unix and Windows. "C:" alone isn't a folder. */
 export const isAbsolutePath = (path: string): boolean => /^(?:\/|[a-z]:[\\/]|\\\\)/i.test(path);
 
 const IS_MISSING =
   /\bENOENT\b|\bENOTDIR\b|no such file|not a directory|cannot find the (?:file|path) specified/i;
 const LOOK = { connectTimeoutMs: 5000, responseTimeoutMs: 10_000 };
 
-/** Fails only where the machine says that there is no such folder: one that is silent refuses none. */
+/**
+ * Throws only if the machine answers that the folder doesn't exist. If the machine doesn't answer, the
+ * folder is accepted.
+ */
 export async function refuseMissingFolder(
   machineId: string,
   directory: string,
@@ -31,7 +34,7 @@ export async function refuseMissingFolder(
   }
 }
 
-/** Only the machine knows where its home is. Any other directory asks nobody. */
+/** Asks the machine for the absolute path of "~" or "~/…". Any other directory is returned as it is. */
 export async function resolveProjectDirectory(
   machineId: string,
   directory: string,

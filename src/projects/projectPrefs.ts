@@ -5,12 +5,15 @@ import { persistentMap } from '@/storage/documents/persistentMap';
 type ResolvedProject = Pick<Project, 'id' | 'workDir'>;
 
 export interface ProjectPrefEntry {
-  /** Null once unpinned. */
+  /** Null after the project was unpinned. */
   pinnedAt?: string | null;
   resolvedProject?: ResolvedProject;
 }
 
-/** Pins by project key, for every account; resolved aliases by `aliasEntryName`. */
+/**
+ * Pins are stored by project key, for every account of the device. Resolved aliases are stored under
+ * `aliasEntryName`.
+ */
 export type ProjectPrefs = Readonly<Record<string, ProjectPrefEntry | undefined>>;
 
 const readEntry = read.record<ProjectPrefEntry>({
@@ -38,7 +41,10 @@ export function setProjectPinned(projectKey: string, pinned: boolean): void {
   prefs.update((held) => ({ ...held, [projectKey]: { ...held[projectKey], pinnedAt } }));
 }
 
-/** The alias hands its pin on, unless the person has already decided about its twin. */
+/**
+ * Stores the project that an alias stands for. That project takes over the alias's pin, unless the
+ * person has already pinned or unpinned it.
+ */
 export function rememberProjectAlias(
   accountId: string,
   aliasKey: string,

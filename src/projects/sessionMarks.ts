@@ -8,7 +8,10 @@ export type MarkingRuntime = Pick<
   'updateSessionUserState' | 'markSessionRead'
 >;
 
-/** The person's own marks on a session. A failure says nothing: the row goes on showing what holds. */
+/**
+ * Pins a session, or marks it as read or unread. A failure shows no message: the row shows the state
+ * that still holds.
+ */
 export const createSessionMarks = (runtime: MarkingRuntime) => ({
   togglePin(session: Session): void {
     const pinned = !isSessionPinned(session);
@@ -18,7 +21,7 @@ export const createSessionMarks = (runtime: MarkingRuntime) => ({
   toggleUnread(session: Session): void {
     const { id, localCreationState } = session;
     const isUnread = isShownUnread(session);
-    // A draft has nothing to read: only its mark can be taken off.
+    // A draft session has no messages to read, so only its "unread" mark can be removed.
     const change =
       isUnread && localCreationState !== 'draft'
         ? runtime.markSessionRead(id, new Date().toISOString())

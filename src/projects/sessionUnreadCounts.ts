@@ -23,7 +23,10 @@ export const useSessionUnreadCount = (sessionId: string): number =>
 
 const views = new Set<{ sessionId: string }>();
 
-/** In a conversation that the person has before them, only their own mark makes anything unread. */
+/**
+ * While the person has a session's conversation open, all its messages count as read. Only the person's
+ * own "mark as unread" can then make it unread.
+ */
 export function asReadWhileOnShow(session: Session): Session {
   const { id, userState, attentionCount, lastAttentionId } = session;
   const isOnShow = [...views].some(({ sessionId }) => sessionId === id);
@@ -35,16 +38,16 @@ export function asReadWhileOnShow(session: Session): Session {
 const countUnread = (session: Session): number =>
   countSessionUnreadVisibleMessages({ session: asReadWhileOnShow(session) });
 
-/** As the lists show it. */
+/** Whether lists show the session as unread. */
 export const isShownUnread = (session: Session): boolean => countUnread(session) > 0;
 
-/** Nobody is drawn again unless a count has changed. */
+/** Components are drawn again only when a count has changed. */
 export function refreshSessionUnreadCounts(sessions: readonly Session[]): void {
   const counts = new Map(sessions.map((session) => [session.id, countUnread(session)]));
   if (!shallow(counts, useCounts.getState().counts)) useCounts.setState({ counts });
 }
 
-/** The person has the conversation before them, until the result is called. */
+/** Counts the session's messages as read until the returned function is called. */
 export function showSessionAsRead(sessionId: string): () => void {
   const refresh = () => refreshSessionUnreadCounts(useSessionsStore.getState().sessions);
   const view = { sessionId };
@@ -61,7 +64,7 @@ export const sumUnreadCounts = (
   counts: SessionUnreadCounts,
 ): number => sessions.reduce((sum, { id }) => sum + (counts.get(id) ?? 0), 0);
 
-/** What waits behind the back button of a project's screen. */
+/** The number at the back button of a project's screen: the unread messages of all other projects. */
 export function getOtherProjectsUnreadCount(
   sessions: readonly Session[],
   { machineId, workDir }: Pick<Session, 'machineId' | 'workDir'>,

@@ -18,7 +18,7 @@ const change = fc.tuple(
   ),
 );
 
-test('whatever changes one session after another, the lists are as if made afresh', () => {
+test('after any change of a session, the lists equal newly made ones', () => {
   fc.assert(
     fc.property(fc.array(change, { minLength: 5 }), (changes) => {
       let sessions = ['a', 'b', 'c', 'd', 'e'].map((id) => aSession(id));

@@ -14,8 +14,8 @@ let last: { sessions: readonly Session[]; byProject: SessionsByProject } = {
 const keyOf = ({ machineId, workDir }: Session) => buildProjectKey(machineId, workDir);
 
 /**
- * A working agent changes one session of thousands many times a second. A project whose sessions
- * are as they were keeps its very list, so that nothing made from it has to be made again.
+ * While an agent works, one session of thousands changes many times a second. A project whose sessions
+ * haven't changed keeps the same list object, so that nothing made from the list is made again.
  */
 export function sessionsByProject(sessions: readonly Session[]): SessionsByProject {
   if (last.sessions !== sessions) {
@@ -24,7 +24,7 @@ export function sessionsByProject(sessions: readonly Session[]): SessionsByProje
   return last.byProject;
 }
 
-/** Null unless a single session has changed, and stays where it was. */
+/** Null unless a single session has changed, and stays at its place in the lists. */
 function withOneReplaced(sessions: readonly Session[]): SessionsByProject | null {
   if (sessions.length !== last.sessions.length) return null;
   const differs = (session: Session, at: number) => session !== last.sessions[at];

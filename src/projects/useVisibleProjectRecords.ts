@@ -6,7 +6,7 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 import { projectAliasProjection, watchProjectAliases } from './projectAliases';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from './projectPrefs';
 
-/** The account's projects as lists show them: each folder once, however it was spelled. */
+/** The account's projects as lists show them: a folder that is also recorded as "~/…" appears once. */
 export function useVisibleProjectRecords(): readonly Project[] {
   const accountId = useAuthStore((state) => state.user?.id ?? '');
   const projects = useProjectsStore((state) => state.projects);

@@ -24,12 +24,12 @@ export function CreateProjectScreen() {
   const goBack = useGoBack();
   const [{ failed }, machines] = useModel(() => createMachineRefresh(reloadMachines), []);
   useFocusEffect(machines.focus);
-  // Without any, the picker says what has become of them.
+  // Without machines, the picker itself says why its list is empty.
   const hasMachines = useMachinesStore((state) => state.machines.length > 0);
 
   const addMachine = () =>
     router.navigate({ pathname: '/(main)/add-machine', params: { from: 'create-project' } });
-  // The project's page takes this screen's place, unless the person has gone on meanwhile.
+  // The project's page replaces this screen, unless the person has already left it.
   const open = (project: Project) => navigation.isFocused() && router.replace(projectHref(project));
 
   return (

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { delay } from '@/model/async/delay';
 import { createMachineRefresh } from './machineRefresh';
 
-test('only the newest reload of the screen in front decides whether it has failed', async () => {
+test('only the latest reload can count as failed, and none after the screen was left', async () => {
   const slow = delay(0);
   const reload = vi.fn(() => slow);
   const machines = createMachineRefresh(reload);

@@ -10,7 +10,7 @@ import type { MachineLaunchView } from './useMachineLaunchState';
 interface Props {
   state: MachineLaunchView;
   launch: MachineLaunch;
-  /** Stands at the end of the agents' heading. */
+  /** Shown at the end of the agents' heading. */
   agentsAction?: ReactNode;
 }
 
@@ -60,7 +60,7 @@ export function LaunchChoices({ state, launch, agentsAction }: Props) {
 
 const styles = StyleSheet.create({
   part: { gap: 8 },
-  // Android passes on no touch outside a parent's bounds, so the row is as high as its button.
+  // Android ignores touches outside the parent's bounds, so the row is as high as its button.
   heading: {
     minHeight: 48,
     marginVertical: -14,

@@ -15,17 +15,17 @@ interface Props {
   agentType: string;
   models: readonly MachineAgentModel[];
   selectedModel: string | null | undefined;
-  /** Gets null only with `allowDefaultSelection`. */
+  /** Called with null only if `allowDefaultSelection` is set. */
   onSelectModel: (modelId: string | null) => void;
   disabled?: boolean;
   /** Offers the agent's default model as a choice whose value is null. */
   allowDefaultSelection?: boolean;
   defaultOptionLabel?: string;
-  /** False: only a press is reported. Otherwise an only choice is reported as soon as it shows. */
+  /** Unless this is false, a single choice is reported as soon as it is shown, without a press. */
   reportsOnlyChoice?: boolean;
 }
 
-/** A few models are chips; many are one row that opens a searchable sheet. */
+/** A few models are chips. More than that are one row, which opens a searchable sheet. */
 export function LaunchModelSelector(props: Props) {
   const { agentType, models, selectedModel, onSelectModel } = props;
   const { disabled = false, reportsOnlyChoice = true } = props;

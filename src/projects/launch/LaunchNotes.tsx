@@ -3,7 +3,7 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import type { MachineLaunchState } from './launchChoice';
 
-/** What went wrong last, and how an offline machine comes back. */
+/** The last error, and how to bring an offline machine back. */
 export function LaunchNotes({ error, machine }: Pick<MachineLaunchState, 'error' | 'machine'>) {
   const { t } = useTranslation();
   return (

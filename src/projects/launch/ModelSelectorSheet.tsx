@@ -19,15 +19,15 @@ interface ModelSelectorSheetProps {
   agentLabel: string;
   models: readonly MachineAgentModel[];
   effectiveModelId?: string | null;
-  /** A pick is being applied: nothing can be pressed, and the sheet stays. */
+  /** A choice is being applied. Until it is, nothing can be pressed and the sheet stays open. */
   selectBusy: boolean;
-  /** The sheet does not close by itself. */
+  /** The sheet doesn't close by itself after a choice. */
   onSelectModel: (modelId: string) => void;
   followsAgentModel?: boolean;
   followAgentDescription?: string;
-  /** Offers the row with which a session uses whatever model its agent has. */
+  /** If given, a row is offered with which the session always uses its agent's model. */
   onFollowAgentModel?: () => void;
-  /** Offers the button that asks for the list again. */
+  /** If given, a button is offered that loads the list again. */
   onRefreshModels?: () => void;
   refreshBusy?: boolean;
   preferDialogOnWeb?: boolean;
@@ -68,7 +68,7 @@ export function ModelSelectorSheet(props: ModelSelectorSheetProps) {
   );
 }
 
-/** Exists only in the open sheet, so every opening starts with an empty search. */
+/** Mounted only while the sheet is open, so that every opening starts with an empty search. */
 function ModelList(props: ModelSelectorSheetProps) {
   const { models, recentModelIds = [], followsAgentModel = false, selectBusy } = props;
   const { t } = useTranslation();

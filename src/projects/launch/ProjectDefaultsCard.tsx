@@ -13,14 +13,14 @@ import { findModel, getMachineAgentModels } from './agentModels';
 interface Props {
   machine: Machine;
   project: ProjectGroup;
-  /** What is chosen is what the project has. */
+  /** The current choice is already the project's default. */
   isDefault: boolean;
   saving: boolean;
   hasSaved: boolean;
   onSave: () => void;
 }
 
-/** The project's default agent and model, and the button that makes the choice these. */
+/** The project's default agent and model, and a button that makes the current choice the default. */
 export function ProjectDefaultsCard({ machine, project, isDefault, ...save }: Props) {
   const { t } = useTranslation();
   const [showsHint, setShowsHint] = useState(false);

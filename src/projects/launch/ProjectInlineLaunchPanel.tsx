@@ -21,7 +21,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** Starts a conversation in a project. Mounted anew for each opening; its host pads and scrolls. */
+/** Starts a session in a project. The host mounts it for each opening, pads it and scrolls it. */
 export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
   const { t } = useTranslation();
   const [state, launch] = useMachineLaunchState({
@@ -34,7 +34,8 @@ export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
     () => createLaunchPanel(launch, launchPanelCalls),
     [launch],
   );
-  // Defaults are not stored: right after a start the panel may open before the service has told them.
+  // The project's defaults aren't stored on the device. Right after the app's start, the panel may open
+  // before the service has sent them.
   const { defaultAgentType: initialAgentType, defaultModelId: initialModelId } = project;
   useLayoutEffect(() => {
     if (initialAgentType) launch.preselect({ initialAgentType, initialModelId });
@@ -72,7 +73,7 @@ export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
         style={state.launching && styles.dimmed}
         testID="project-launch-button"
       />
-      {/* Below the defaults, a small phone would have it out of sight. */}
+      {/* Above the defaults, because on a small phone nobody would see an error below them. */}
       <LaunchNotes error={state.error} machine={machine} />
       <ProjectDefaultsCard
         machine={machine}

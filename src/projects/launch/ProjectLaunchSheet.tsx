@@ -11,7 +11,7 @@ import { LaunchChoices } from './LaunchChoices';
 import { LaunchNotes } from './LaunchNotes';
 import { useMachineLaunchState } from './useMachineLaunchState';
 
-/** A new conversation in the machine and folder that `openProjectLaunch` names. */
+/** Starts a session on the machine and in the folder that were passed to `openProjectLaunch`. */
 export function ProjectLaunchSheet() {
   const { t } = useTranslation();
   const context = useSheetsStore((state) =>

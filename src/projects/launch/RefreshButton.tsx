@@ -4,7 +4,7 @@ import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Spinner } from '@/ui/status/Spinner';
 
 interface Props {
-  /** Read out in place of the icon. */
+  /** Read out by screen readers, since the button shows only an icon. */
   label: string;
   busy?: boolean;
   disabled?: boolean;

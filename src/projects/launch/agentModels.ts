@@ -18,24 +18,24 @@ export const getMachineAgentInfo = (
 export const getMachineAgentModels = (machine: WithAgents, agentType: string): Models =>
   getMachineAgentInfo(machine, agentType)?.models ?? NO_MODELS;
 
-/** What the machine calls the agent, else the name of its type. */
+/** The agent's name as its machine reports it, or else the name of its type. */
 export const getMachineAgentLabel = (machine: WithAgents, agentType: string): string =>
   getAgentDisplayName(agentType, getMachineAgentInfo(machine, agentType)?.display?.name);
 
-/** Whether the model stands for "no particular one", which is stored as null. */
+/** Whether the model stands for the agent's default, which is stored as null. */
 export const isDefaultModel = (model: MachineAgentModel): boolean =>
   model.isDefault === true || model.id === 'default';
 
 export const hasDefaultModel = (models: Models): boolean => models.some(isDefaultModel);
 
-/** The model to fall back on. Unlike in `isDefaultModel`, the id "default" counts for nothing. */
+/** The model to use if no other is chosen. Unlike `isDefaultModel`, this ignores the id "default". */
 export const getDefaultModel = (models: Models): MachineAgentModel | undefined =>
   models.find(({ isDefault }) => isDefault) ?? models[0];
 
 export const findModel = (models: Models, modelId: ModelId): MachineAgentModel | undefined =>
   modelId ? models.find(({ id }) => id === modelId) : undefined;
 
-/** Only an empty list gives none. */
+/** Undefined only if the agent lists no models. */
 export const resolveModel = (models: Models, modelId: ModelId): MachineAgentModel | undefined =>
   findModel(models, modelId) ?? getDefaultModel(models);
 
@@ -59,7 +59,7 @@ export function getModelDisplayName(models: Models, modelId: ModelId): string | 
   return model ? modelName(model) : modelId || undefined;
 }
 
-/** Names the agent only once where the model's name already holds it. */
+/** Leaves out the agent's name if the model's name contains it. */
 export function buildAgentModelLabel(agentLabel: string, modelLabel?: string | null): string {
   if (!modelLabel) return agentLabel;
   const namesAgent = modelLabel.toLowerCase().includes(agentLabel.trim().toLowerCase());

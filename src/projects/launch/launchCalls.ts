@@ -9,7 +9,7 @@ import type { LaunchSteps } from './machineLaunch';
 
 const accountId = () => useAuthStore.getState().user?.id;
 
-/** A launch on the phone makes a draft, and asks nobody. */
+/** On the phone, a launch creates a draft session, which the service doesn't know yet. */
 export const draftSteps: Pick<LaunchSteps, 'createSession' | 'keepSession'> = {
   createSession: machineAccountClient.createSession,
 

@@ -33,7 +33,7 @@ export interface MachineLaunchOptions extends Preselection {
 export interface MachineLaunchState {
   machine: Machine;
   selectedAgent: string;
-  /** None without model selection, and for an agent that lists no models. */
+  /** Undefined without model selection, and for an agent that lists no models. */
   selectedModel: string | undefined;
   workDir: string;
   sessionMode: SessionMode;
@@ -42,7 +42,7 @@ export interface MachineLaunchState {
   error: string;
 }
 
-/** What a machine offers for a launch, and the choice that fits it. */
+/** The agents, models and modes that a machine offers for a launch. */
 function createLaunchOffer(options: MachineLaunchOptions) {
   const { includeModelSelection = false, allowManagerMode = false } = options;
 
@@ -51,7 +51,7 @@ function createLaunchOffer(options: MachineLaunchOptions) {
   const supportsManagerMode = (machine: Machine, agentType: string) =>
     allowManagerMode && getMachineAgentInfo(machine, agentType)?.supportsManagerMode === true;
 
-  /** An agent with the model and the mode that go with it. */
+  /** The choice of an agent, with a model and a mode that this agent supports. */
   const fitted = (machine: Machine, agent: string, mode?: SessionMode, model?: string | null) => ({
     machine,
     selectedAgent: agent,
@@ -69,7 +69,7 @@ function createLaunchOffer(options: MachineLaunchOptions) {
       return fitted(machine, agent, getLastLaunch(machine.id)?.sessionMode, initialModelId);
     },
 
-    /** Most news of a machine leave alone what there is to choose from. */
+    /** Most updates of a machine don't change what can be chosen. */
     isSameOffer: (machine: Machine, before: Machine, agentType: string): boolean =>
       deepEqual(modelsOf(machine, agentType), modelsOf(before, agentType)) &&
       supportsManagerMode(machine, agentType) === supportsManagerMode(before, agentType),
@@ -77,8 +77,8 @@ function createLaunchOffer(options: MachineLaunchOptions) {
 }
 
 /**
- * The choice for one new session on a machine. What the person chooses is remembered; what is only
- * corrected, because the machine no longer offers it, is not.
+ * The choice for one new session on a machine. What the person chooses is remembered. A correction,
+ * made because the machine no longer offers something, is not.
  */
 export function createLaunchChoice(options: MachineLaunchOptions) {
   const machineId = options.machine.id;
@@ -93,7 +93,7 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
   }));
   let last = getLastLaunch(machineId);
   let hasChosen = false;
-  /** Not offered for a moment, it is selected again as soon as it is back. */
+  /** Selected again as soon as the machine offers it again, if it was missing for a moment. */
   let wantedAgent = store.getState().selectedAgent;
   let stopFollowingMemory: (() => void) | undefined;
 
@@ -148,7 +148,7 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
       else refit(machine);
     },
 
-    /** Takes what the launch would have opened with, unless the person was faster. */
+    /** Opens the launch with these values after all, unless the person has already chosen. */
     preselect(preselection: Preselection): void {
       const { machine, launching } = store.getState();
       if (hasChosen || launching) return;

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 const KEYS = ['vantorel:lastLaunch', 'vantorel:recentLaunchModels'];
 
-/** The memory after a start that finds these two texts. */
+/** Loads the module while these two texts are stored. */
 async function start(texts: (string | null)[] = []) {
   vi.resetModules();
   const { getItem, setItem } = await import('@/platform/keyValue');
@@ -16,7 +16,7 @@ async function start(texts: (string | null)[] = []) {
   return { ...memory, restart };
 }
 
-test('a choice merges into that of its machine, and each agent keeps its model', async () => {
+test('a choice is merged into the last one on its machine, and each agent keeps its model', async () => {
   const first = await start();
   first.saveLastLaunch('desk', { agentType: 'claude', modelId: 'm1' });
   first.saveLastLaunch('desk', { agentType: 'codex', workDir: '/p' });
@@ -46,7 +46,7 @@ test('the three newest models are kept, and never the default one', async () => 
   expect(memory.recordRecentLaunchModel('codex', 'w', 'w')).toEqual(['y', 'z']);
 });
 
-test('what is stored in a wrong form costs only itself', async () => {
+test('a stored value of the wrong type is left out, and the others are kept', async () => {
   const memory = await start([
     JSON.stringify({ desk: { agentType: 'codex', workDir: 7, modelPreferences: 'x' }, old: 1 }),
     JSON.stringify({ codex: ['a', 1, 'b', 'c', 'd'], claude: 'a' }),

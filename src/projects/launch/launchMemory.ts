@@ -3,10 +3,10 @@ import { isRecord } from '@/model/value/isRecord';
 import { persistentMap } from '@/storage/documents/persistentMap';
 import type { SessionMode } from './launchPayload';
 
-/** The last choice on one machine. It belongs to the installation, and outlives a sign-out. */
+/** The last choice on one machine. It is stored on the device and stays there after a sign-out. */
 export interface LastLaunch {
   agentType?: string;
-  /** As it was entered: may be "~" or begin with "~/". */
+  /** As entered: may be "~" or begin with "~/". */
   workDir?: string;
   /** Null: no particular model. */
   modelId?: string | null;
@@ -22,7 +22,7 @@ export type RecentLaunchModels = Record<string, readonly string[]>;
 
 const MAX_RECENT_MODELS = 3;
 
-/** Leaves out the members that cannot be read. */
+/** Reads a record of values, and leaves out the values that can't be read. */
 const mapOf =
   <Value>(reader: read.Reader<Value>) =>
   (stored: unknown): Record<string, Value> =>
@@ -61,11 +61,11 @@ export const subscribeLastLaunch = lastLaunches.subscribe;
 export const getLastLaunch = (machineId: string): LastLaunch | null =>
   lastLaunches.get()[machineId] ?? null;
 
-/** The folder with which a machine's next project or session begins. */
+/** The folder that is suggested for the next project or session. */
 export const getLastWorkDir = (machineId: string): string =>
   getLastLaunch(machineId)?.workDir || '~';
 
-/** A member that the update leaves out is kept; one that it gives as undefined is removed. */
+/** Fields that are missing in `update` stay. A field that is undefined in it is removed. */
 export function saveLastLaunch(machineId: string, update: LastLaunch): void {
   const { agentType, modelId } = update;
   lastLaunches.update((all) => {
@@ -87,7 +87,7 @@ export function getRecentLaunchModels(agentType: string, allowedIds?: readonly s
   return ids.filter((id) => !allowedIds || allowedIds.includes(id));
 }
 
-/** The default model has a place of its own in a selector, so it never counts as recent. */
+/** A selector shows the default model separately, so that model never counts as recent. */
 export function recordRecentLaunchModel(
   agentType: string,
   modelId: string,

@@ -44,7 +44,7 @@ async function openPanel() {
   return { ...world, machine, projects, launchIn, launch, panel, account };
 }
 
-test('defaults make the project’s record first, outlast other edits, and start the next launch', async () => {
+test('saving defaults first creates the project’s record; the next launch starts with them', async () => {
   const { phone, control, launch, launchIn, panel, projects } = await openPanel();
   launch.handleAgentSelect('claude');
   launch.handleModelSelect('large');
@@ -66,7 +66,7 @@ test('defaults make the project’s record first, outlast other edits, and start
   expect(isProjectDefault(project, next)).toBe(true);
 });
 
-test('defaults that are refused, or answered to another account, change no project', async () => {
+test('no project changes when defaults are refused, or when the account changes before the answer', async () => {
   const { control, launch, panel, projects, account } = await openPanel();
   control.next('PATCH /projects/*', { type: 'refuse', status: 500, error: 'Not now' });
   await panel.saveDefaults(unrecorded);
@@ -80,7 +80,7 @@ test('defaults that are refused, or answered to another account, change no proje
   expect(projects()).toEqual([]);
 });
 
-test('agents that are found are stored, and hold over a list that was asked for before', async () => {
+test('detected agents are stored, and an older list that arrives later does not replace them', async () => {
   const { phone, control, panel, machine } = await openPanel();
   const answerList = phone.hold('answer', 'GET /machines');
   const reload = phone.app.reloadMachines();

@@ -45,10 +45,13 @@ export async function saveProjectDefaults(
   return updateDefaults(id, defaults);
 }
 
-/** What a project's panel does beside the launch, whose error line it shares. */
+/** The other actions of a project's launch panel. Their errors are shown with those of the launch. */
 export function createLaunchPanel(launch: MachineLaunch, calls: LaunchPanelCalls) {
   const store = createStore(() => ({ refreshing: false, saving: false, hasSaved: false }));
-  /** Closing the panel does not cancel these, because what the service has saved is to be kept. */
+  /**
+   * Saving goes on after the panel has closed, because the defaults that the service has saved must be
+   * stored here too.
+   */
   const saves = currentOnly(calls.accountId);
 
   async function run(

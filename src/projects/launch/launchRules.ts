@@ -11,14 +11,14 @@ import {
 } from './agentModels';
 import { getLastLaunch, getLastPreferredModel } from './launchMemory';
 
-// What a new session may be started with, and what it starts with unless the person chooses. The phone
-// makes a draft, and always names a model that the agent lists. The desktop has the machine start the
-// session at once, and may leave the model to the agent, which is stored as null.
+// What a new session can be started with, and what is selected at first. The phone creates a draft
+// session, and always names a model that the agent lists. The desktop has the machine start the session
+// at once. It may leave the model to the agent, which is stored as null.
 
 type Models = readonly MachineAgentModel[];
 type ModelId = string | null | undefined;
 
-/** Offered on the phone where a machine reports no agent that can be launched. */
+/** Offered on the phone if a machine reports no agent that can be launched. */
 const FALLBACK_LAUNCH_AGENT = 'codex';
 
 export const getDesktopLaunchAgents = (machine?: Pick<Machine, 'agentList'>): string[] =>
@@ -31,7 +31,7 @@ export function getLaunchAgents(machine: Pick<Machine, 'agentList'>): string[] {
 
 interface Candidates {
   agentList: readonly string[];
-  /** What the caller asks for. */
+  /** The agent that the caller asks for. */
   initialAgentType?: string | null;
   /** The agent of the last launch on the machine. */
   lastAgentType?: string | null;
@@ -46,7 +46,7 @@ export function resolveInitialLaunchAgent(candidates: Candidates): string {
   );
 }
 
-/** Unless the caller asks for an agent that is offered, it is that of the last launch on the machine. */
+/** The wanted agent, if it is offered; otherwise the agent of the last launch on the machine. */
 export const startingAgent = (
   machineId: string,
   agentList: readonly string[],
@@ -58,7 +58,7 @@ export const startingAgent = (
     lastAgentType: getLastLaunch(machineId)?.agentType,
   });
 
-/** On the phone, null asks for no particular model, as an absent wish does. */
+/** On the phone, null and undefined both mean that no particular model is wanted. */
 export function selectLaunchModel(
   machineId: string,
   agentType: string,
@@ -71,7 +71,7 @@ export function selectLaunchModel(
   return resolveModelId(models, wanted ?? remembered);
 }
 
-/** On the desktop, an explicit null is a choice; only an absent one leaves it to memory. */
+/** On the desktop, null is the agent's default, and only undefined selects the remembered model. */
 export function selectDesktopLaunchModel(
   models: Models,
   explicit: ModelId,
@@ -81,7 +81,7 @@ export function selectDesktopLaunchModel(
   return model ? modelSelectionValue(model) : null;
 }
 
-/** The project's own choice of agent and model, or else that of its latest session. */
+/** The agent and model that are set for the project, or else those of its latest session. */
 export const desktopProjectLaunchDefaults = (
   project: ProjectGroup,
 ): Pick<ProjectLaunchContext, 'preferredAgentType' | 'preferredModelId'> =>
@@ -91,7 +91,7 @@ export const desktopProjectLaunchDefaults = (
 
 export interface ModelChoice extends MachineAgentModel {
   selected: boolean;
-  /** What choosing it reports: null for the agent's default, where that is a choice. */
+  /** The value that is reported. Null stands for the agent's default, if that can be chosen. */
   value: string | null;
 }
 
@@ -103,8 +103,8 @@ const withDefaultChoice = (models: Models, selectedId: ModelId): ModelChoice[] =
   }));
 
 /**
- * What the phone's selector offers. With a `defaultLabel` the agent's default can be chosen; where
- * none of several models is that default, a choice with this label stands for it.
+ * The choices of the phone's selector. With a `defaultLabel`, the agent's default can be chosen too. If
+ * none of several models is that default, a choice with this label is added.
  */
 export function listModelChoices(
   models: Models,
@@ -123,7 +123,7 @@ export function listModelChoices(
   return withDefaultChoice(lacksDefault ? [implicit, ...models] : models, selectedId);
 }
 
-/** On the desktop such a choice also stands alone, where an agent lists no models. */
+/** On the desktop, a choice for the agent's default is added even if the agent lists no models. */
 export function buildDesktopLaunchModelOptions(models: Models, defaultLabel: string): Models {
   const implicit = { id: '__desktop_implicit_default__', name: defaultLabel, isDefault: true };
   return models.length === 1 || hasDefaultModel(models) ? models : [implicit, ...models];

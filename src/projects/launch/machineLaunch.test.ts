@@ -50,7 +50,7 @@ test.each<[Partial<MachineLaunchOptions>, LastLaunch | undefined, string, string
   expect(open(options, last, agents).chosen()).toBe(expected);
 });
 
-test('each agent comes back with the model last chosen for it, here or elsewhere', () => {
+test('an agent is selected with the model that was last chosen for it, here or on another screen', () => {
   const { launch, machine, chosen } = open();
   launch.handleModelSelect('c2');
   launch.handleAgentSelect('codex');
@@ -61,7 +61,7 @@ test('each agent comes back with the model last chosen for it, here or elsewhere
   expect(chosen()).toBe('claude c3');
 });
 
-test('the first choice stands until it is no longer offered, and a correction is not remembered', () => {
+test('the first choice stays until it is no longer offered, and a correction is not remembered', () => {
   const { launch, machine, chosen } = open({ initialModelId: 'x1' }, lastCodex);
   saveLastLaunch('another', { agentType: 'codex', modelId: 'x2' });
   launch.setMachine({ ...machine, online: false, agents: structuredClone(machine.agents) });
@@ -73,7 +73,7 @@ test('the first choice stands until it is no longer offered, and a correction is
   expect(chosen()).toBe('codex x2');
 });
 
-test('a late preselection is taken and not remembered, and gives way to a choice', () => {
+test('a late preselection is used but not remembered, and replaces no choice of the person', () => {
   const { launch, machine, chosen } = open();
   launch.preselect({ initialAgentType: 'codex', initialModelId: 'x2' });
   expect([chosen(), getLastLaunch(machine.id)]).toEqual(['codex x2', null]);
@@ -82,7 +82,7 @@ test('a late preselection is taken and not remembered, and gives way to a choice
   expect(chosen()).toBe('codex x1');
 });
 
-test('manager mode holds only where it is allowed and the agent can', () => {
+test('manager mode is used only where it is allowed and the agent supports it', () => {
   const last = { agentType: 'claude', sessionMode: 'manager' } as const;
   expect(open({}, last).launch.getState().sessionMode).toBe('standard');
   const { launch } = open({ allowManagerMode: true }, last);
@@ -92,7 +92,7 @@ test('manager mode holds only where it is allowed and the agent can', () => {
   expect(launch.getState().sessionMode).toBe('standard');
 });
 
-test('presses during a launch, and right after it, make no second draft', async () => {
+test('presses during a launch, and right after it, create no second session', async () => {
   const { launch, machine, steps } = open({ initialWorkDir: ' /p ', initialModelId: 'c2' });
   await Promise.all([launch.handleLaunch(), launch.handleLaunch()]);
   await launch.handleLaunch();
@@ -115,7 +115,7 @@ test('a launch that fails says why, opens nothing and can be tried again', async
   expect(steps.openSession).toHaveBeenCalledOnce();
 });
 
-test('on a machine that the person may only look at, no draft is made', async () => {
+test('on a machine that the person may only look at, no session is created', async () => {
   const { launch, machine, steps } = open();
   launch.setMachine({ ...machine, role: 'granted', permission: 'view' });
   await launch.handleLaunch();

@@ -21,15 +21,14 @@ export interface LaunchSteps {
 
 export type MachineLaunch = ReturnType<typeof createMachineLaunch>;
 
-/** Starts one new session with what is chosen. */
 export function createMachineLaunch(options: MachineLaunchOptions, steps: LaunchSteps) {
   const { store, remember, ...choice } = createLaunchChoice(options);
-  /** A sheet that fades away still takes presses. */
+  /** A sheet still takes presses while it closes. They must not create a second session. */
   let hasLaunched = false;
 
   async function launch(chosen: MachineLaunchState): Promise<void> {
     const { machine, selectedAgent: agentType, selectedModel: modelId, sessionMode } = chosen;
-    // A draft would open there, and each of its messages be refused.
+    // A session could be created there, but the machine would refuse each of its messages.
     if (isViewOnly(machine)) throw new Error('permission_denied');
     const workDir = chosen.workDir.trim();
     const draft = await steps.createSession(

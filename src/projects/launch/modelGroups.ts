@@ -6,7 +6,7 @@ export interface ModelGroup {
   models: readonly MachineAgentModel[];
 }
 
-/** A searchable list: the matches, or without a search the default, the recent ones and the rest. */
+/** With a search, the matches. Without a search, the default, the recent models and the others. */
 export function groupModels(
   models: readonly MachineAgentModel[],
   recentIds: readonly string[],

@@ -6,7 +6,7 @@ import { listModelChoices } from './launchRules';
 import { groupModels } from './modelGroups';
 import { resolveReasoningEffort } from './reasoningEffort';
 
-/** A star marks the default. */
+/** `ids` are separated by blanks. A star marks the default model. */
 const models = (ids: string): MachineAgentModel[] =>
   (ids.match(/\S+/g) ?? []).map((word) => {
     const id = word.replace('*', '');
@@ -48,7 +48,7 @@ test.each([
   expect(resolveReasoningEffort(agent, model, preferred)).toBe(effort);
 });
 
-test('a payload needs its place, names no empty model, and gives workers the manager’s agent', () => {
+test('a payload needs machine and folder, leaves out an empty model, and gives workers the manager’s agent', () => {
   const choice = { machineId: ' m ', agentType: 'codex', workDir: ' /p ', modelId: '' };
   const plain = { machineId: 'm', agentType: 'codex', workDir: '/p', sessionMode: 'standard' };
   expect(buildSessionLaunchPayload({ ...choice, sessionMode: 'standard' })).toStrictEqual(plain);

@@ -8,7 +8,7 @@ const COSTLY_EFFORTS = ['ultra', 'max', 'xhigh'];
 export const supportsReasoningEffort = (agentType: string, model: Model): boolean =>
   AGENTS_WITH_EFFORT.includes(agentType) && !!model?.supportedReasoningEfforts?.length;
 
-/** The effort that goes with a message; none where the model takes none. */
+/** The reasoning effort to send with a message, or undefined if the model has no such choice. */
 export function resolveReasoningEffort(
   agentType: string,
   model: Model,
@@ -17,7 +17,7 @@ export function resolveReasoningEffort(
   if (!supportsReasoningEffort(agentType, model)) return undefined;
   const offered = model?.supportedReasoningEfforts?.map(({ id }) => id) ?? [];
   const own = model?.defaultReasoningEffort?.trim() ?? '';
-  // Codex takes a costly default only where it offers nothing moderate.
+  // With Codex, a costly default is used only if no moderate effort is offered.
   const moderate =
     agentType === 'codex' ? [COSTLY_EFFORTS.includes(own) ? '' : own, 'medium', 'low'] : [];
   const wanted = [preferredEffort?.trim(), ...moderate, own];

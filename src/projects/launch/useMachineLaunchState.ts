@@ -11,14 +11,14 @@ import { getLaunchAgents } from './launchRules';
 import { createMachineLaunch } from './machineLaunch';
 
 interface Inputs extends MachineLaunchOptions {
-  /** Before the chat opens. */
+  /** Called before the chat opens. */
   onLaunched?: () => void;
   onLaunchError?: (error: string) => void;
 }
 
 export type MachineLaunchView = ReturnType<typeof useMachineLaunchState>[0];
 
-/** A launch that makes a draft and opens its chat. It starts afresh only for another machine. */
+/** Creates a draft session and opens its chat. Only another machine makes a new launch model. */
 export function useMachineLaunchState(inputs: Inputs) {
   const { t } = useTranslation();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the inputs only give the first choice

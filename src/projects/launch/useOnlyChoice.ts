@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { useLatest } from '@/ui/useLatest';
 import type { ModelChoice } from './launchRules';
 
-/** Reports a choice that has no other beside it as soon as it shows. */
+/** If there is only one choice, reports it as soon as it is shown. */
 export function useOnlyChoice(
   choices: readonly ModelChoice[],
   isReported: boolean,

@@ -120,7 +120,8 @@ const useStyles = themedStyles((colors) => ({
   pinnedTile: { backgroundColor: colors.bg },
   workingTile: { backgroundColor: colors.brandLight },
   title: { flex: 1, flexDirection: 'row', gap: 5 },
-  // The machine's name gives way first: the folder's tells the rows apart.
+  // In a narrow row the machine's name is shortened first, since the folder's name tells the rows
+  // apart.
   machine: { flexShrink: 1000, minWidth: 36 },
   name: { flexShrink: 1, fontWeight: '500' },
   separator: {

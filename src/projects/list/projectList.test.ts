@@ -17,7 +17,7 @@ function open(held: Parameters<typeof holdAccount>[0]) {
 
 const setOnline = (online: boolean) => useMachinesStore.getState().updateMachineStatus('X', online);
 
-test('the latest pin stands first, then the machines in their order, then unknown ones', () => {
+test('the latest pin comes first, then the projects machine by machine, unknown machines last', () => {
   const { list, rows } = open({
     machines: [aMachine('X'), aMachine('Y')],
     projects: [
@@ -38,7 +38,7 @@ test('the latest pin stands first, then the machines in their order, then unknow
   expect(rows()[0]?.title).toBe('书房 · B');
 });
 
-test('a project adds up what is unread, however its sessions spell the folder', () => {
+test('a project’s unread count includes sessions that spell its folder differently', () => {
   const unread = (id: string, attentionCount: number, workDir: string) =>
     aSession(id, {
       workDir,
@@ -49,7 +49,7 @@ test('a project adds up what is unread, however its sessions spell the folder', 
   expect(open({ sessions }).rows()).toMatchObject([{ title: 'app', unreadCount: 3 }]);
 });
 
-test('an activity changes its own row only, and runs out by itself', () => {
+test('an activity changes only its own row, and ends by itself when it is stale', () => {
   const { list, rows } = open({ sessions: [aSession('a'), aSession('b', { workDir: '/other' })] });
   const other = list.getState().rows.get('X:/other');
   const updatedAt = new Date(Date.now() - 299_000).toISOString();
@@ -63,7 +63,7 @@ test('an activity changes its own row only, and runs out by itself', () => {
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('a machine that drops is reconnecting for eight seconds, and nothing without the relay', () => {
+test('a lost machine is reconnecting for eight seconds; without the relay its state is unknown', () => {
   const { runtime, rows } = open({ sessions: [aSession('a')] });
   const after = (ms: number) => vi.advanceTimersByTime(ms) && rows()[0]?.machineState;
   setOnline(false);
@@ -77,7 +77,7 @@ test('a machine that drops is reconnecting for eight seconds, and nothing withou
   expect(after(0)).toBe('unknown');
 });
 
-test('only a recorded project of no lent machine can be deleted; a refusal keeps its pin', async () => {
+test('a project needs a record on an own machine to be deleted; after a refusal it keeps its pin', async () => {
   const { runtime, list, rows } = open({
     machines: [aMachine('X', { online: false }), aMachine('lent', { role: 'granted' })],
     projects: [aProject('X', '/mine', '2026-03-01'), aProject('lent', '/theirs')],
@@ -97,7 +97,7 @@ test('only a recorded project of no lent machine can be deleted; a refusal keeps
   expect(isProjectPinned(mine.key)).toBe(false);
 });
 
-test('an empty account is called empty only once the service has said so', () => {
+test('an empty list counts as empty only after the service has answered', () => {
   const { list } = open({ machines: [] });
   expect(list.getState().answer).toBe('awaited');
   noteListAnswer('machines', 'answered');

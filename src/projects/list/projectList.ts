@@ -24,7 +24,7 @@ import { createProjectRows, type ProjectRow, type ProjectRows } from './projectR
 import { groupRecords, type RecordsByKey } from './projectSummaries';
 
 export interface ProjectListState extends ProjectRows {
-  /** Until "answered", no rows mean that nothing is known. */
+  /** Unless this is "answered", an empty list doesn't mean that the account has no projects. */
   answer: ListAnswer;
   hasMachines: boolean;
 }
@@ -34,7 +34,7 @@ export type ProjectListRuntime = AliasRuntime &
 
 export type ProjectList = ReturnType<typeof createProjectList>;
 
-/** The projects tab: what the stores hold, as rows. */
+/** The model of the projects tab. */
 export function createProjectList(runtime: ProjectListRuntime) {
   const makeRows = createProjectRows(runtime);
   let records = visibleRecordsByKey();

@@ -3,12 +3,12 @@ import { getProjectDisplayName, type ProjectGroup } from '@/model/project/projec
 
 type NamedProject = Parameters<typeof getProjectDisplayName>[0];
 
-/** The machine's own name counts; the project may know it by an older one. */
+/** The machine's current name. The copy of the name in the project may be out of date. */
 export const machineNameOf = (
   project: Pick<ProjectGroup, 'machineName'>,
   machine: Pick<Machine, 'name'> | undefined,
 ): string => machine?.name.trim() || project.machineName;
 
-/** Lists name the machine only where the account has several. */
+/** Lists show the machine's name only if the account has several machines. */
 export const projectTitle = (project: NamedProject, machineCount: number): string =>
   getProjectDisplayName(project, { showMachineName: machineCount > 1 });

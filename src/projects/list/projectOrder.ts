@@ -1,8 +1,8 @@
 import { type ProjectGroup, sortProjects } from '@/model/project/projectGroups';
 import { toMs } from '@/model/text/time';
 
-// The order of projects on each surface. What both begin with, the latest activity first, is
-// `sortProjects`.
+// The order of projects on each surface. Both start from the order of `sortProjects`: the latest
+// activity first.
 
 /** The phone: pinned projects first, the latest pin on top; then the others, machine by machine. */
 export function orderMobileProjects<Project extends { machineId: string }>(
@@ -11,7 +11,7 @@ export function orderMobileProjects<Project extends { machineId: string }>(
   pinnedAtOf: (project: Project) => string | null | undefined,
 ): Project[] {
   const pinned: { project: Project; at: number }[] = [];
-  // A machine that is not in the list takes its place when it first appears.
+  // Projects of machines that are not in `machineIds` come last.
   const byMachine = new Map(machineIds.map((id): [string, Project[]] => [id, []]));
   for (const project of projects) {
     const at = toMs(pinnedAtOf(project));
@@ -24,7 +24,7 @@ export function orderMobileProjects<Project extends { machineId: string }>(
   return [...pinned.map(({ project }) => project), ...[...byMachine.values()].flat()];
 }
 
-/** The desktop: pinned projects first, whatever their machines. It starts with the first of them. */
+/** The desktop: pinned projects first, whatever their machines. */
 export const orderDesktopProjects = (
   projects: readonly ProjectGroup[],
   isPinned: (projectKey: string) => boolean,

@@ -6,8 +6,8 @@ import { setProjectPinned } from '@/projects/projectPrefs';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 
 /**
- * A project that is known only from its sessions has no record that could be deleted, and one on a
- * machine that another account shares is not this account's.
+ * A project that is known only from its sessions has no record that could be deleted. A project on a
+ * machine of another account doesn't belong to this account.
  */
 export const mayRemoveProject = (
   { id }: Pick<ProjectGroup, 'id'>,
@@ -23,7 +23,7 @@ export const confirmProjectRemoval = (t: TFunction): Promise<boolean> =>
     destructive: true,
   });
 
-/** Fails when the service refuses; the project and its pin then stay. */
+/** Throws if the service refuses. The project and its pin then stay. */
 export async function removeProject(
   { id, key }: Pick<ProjectGroup, 'id' | 'key'>,
   runtime: Pick<typeof accountRuntime, 'deleteProject'>,

@@ -22,10 +22,10 @@ import {
   type RecordsByKey,
 } from './projectSummaries';
 
-/** All that a row shows, and no more: it is drawn again whenever one of these changes. */
+/** Everything that a row shows. The row is drawn again only when one of these fields changes. */
 export interface ProjectRow {
   key: string;
-  /** Empty for a project known only from its sessions. */
+  /** Empty for a project that is known only from its sessions. */
   id: string;
   machineId: string;
   machineName: string;
@@ -46,8 +46,9 @@ export interface ProjectRows {
 }
 
 /**
- * Gives a function that makes rows of what the stores hold. A row that shows the same as before stays
- * the same object. `changesAt` is the moment at which one of them changes by itself.
+ * The returned function makes the rows from the stores. A row with unchanged content stays the same
+ * object. `changesAt` is the next moment at which a row changes without an event, for example when an
+ * activity is no longer live.
  */
 export function createProjectRows(runtime: Pick<typeof accountRuntime, 'getConnectivitySnapshot'>) {
   const summarise = createProjectSummariser();

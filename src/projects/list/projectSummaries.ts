@@ -23,7 +23,7 @@ export type RecordsByKey = ReadonlyMap<string, readonly Project[]>;
 
 const NONE: readonly never[] = [];
 
-/** The records of each folder; a folder whose records are as they were keeps its very list. */
+/** The project records of each folder. A folder with unchanged records keeps the same list object. */
 export function groupRecords(projects: readonly Project[], held?: RecordsByKey): RecordsByKey {
   const byKey = new Map<string, readonly Project[]>();
   for (const project of projects) {
@@ -33,7 +33,7 @@ export function groupRecords(projects: readonly Project[], held?: RecordsByKey):
   return byKey;
 }
 
-/** Gives a function that sums up every project, and goes through only those that have changed. */
+/** The returned function sums up every project. It computes only the summaries that have changed. */
 export function createProjectSummariser() {
   let held = new Map<string, { from: Sources; summary: ProjectSummary }>();
 

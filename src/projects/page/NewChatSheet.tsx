@@ -7,7 +7,7 @@ import { DimmedModal } from '@/ui/modal/DimmedModal';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** Of its own, whatever it shows: an agent that is chosen may have more models, or none. */
+/** A fixed height. Otherwise the sheet would jump when an agent with more or fewer models is chosen. */
 const HEIGHT = 680;
 
 /** A card at the lower edge, over the project's sessions. It is open while it is mounted. */
@@ -15,7 +15,7 @@ export function NewChatSheet({ onClose, children }: { onClose(): void; children:
   const styles = useStyles();
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();
-  // Content that shrinks at the end of its scrolling would move under the finger.
+  // The content never gets lower. If it did while scrolled to the end, it would move under the finger.
   const [minHeight, setMinHeight] = useState(0);
   return (
     <DimmedModal label={t('start_new_chat')} onRequestClose={onClose} onPressBeside={onClose}>

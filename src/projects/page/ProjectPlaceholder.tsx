@@ -9,9 +9,9 @@ import type { ProjectSessionPageSurfaceState } from './sessionPaging';
 
 interface Props {
   surface: ProjectSessionPageSurfaceState;
-  /** The name of the machine that would have to bring the conversations, and is away. */
+  /** The name of the offline machine from which the sessions would be loaded. */
   awayMachine: string | null;
-  /** Leaves room for the conversations that are held from earlier, which stand below. */
+  /** Takes less height, because stored sessions are listed below. */
   compact?: boolean;
   onRetry(): void;
   onNewChat(): void;
@@ -37,7 +37,7 @@ const FAILURES = {
   },
 } as const;
 
-/** What is said of a project's conversations where they are not, or are not up to date. */
+/** Shown in place of a project's sessions, or above them while the list may be out of date. */
 export function ProjectPlaceholder(props: Props) {
   const { surface, awayMachine, compact, onRetry } = props;
   const { t } = useTranslation();
@@ -46,7 +46,8 @@ export function ProjectPlaceholder(props: Props) {
     <Button pill tone="secondary" label={t('back')} onPress={goBack} testID="project-leave" />
   );
   const testID = `project-${surface}`;
-  // A service that is away leaves the device its network.
+  // Only a device without a network counts as offline. If just the service is out of reach, the texts
+  // say that loading failed.
   const isOffline = useNetworkStatus() === 'offline';
   const failure = FAILURES[isOffline ? 'offline' : 'error'][compact ? 'cached' : 'full'];
 

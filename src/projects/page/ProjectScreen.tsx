@@ -31,15 +31,15 @@ import { createSessionPaging, resolveProjectSessionPageSurfaceState } from './se
 const services = { runtime: accountRuntime, client: machineAccountClient };
 
 /**
- * By then a session that the service has named is listed, unless its conversation cannot be had
- * now.
+ * A session that the service reports is listed as soon as its conversation is loaded. After this time
+ * the page stops waiting for it, unless the machine is offline.
  */
 const LISTED_WITHIN_MS = [10_000];
 
 interface Props {
   machineId: string;
   workDir: string;
-  /** Starts a conversation in a way of its own; otherwise a sheet of this screen does. */
+  /** Starts a new session in another way. Without it, a sheet of this screen does. */
   onNewChat?(project: ProjectGroup): void;
 }
 
@@ -75,7 +75,7 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
   const isAlias = isHomeDirectoryAlias(workDir);
   const [homeFailure, setHomeFailure] = useState<string | null>(null);
   const resolvesHome = isAlias && machineState === 'online' && homeFailure === null;
-  // Only in front: the route that is replaced is always the one on top.
+  // Only while this screen is in front, because `router.replace` replaces the top screen.
   useFocusEffect(
     useCallback(() => {
       if (!accountId || !resolvesHome) return;
@@ -95,7 +95,8 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
     projectAvailable: !!group,
     sessionCount: sessions.length,
     localIndexLoading: state.localIndexLoading,
-    // Where "~" is, its machine has yet to say.
+    // The machine has yet to say which folder "~/…" is. Until then the project doesn't count as
+    // missing.
     answer: isAlias && machine ? 'awaited' : answer,
   });
 

@@ -23,7 +23,7 @@ interface Props {
   sessions: readonly Session[];
 }
 
-/** Nearer to the top than this, a new session pushes the rows down; below it they stay in place. */
+/** This near to the top, a new session pushes the rows down. Further below, they stay in place. */
 const TOP_ZONE = 32;
 
 const idOf = ({ id }: Session) => id;
@@ -45,7 +45,7 @@ export function ProjectSessionList({ page, paging, sessions }: Props) {
       remove({ id }) {
         if (network() === 'offline') return alertDeletionOffline(t);
         page.deleteSession(id).then(
-          // The person may have gone on while the service was asked.
+          // The person may have left the page before the service answered.
           (wasLast) => wasLast && navigation.isFocused() && router.dismissTo('/(main)'),
           (error) => alertDeletionFailed(t, error),
         );
@@ -61,7 +61,8 @@ export function ProjectSessionList({ page, paging, sessions }: Props) {
   function follow({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>): void {
     const { contentOffset, contentSize, layoutMeasurement: visible } = nativeEvent;
     setIsAtTop(contentOffset.y <= TOP_ZONE);
-    // The list tells of its end only once, also when the page that it asked for has failed.
+    // `onEndReached` is called only once for each end, even if loading the page failed. So every scroll
+    // is reported as well.
     paging.scroll((contentSize.height - contentOffset.y - visible.height) / visible.height);
   }
 

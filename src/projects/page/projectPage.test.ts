@@ -42,7 +42,7 @@ function startPaging(projectId = 'p') {
   return { paging, asked, answer, surface };
 }
 
-test('each gesture that reaches the end asks for one page, a failed one again', async () => {
+test('each scroll gesture that reaches the end requests one page, or a failed page again', async () => {
   const { paging, asked, answer, surface } = startPaging();
   await answer(900);
   paging.reachEnd();
@@ -66,7 +66,7 @@ test('each gesture that reaches the end asks for one page, a failed one again', 
   expect(asked.slice(1)).toEqual(Array(3).fill({ limit: 100, before: 900 }));
 });
 
-test('a refusal hides the page, unless it comes after the page has moved on', async () => {
+test('a refusal hides the page, unless it answers a request from before the last stop', async () => {
   const { paging, answer, surface } = startPaging();
   paging.stop();
   paging.start();
@@ -77,7 +77,7 @@ test('a refusal hides the page, unless it comes after the page has moved on', as
   expect(surface(true, 5)).toBe('forbidden');
 });
 
-test('without a record nothing is asked, and what is held decides', () => {
+test('without a project record nothing is requested, and the stored lists decide what is shown', () => {
   const { asked, surface } = startPaging('');
   expect(asked).toEqual([]);
   expect([surface(true, 1), surface(false, 0, true)]).toEqual(['ready', 'pending']);

@@ -30,7 +30,7 @@ import { deleteSessionAndWords } from '@/sync/outbound/deleteSessionAndWords';
 export interface ProjectPageState {
   machine: Machine | undefined;
   records: readonly Project[];
-  /** None for a folder of which neither a record nor a session is held. */
+  /** Undefined if neither a project record nor a session of the folder is stored here. */
   group: ProjectGroup | undefined;
   sessions: readonly Session[];
   localIndexLoading: boolean;
@@ -105,7 +105,10 @@ export function createProjectPage(
       for (const end of ends.splice(0)) end();
     },
 
-    /** Makes the project of the folder that "~/…" stands for. Gives the end of waiting for it. */
+    /**
+     * Creates the project for the absolute path that "~/…" stands for. The returned function stops
+     * waiting for the result.
+     */
     resolveHome(onResolved: (project: Project) => void, onFailure: (error: unknown) => void) {
       const isCurrent = resolutions.begin();
       createProjectAt(machineId, workDir, services, isCurrent).then(
@@ -117,7 +120,7 @@ export function createProjectPage(
 
     ...createSessionMarks(runtime),
 
-    /** Gives whether it was the project's last session. */
+    /** Returns whether this was the project's last session. */
     async deleteSession(sessionId: string): Promise<boolean> {
       const wasLast = store.getState().sessions.length <= 1;
       const accountId = useAuthStore.getState().user?.id ?? '';

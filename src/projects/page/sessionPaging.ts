@@ -9,28 +9,28 @@ import type { AppConnectivityStatus } from '@/sync/relay/status/connectivity';
 
 export type ProjectSessionPageFailure = 'forbidden' | 'offline' | 'error';
 
-/** "gone": the service knows of no such project. */
+/** "gone": the service has no such project. */
 export type ProjectSessionPageSurfaceState =
   ProjectSessionPageFailure | 'pending' | 'empty' | 'ready' | 'gone';
 
 interface PagingState {
   pageLoading: boolean;
   remoteAttempted: boolean;
-  /** The service has sessions of it. They are listed a moment later, with their conversations. */
+  /** The service has reported sessions. Each is listed as soon as its conversation is loaded. */
   hasFound: boolean;
   failure: ProjectSessionPageFailure | null;
 }
 
 const PAGE_SIZE = 100;
-/** The end is reached when no more than this share of the visible height lies below. */
+/** The end counts as reached when at most this share of the visible height remains below. */
 export const END_THRESHOLD = 0.4;
-/** A wheel tells of no drag: there a scroll after such a rest begins the next gesture. */
+/** A mouse wheel reports no drag. The first scroll after such a pause counts as a new gesture. */
 const GESTURE_REST_MS = 500;
 
 const FORBIDDEN = ['AUTH_REQUIRED', 'FORBIDDEN', 'NOT_FOUND', 'PROJECT_UNAVAILABLE'];
 const OFFLINE = ['OFFLINE', 'MACHINE_OFFLINE', 'NETWORK_UNAVAILABLE'];
 
-/** The service answers with a status, a desktop's host with a code. */
+/** The service reports a failure by HTTP status, the desktop's bridge by a code. */
 export function classifyProjectSessionPageFailure(
   error: unknown,
   connectivity: AppConnectivityStatus,
@@ -47,7 +47,7 @@ export function resolveProjectSessionPageSurfaceState(
     projectAvailable: boolean;
     sessionCount: number;
     localIndexLoading: boolean;
-    /** What the service has said of the lists that would have the project. */
+    /** Whether the service has answered the requests for the lists that would contain the project. */
     answer: ListAnswer;
   },
 ): ProjectSessionPageSurfaceState {
@@ -68,8 +68,8 @@ interface Dependencies {
 export type SessionPaging = ReturnType<typeof createSessionPaging>;
 
 /**
- * Asks for the newest sessions of one project, and for one older page in each scroll gesture that
- * reaches the end. They come to the list through the sessions store. Without an id it asks nothing.
+ * Loads the newest sessions of a project, and one older page for each scroll gesture that reaches the
+ * end. The loaded sessions go to the sessions store. Without a project id, nothing is requested.
  */
 export function createSessionPaging(projectId: string, { load, connectivity }: Dependencies) {
   const store = createStore<PagingState>(() => ({
@@ -121,18 +121,20 @@ export function createSessionPaging(projectId: string, { load, connectivity }: D
       next = null;
       store.setState({ pageLoading: false });
     },
-    /** For when the connection is back: a list that fits the screen has no end to scroll to. */
+    /**
+     * Loads a failed page again when the connection is back. If the list fits the screen, the person
+     * can't do so by scrolling.
+     */
     recover(): void {
       const { failure } = store.getState();
       if (failure && failure !== 'forbidden') void loadPage();
     },
 
-    /** A person asks for what has failed. */
     retry: (): void => void loadPage(),
 
     beginGesture,
     reachEnd,
-    /** `remaining` is what lies below the visible part, in heights of that part. */
+    /** `remaining`: the height below the visible part, as a multiple of the visible height. */
     scroll(remaining: number): void {
       if (performance.now() - lastScrollAt > GESTURE_REST_MS) beginGesture();
       lastScrollAt = performance.now();

@@ -7,28 +7,28 @@ const t = ((key: string) => key) as TFunction;
 
 test.each([
   [
-    'one’s own, with something unread',
+    'the person’s own session with unread messages',
     { title: 'Notes', sharedMachineSession: true },
     { accountId: 'me', unreadCount: 2 },
     { title: 'Notes', isOwn: true, isReadOnly: false },
     ['pin_session', 'mark_read', 'rename_session'],
   ],
   [
-    'another’s on a shared machine',
+    'another account’s session on a shared machine',
     { userId: 'ben', sharedMachineSession: true },
     { accountId: 'me', unreadCount: 0 },
     { title: 'new_conversation', isOwn: false, isReadOnly: true },
     ['pin_session', 'mark_unread'],
   ],
   [
-    'another’s elsewhere',
+    'another account’s session on any other machine',
     { userId: 'ben' },
     { accountId: 'me', unreadCount: 0 },
     { isOwn: false, isReadOnly: false },
     ['pin_session', 'mark_unread'],
   ],
   [
-    'one without a user while nobody is signed in',
+    'a session without a user while nobody is signed in',
     { userId: '' },
     { accountId: '', unreadCount: 0 },
     { isOwn: false },

@@ -13,15 +13,15 @@ interface Beholder {
   unreadCount: number;
 }
 
-/** What the row of a session says on every surface, and what its menu offers. */
+/** The texts of a session's row on every surface, and the actions in its menu. */
 export function describeSessionRow(
   session: Session,
   { accountId, unreadCount }: Beholder,
   t: TFunction,
 ) {
   /**
-   * Only one's own session can be renamed or deleted from a list. Who may write in it, the service
-   * says: `canManageSession`.
+   * Lists offer to rename or delete only the person's own sessions. Whether the person may write in a
+   * session is decided by the service (`canManageSession`).
    */
   const isOwn = !!accountId && session.userId === accountId;
   const isPinned = isSessionPinned(session);
@@ -33,7 +33,7 @@ export function describeSessionRow(
   return {
     title: session.title || t(UNTITLED.list),
     isOwn,
-    /** Another account runs it, on a machine that is shared with this one. */
+    /** The session of another account, on a machine that both accounts use. */
     isReadOnly: !isOwn && !!session.sharedMachineSession,
     isPinned,
     isExternal: hasSessionExternalChannel(session),
@@ -41,7 +41,7 @@ export function describeSessionRow(
   };
 }
 
-/** Empty where the service has not told whose session it is. */
+/** Empty if the service has not said who owns the session. */
 export const sessionOwnerName = (
   session: Pick<Session, 'ownerName' | 'ownerPhone' | 'ownerEmail'> | undefined,
 ): string => session?.ownerName || session?.ownerPhone || session?.ownerEmail || '';

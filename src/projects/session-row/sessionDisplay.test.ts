@@ -9,7 +9,7 @@ import {
   type SessionListSummaryOptions,
 } from './sessionDisplay';
 
-/** In the phone's own zone. The first of April 2026 is a Wednesday. */
+/** A time in the device's time zone. 1 April 2026 is a Wednesday. */
 const local = (time: string) => new Date(`2026-${time}`).toISOString();
 const now = Date.parse(local('04-01T09:00'));
 

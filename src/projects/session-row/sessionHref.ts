@@ -1,3 +1,3 @@
-/** Where a session's conversation is shown, on every surface. */
+/** The address of a session's conversation, on every surface. */
 export const sessionHref = (sessionId: string) =>
   `/(main)/chat/${encodeURIComponent(sessionId)}` as const;

@@ -1,7 +1,7 @@
 /**
- * What names a conversation without a title: the lists offer a new one, a chat's header says that
- * it has none. The quick switcher reads the same in every language, so its words stand here. Only a
- * manager's worker is headed by its id.
+ * Shown in place of a session's missing title. `list` and `header` are keys of texts; `quickSwitcher`
+ * is the text itself, which is the same in every language.
+ * The chat of a manager's worker shows the worker's id instead.
  */
 export const UNTITLED = {
   list: 'new_conversation',

@@ -51,7 +51,7 @@ export const aSession = (id: string, fields: Partial<Session> = {}): Session => 
 
 export const signInAs = (id: string) => useAuthStore.setState({ user: { id } as AuthUser });
 
-/** Fills the stores, on a clock that the test moves. Gives a runtime that the test answers for. */
+/** Fills the stores and starts fake timers. Returns a runtime of mocks. */
 export function holdAccount(held: {
   machines?: Machine[];
   projects?: Project[];
