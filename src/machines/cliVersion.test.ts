@@ -12,7 +12,7 @@ function registry(...answers: Response[]) {
   return fetch;
 }
 
-test('all callers share one lookup, until one forces another past every cache', async () => {
+test('all callers share one lookup, and only a forced one asks again, without any cache', async () => {
   const fetch = registry(Response.json({ version: '0.3.71' }), Response.json({ version: '1.0.0' }));
   await Promise.all(Array.from({ length: 10 }, () => fetchLatestCliVersion()));
   expect(await fetchLatestCliVersion()).toBe('0.3.71');
@@ -25,13 +25,16 @@ test.each([
   ['a refusal', () => Response.json({ version: '9.9.9' }, { status: 503 })],
   ['no version', () => Response.json({ version: 7 })],
   ['no JSON', () => new Response('<html>')],
-])('%s fails the lookup: it is made again, and what was known stays', async (_, failure) => {
-  registry(failure(), Response.json({ version: '0.3.71' }), failure());
-  await expect(fetchLatestCliVersion()).rejects.toThrow();
-  expect(await fetchLatestCliVersion()).toBe('0.3.71');
-  await expect(fetchLatestCliVersion({ force: true })).rejects.toThrow();
-  expect(await fetchLatestCliVersion()).toBe('0.3.71');
-});
+])(
+  '%s fails the lookup; the next call repeats it, and a known version stays',
+  async (_, failure) => {
+    registry(failure(), Response.json({ version: '0.3.71' }), failure());
+    await expect(fetchLatestCliVersion()).rejects.toThrow();
+    expect(await fetchLatestCliVersion()).toBe('0.3.71');
+    await expect(fetchLatestCliVersion({ force: true })).rejects.toThrow();
+    expect(await fetchLatestCliVersion()).toBe('0.3.71');
+  },
+);
 
 test("a desktop's shell is asked in place of the registry", async () => {
   const fetch = registry();

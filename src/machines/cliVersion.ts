@@ -4,7 +4,7 @@ import { getDesktopFacet } from '@/platform/desktopHost/bridge';
 import { withDeadline } from '@/service/http/requestDeadline';
 import { CLI_REGISTRY_URL } from '@/service/settings';
 
-/** The oldest program on a machine that the app works with. */
+/** The oldest client version on a machine that the app supports. */
 export const MIN_RELAY_UPLOAD_CLI_VERSION = '0.2.75';
 
 export const CLI_UPGRADE_COMMAND = 'vantorel upgrade';
@@ -18,7 +18,7 @@ export type VersionChange = (typeof PARTS)[number];
 const parseSemver = (text: string): number[] | undefined =>
   /^v?(\d+)\.(\d+)\.(\d+)(?:[-+].*)?$/.exec(text.trim())?.slice(1).map(Number);
 
-/** How far `latest` is ahead of `current`; "none" also when either cannot be read. */
+/** How far `latest` is ahead of `current`. "none" also if either can't be read. */
 export function compareVersions(current: string, latest: string): VersionChange | 'none' {
   const [held, offered] = [parseSemver(current), parseSemver(latest)];
   if (!held || !offered) return 'none';
@@ -29,18 +29,18 @@ export function compareVersions(current: string, latest: string): VersionChange 
   return 'none';
 }
 
-/** A machine that names no version is not blocked; one whose version cannot be read is. */
+/** A machine that reports no version is not blocked. A machine with an unreadable version is. */
 export function isMachineCliVersionBlocked(version: string | null | undefined): boolean {
   if (!version?.trim()) return false;
   return !parseSemver(version) || compareVersions(version, MIN_RELAY_UPLOAD_CLI_VERSION) !== 'none';
 }
 
-/** What the last lookup that succeeded has found, for all who show it. */
+/** The result of the last successful lookup. */
 export const useLatestCliVersion = create<{ version: string | null }>(() => ({ version: null }));
 
 let lookup: Promise<string> | undefined;
 
-/** The newest published version. Unless forced, it is looked up until that has succeeded once. */
+/** The newest published version. After a successful lookup, only `force` makes another one. */
 export function fetchLatestCliVersion({ force = false } = {}): Promise<string> {
   const { version } = useLatestCliVersion.getState();
   if (version && !force) return Promise.resolve(version);
@@ -61,7 +61,7 @@ function keep(version: string): string {
 
 const HOST_VERSION = /^\d+\.\d+\.\d+(?:-[a-z\d.-]+)?(?:\+[a-z\d.-]+)?$/i;
 
-/** As the desktop's host finds it now. */
+/** The newest version according to the desktop's shell. */
 export async function fetchDesktopCliVersion(): Promise<string> {
   const facet = getDesktopFacet('app', ['getLatestCliVersion']);
   if (!facet) throw new Error('Desktop CLI release bridge is unavailable');
@@ -74,7 +74,7 @@ export async function fetchDesktopCliVersion(): Promise<string> {
   return keep(version);
 }
 
-/** As the registry names it. */
+/** The newest version according to the registry. */
 export const fetchPublishedCliVersion = (force: boolean): Promise<string> =>
   withDeadline(LOOKUP_TIMEOUT_MS, null, async (signal) => {
     const request: RequestInit = { signal, ...(force && { cache: 'no-store' }) };

@@ -1,10 +1,10 @@
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 
-/** Only forward slashes separate, and a path that ends in one is shown whole. */
+/** The part after the last forward slash. A path that ends in a slash is shown whole. */
 export function getDirLabel(workDir: string, homeLabel: string): string {
   if (workDir === '~') return homeLabel;
   return workDir.slice(workDir.lastIndexOf('/') + 1) || workDir;
 }
 
-/** The name of an agent type, whatever a machine calls it. */
+/** The name of an agent type. A name that the machine has given the agent is ignored. */
 export const getAgentLaunchLabel = (agentType: string): string => getAgentDisplayName(agentType);

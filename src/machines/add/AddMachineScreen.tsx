@@ -16,7 +16,7 @@ import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 
-/** How the client gets onto a computer, and the two ways to connect that computer. */
+/** Explains how to install the client on a computer, and offers two ways to connect the computer. */
 export function AddMachineScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack();
@@ -51,7 +51,7 @@ export function AddMachineScreen() {
             icon="scan-outline"
             title={t('scan_machine_cta')}
             detail={t('setup_scan_summary')}
-            // The claim ends by replacing the screen in front.
+            // A successful claim replaces the screen in front, which must still be this one.
             disabled={claiming}
             onPress={() => router.navigate('/(main)/scan')}
           />
@@ -63,7 +63,7 @@ export function AddMachineScreen() {
           />
         </Section>
         {error && (
-          // It appears below the field, where the keyboard or a small screen's edge is.
+          // The keyboard or the edge of a small screen may cover the error, which is below the field.
           <View onLayout={() => scroller.current?.scrollToEnd()}>
             <ErrorLine text={t(error)} style={styles.error} />
           </View>

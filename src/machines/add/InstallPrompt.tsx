@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { PromptToCopy } from '@/machines/setup/PromptToCopy';
 import { setupAddresses } from '@/machines/setup/setupAddresses';
 
-/** What to tell an AI on the computer, so that it does the installing. */
+/** A prompt for an AI on the computer, which then installs the client. */
 export function InstallPrompt() {
   const { t } = useTranslation();
   const url = setupAddresses.VANTOREL_AGENT_INSTALL_DOC_URL;

@@ -17,7 +17,7 @@ interface Props {
   onSubmit: () => void;
 }
 
-/** A row of a `Section` in which the code is typed. */
+/** The row of a `Section` with the field for the pairing code. */
 export function PairingCodeRow({ input, busy, onChange, onSubmit }: Props) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -91,7 +91,7 @@ const useStyles = themedStyles((colors) => ({
     color: colors.text,
     borderBottomWidth: 1,
     borderBottomColor: 'transparent',
-    // The underline shows the focus; a browser's own ring ignores a width unless it has a style.
+    // The underline shows the focus, so the browser's own ring is hidden. Its width needs a style.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },

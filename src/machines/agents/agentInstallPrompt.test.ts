@@ -27,7 +27,7 @@ test('an agent of the catalogue is named with its page, if it has one', () => {
   expect(buildCatalogAgentInstallPrompt({ name: 'Tool' })).toContain('1. 请从该 Agent 的官方渠道');
 });
 
-test("neither what is installed nor the service's own agent is offered", () => {
+test("installed agents and the service's own agent are not offered", () => {
   expect(getInstallableBuiltinAgents(['codex', 'cursor', 'gemini'])).toEqual([
     'claude',
     'workbuddy',

@@ -44,7 +44,7 @@ const buildPrompt = (what: string, demands: string[]): string =>
     REPLY_CHECK,
   ].join('\n');
 
-/** For a type of which `isInstallableBuiltinAgentType` holds. */
+/** `type` must pass `isInstallableBuiltinAgentType`. */
 export function buildAgentInstallPrompt(type: string): string {
   const command = `\`${COMMANDS.get(type) ?? type}\``;
   return buildPrompt(`${AGENT_DISPLAY_NAME[type] ?? type} CLI`, [

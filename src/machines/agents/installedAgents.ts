@@ -3,7 +3,7 @@ import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 
 export interface InstalledAgent {
   type: string;
-  /** A machine may list a type and say nothing more about it. */
+  /** Undefined if the machine reports nothing but the agent's type. */
   info: MachineAgentInfo | undefined;
 }
 
@@ -13,7 +13,7 @@ export type AgentStatusKind =
 export const isAcpAgent = ({ type, info }: InstalledAgent): boolean =>
   info?.integration === 'acp' || type.startsWith('acp:');
 
-/** In the machine's order; `deep` are the native ones. */
+/** In the machine's order. `deep` are the native agents. */
 export function groupInstalledAgents(machine: Pick<Machine, 'agentList' | 'agents'> | undefined) {
   const all = filterAvailableAgentTypes(machine?.agentList ?? []).map(
     (type): InstalledAgent => ({ type, info: machine?.agents?.find((info) => info.type === type) }),
@@ -21,7 +21,7 @@ export function groupInstalledAgents(machine: Pick<Machine, 'agentList' | 'agent
   return { all, deep: all.filter((agent) => !isAcpAgent(agent)), acp: all.filter(isAcpAgent) };
 }
 
-/** What an offline machine last said about a sign-in is not believed. */
+/** The sign-in state of an offline machine may be out of date, so it is ignored. */
 export function getAgentStatusKind(
   online: boolean,
   info: MachineAgentInfo | undefined,

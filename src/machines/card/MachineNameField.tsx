@@ -12,15 +12,15 @@ import type { Tone } from '@/ui/theme/tones';
 
 interface Props {
   name: string;
-  /** Its `renameError` is for the card to show. */
+  /** The card itself has to show the actions' `renameError`. */
   actions: MachineCardActions;
   step?: TextStep;
   tone?: Tone;
-  /** What screen readers call the name as a button; unless given, the name and "Rename". */
+  /** How screen readers call the button. By default the name and "Rename". */
   renameLabel?: string;
 }
 
-/** A machine's name, which its owner presses to change it in place. It stands in a row. */
+/** A machine's name in a row. Its owner can press the name to change it there. */
 export function MachineNameField({ name, actions, step = 'listTitle', tone, renameLabel }: Props) {
   const { t } = useTranslation();
   if (actions.editing) return <NameEditor actions={actions} />;

@@ -16,7 +16,7 @@ interface Props {
   actions: MachineCardActions;
 }
 
-/** Offers nothing that needs the machine, and says how to bring it back. */
+/** Says how to bring the machine back, and offers no action that needs it online. */
 export function OfflineMachineCard({ machine, actions }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

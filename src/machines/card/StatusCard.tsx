@@ -20,14 +20,14 @@ interface Props {
   icon?: IconName;
   title?: string;
   text?: string;
-  /** What the text asks to type on the machine. */
+  /** The command that the text asks to run on the machine. */
   command?: string;
-  /** What can be done about a warning. */
+  /** A button that helps against the warning. */
   action?: { label: string; onPress: () => void };
   testID?: string;
 }
 
-/** How a machine is doing, on a card in the colour of it. */
+/** A card about a machine's state, in the colour of that state. */
 export function StatusCard({
   tone,
   icon = ICONS[tone],

@@ -17,7 +17,7 @@ function openCard() {
   return { client, name, card: createMachineCardActions(phoneMachineCommands('m')) };
 }
 
-test.each([' Desk ', '\u3000'])('the name %j closes the field unsent', async (typed) => {
+test.each([' Desk ', '\u3000'])('the name %j closes the field and is not sent', async (typed) => {
   const { client, card } = openCard();
   card.startEdit();
   card.setNameInput(typed);
@@ -26,7 +26,7 @@ test.each([' Desk ', '\u3000'])('the name %j closes the field unsent', async (ty
   expect(client.updateMachine).not.toHaveBeenCalled();
 });
 
-test('a failed rename keeps what was typed, and a double press is one more attempt', async () => {
+test('a failed rename keeps the typed name, and a double press makes one more attempt', async () => {
   const { client, name, card } = openCard();
   client.updateMachine.mockRejectedValueOnce(new Error('no'));
   card.startEdit();

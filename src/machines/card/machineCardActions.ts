@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { type MachineCommands, newMachineName } from '@/machines/commands/machineCommands';
 import { readable } from '@/model/screen/screenModel';
 
-/** Renaming a machine in place, and removing it. Whether the user may is for the caller to know. */
+/** Renames a machine in its card, or removes it. The caller checks whether the person may do so. */
 export function createMachineCardActions({
   machine,
   rename,
@@ -10,7 +10,7 @@ export function createMachineCardActions({
 }: Pick<MachineCommands, 'machine' | 'rename' | 'remove'>) {
   const store = createStore(() => ({
     editing: false,
-    /** The name that the field opened with. */
+    /** The name that the field showed when it opened. */
     shownName: '',
     nameInput: '',
     saving: false,
@@ -40,7 +40,7 @@ export function createMachineCardActions({
       store.setState({ saving: false, editing: renameFailed, renameFailed });
     },
 
-    /** Asks nothing: the caller has. */
+    /** Removes the machine without a question. The caller has already asked. */
     async handleUnbindConfirm(): Promise<void> {
       if (store.getState().unbinding) return;
       store.setState({ unbinding: true, unbindFailed: false });

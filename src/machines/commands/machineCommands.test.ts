@@ -36,7 +36,7 @@ test.each([
   expect(record).not.toHaveBeenCalled();
 });
 
-test('what the machine has agreed to is recorded, unless the account has changed', async () => {
+test('a change is recorded when the machine has agreed, unless the account has changed', async () => {
   const { commands, ask, record, machine } = commandsOf();
   expect(await commands.setAutoUpgrade(false)).toBeNull();
   expect(await commands.pause()).toBeNull();
@@ -57,7 +57,7 @@ test.each([
   ['Loft', null],
   ['Studio', { key: 'rename_failed', text: 'No answer' }],
 ])(
-  'a rename without an answer, after which the service names it %s, gives %j',
+  'if a rename gets no answer and the service then calls the machine %s, the result is %j',
   async (name, failure) => {
     const { commands, rename, listMachines } = commandsOf();
     rename.mockRejectedValue(new Error('No answer'));

@@ -7,7 +7,7 @@ import { nonEmptyText } from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
 import { makeChange } from '@/service/makeChange';
 
-/** The failure's own `text`, where it has one, says it better than the key. */
+/** `text` is the error's own message, or empty. It is shown in place of the text of `key`. */
 export interface MachineCommandFailure {
   key:
     | 'machines_permission_title'
@@ -23,20 +23,20 @@ export interface MachineCommandFailure {
 type Outcome = Promise<MachineCommandFailure | null>;
 
 export interface MachineCommandCalls {
-  /** The newest record; none once another account is signed in. */
+  /** The newest record, or undefined once another account is signed in. */
   machine(): Machine | undefined;
-  /** As the service has them now. */
+  /** The machines as the service lists them now. */
   listMachines(): Promise<Machine[]>;
   rename(machineId: string, name: string): Promise<void>;
   remove(machineId: string): Promise<void>;
-  /** Gives the payload of the machine's answer; fails on a refusal. */
+  /** Returns the payload of the machine's answer, and throws if the machine refuses. */
   ask(
     machineId: string,
     method: 'upgrade.set-policy' | 'machine.remote-access.pause',
     params: Record<string, unknown>,
     timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
   ): Promise<Record<string, unknown>>;
-  /** Where nobody else tells at once what the machine has agreed to. */
+  /** Given where nothing else shows the new setting at once. */
   record?(online: boolean, status: MachineStatus): void;
 }
 
@@ -49,26 +49,26 @@ export const canPauseMachineRemoteAccess = (
   machine: Pick<Machine, 'role' | 'online' | 'remoteAccessDisabledAt'>,
 ): boolean => isMachineOwner(machine) && machine.online && !machine.remoteAccessDisabledAt;
 
-/** The daemon is older than pausing. */
+/** The daemon is too old to be paused. */
 export const isRemoteAccessPauseUnsupported = (error: unknown): boolean =>
   /Unknown method: machine\.remote-access\.pause|upgrade_required/.test(errorMessage(error));
 
-/** When the machine paused. Without a time, nobody knows that it has. */
+/** When the machine paused. An answer without a time doesn't confirm a pause. */
 export function parseRemoteAccessPauseAcknowledgement(payload: unknown): string | null {
   const time = isRecord(payload) ? nonEmptyText(payload.remoteAccessDisabledAt) : undefined;
   return time && !Number.isNaN(Date.parse(time)) ? time : null;
 }
 
 /**
- * The name to give a machine; null where there is none to send. A field that was left as it `opened` may be
- * out of date by now.
+ * The name to send, or null if there is nothing to change. If the field was left as it `opened`, its
+ * name may be out of date by now, and is not sent.
  */
 export function newMachineName(typed: string, opened: string, held: string): string | null {
   const name = typed.trim();
   return name && typed !== opened && name !== held ? name : null;
 }
 
-/** What its owner does to a machine. Each command gives why it has failed, or null. */
+/** The owner's commands for a machine. Each returns why it failed, or null. */
 export function createMachineCommands(machineId: string, calls: MachineCommandCalls) {
   async function asOwner(command: (machine: Machine) => Outcome): Outcome {
     const machine = calls.machine();
@@ -143,7 +143,8 @@ export function createMachineCommands(machineId: string, calls: MachineCommandCa
         if (!canPauseMachineRemoteAccess(machine)) return { key: 'machine_pause_failed' };
         const failure = await askToPause();
         if (!failure) return null;
-        // A machine that goes off may take its answer with it. The service knows of the pause.
+        // A machine that pauses may disconnect before its answer arrives. The service knows of the
+        // pause.
         const known = await listed().catch(calls.machine);
         return known?.remoteAccessDisabledAt ? null : failure;
       }),

@@ -16,7 +16,7 @@ function stateOf({ remoteAccessDisabledAt, online }: Machine) {
   return online ? machineStateLooks.online : machineStateLooks.offline;
 }
 
-/** Which machine this is, whose it is, and whether it is there. */
+/** A machine's name, owner and state. */
 export function IdentityCard({
   machine,
   actions,

@@ -28,7 +28,6 @@ import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { useModel } from '@/ui/useModel';
 
-/** Everything about one machine, as the store holds it. */
 export function MachineDetailScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack();
@@ -67,7 +66,7 @@ export function MachineDetailScreen() {
 interface SectionsProps {
   machine: Machine;
   detail: MachineDetailModel;
-  /** For what unfolds at the lower end, often out of sight. */
+  /** Scrolls to the lower end, where a section may have unfolded out of sight. */
   showEnd: () => void;
 }
 

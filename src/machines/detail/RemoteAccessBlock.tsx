@@ -14,7 +14,7 @@ import { useModelState } from '@/ui/useModel';
 interface Props {
   machine: Machine;
   detail: MachineDetailModel;
-  /** The question has appeared, or grown by a failure. */
+  /** Called when the question appears, or grows by an error. */
   onUnfold: () => void;
 }
 
@@ -51,7 +51,8 @@ export function RemoteAccessBlock({ machine, detail, onUnfold }: Props) {
     );
   }
 
-  // A machine that drops off while it is asked is not known to be paused: the card stays to say so.
+  // If the machine goes offline during the request, it may not be paused. The card then stays for the
+  // error.
   if (!canPause && pause === 'confirming' && !pauseFailure) return null;
   return (
     <Card onLayout={onUnfold}>

@@ -19,7 +19,7 @@ interface Props {
   onUpgrade: () => void;
 }
 
-/** The program on the machine. The switch has a row of its own, so that large text has room. */
+/** The client's version on the machine. The switch has a row of its own, so that large text fits. */
 export function VersionSection({ machine, detail, onUpgrade }: Props) {
   const { t } = useTranslation();
   const { savingPolicy, policyFailure } = useModelState(detail);

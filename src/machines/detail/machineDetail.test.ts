@@ -34,7 +34,7 @@ function detailOf(fields: Partial<Machine> = {}) {
   return { ...createMachineDetail(commands, reloadMachines), ask, reloadMachines };
 }
 
-test('a pause is sent once and shows at once, also when the list then fails', async () => {
+test('a pause is sent once and shown at once, even if the list then fails', async () => {
   const detail = detailOf();
   await Promise.all([detail.confirmPause(), detail.confirmPause()]);
   expect(detail.ask).toHaveBeenCalledOnce();
@@ -43,7 +43,7 @@ test('a pause is sent once and shows at once, also when the list then fails', as
   expect(detail.getState()).toMatchObject({ pause: 'idle', pauseFailure: null });
 });
 
-test('a pause that fails keeps its question, and the machine as it was', async () => {
+test('after a failed pause the question stays open, and the machine is unchanged', async () => {
   const detail = detailOf();
   detail.ask.mockRejectedValue(new Error('Busy'));
   await detail.confirmPause();
@@ -52,7 +52,7 @@ test('a pause that fails keeps its question, and the machine as it was', async (
 });
 
 test.each(['before', 'after'])(
-  'a pause that the service tells of %s its request has failed ends the question',
+  'the question closes when the service reports the pause %s the request has failed',
   async (when) => {
     const detail = detailOf();
     detail.start();
@@ -67,7 +67,7 @@ test.each(['before', 'after'])(
 );
 
 test.each([{ role: 'granted' }, { online: false }] as const)(
-  'with %j nothing is asked',
+  'with %j no request is sent',
   async (fields) => {
     const detail = detailOf(fields);
     await detail.confirmPause();
@@ -76,7 +76,7 @@ test.each([{ role: 'granted' }, { online: false }] as const)(
   },
 );
 
-test('the switch moves when the machine has agreed, and brings back no older status', async () => {
+test('the switch moves after the machine has agreed, and no older status returns', async () => {
   const detail = detailOf();
   detail.ask.mockRejectedValueOnce(new Error('Busy'));
   await detail.setAutoUpgrade(false);
@@ -108,7 +108,7 @@ test.each([
   expect(describeInstalledAgents({ ...studio, ...fields }, t)).toBe(summary);
 });
 
-test('two of those who share a machine are named', () => {
+test('two of the people who share a machine are named', () => {
   const sharing = { sharedCount: 3, sharedWith: ['A', 'B', 'C'], pendingShareCount: 1 };
   expect(describeSharing({ ...studio, ...sharing }, t)).toBe(
     'Shared with A、B and 3 people · 1 invite awaiting acceptance',

@@ -18,7 +18,7 @@ interface MachineDetailState {
 
 export type MachineDetailModel = ReturnType<typeof createMachineDetail>;
 
-/** What a phone's page of one machine asks of it. A command runs to its end, also once the page is gone. */
+/** The actions of a machine's page on the phone. A command goes on after the page has closed. */
 export function createMachineDetail(
   commands: Pick<MachineCommands, 'machine' | 'setAutoUpgrade' | 'pause'>,
   reloadMachines: () => Promise<unknown>,
@@ -34,7 +34,7 @@ export function createMachineDetail(
   const cancelPause = () => store.setState({ pause: 'idle', pauseFailure: null });
   let stopListening: (() => void) | undefined;
 
-  /** The service may tell of a pause whose answer was lost; the question must not outlast it. */
+  /** Closes the pause question if the service reports the pause after all: only the answer was lost. */
   function dropSettledQuestion(): void {
     const isPaused = !!commands.machine()?.remoteAccessDisabledAt;
     if (store.getState().pause === 'confirming' && isPaused) cancelPause();

@@ -4,10 +4,10 @@ import { isMachineCliVersionBlocked } from '@/machines/cliVersion';
 import { toolStatusLooks } from '@/machines/tools/toolWords';
 import type { Machine } from '@/model/machine/machine';
 
-/** The facts about the computer itself. The phone joins them, the desktop sets them side by side. */
+/** Facts about the computer. The phone shows them in one line, the desktop side by side. */
 export const describeComputer = ({ os }: Machine): string[] => [os].filter((fact) => !!fact);
 
-/** The version of its program, and whether the app still works with that. */
+/** The version of the machine's client, and whether the app still supports it. */
 export function describeVersion({ cliVersion: version }: Machine, t: TFunction): string {
   const known = version ? t('machine_version_badge', { version }) : t('machine_version_unknown');
   return isMachineCliVersionBlocked(version)
@@ -15,7 +15,7 @@ export function describeVersion({ cliVersion: version }: Machine, t: TFunction):
     : known;
 }
 
-/** For those with whom a machine is shared. */
+/** For people with whom the machine is shared. */
 export const describeOwner = ({ ownerName: name }: Machine, t: TFunction): string =>
   name ? t('machine_shared_from', { name }) : t('machine_detail_granted_access_hint');
 

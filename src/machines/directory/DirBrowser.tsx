@@ -17,14 +17,14 @@ import { walkedMachine } from './walkedMachine';
 
 interface DirBrowserProps {
   machineId: string;
-  /** "~" unless given. The walk may lead above it. */
+  /** "~" unless given. The person can also open the folders above. */
   initialPath?: string;
-  /** Gets an absolute path; `onClose` follows. */
+  /** Called with an absolute path, and followed by `onClose`. */
   onSelect: (path: string) => void;
   onClose: () => void;
 }
 
-/** Picks a folder of a machine. It is open for as long as it is mounted. */
+/** Lets the person pick a folder of a machine. It is open while it is mounted. */
 export function DirBrowser({ machineId, initialPath, onSelect, onClose }: DirBrowserProps) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -140,7 +140,7 @@ const useStyles = themedStyles((colors) => ({
   spinner: { width: 48, alignItems: 'center' },
   error: { margin: 16 },
   rows: { flex: 1, overflow: 'hidden' },
-  // Cuts off the first row's own line.
+  // Hides the separator above the first row.
   shifted: { flex: 1, marginTop: -StyleSheet.hairlineWidth },
   folders: { flexGrow: 1 },
   footer: {

@@ -36,7 +36,7 @@ function walkOf(isHeld: Promise<boolean> = Promise.resolve(true)) {
   return { walk, list, release: runtime.unobserveMachine };
 }
 
-test('a walk begins in the absolute home, and the drives above it cannot be selected', async () => {
+test('browsing starts in the home folder, and the list of drives above cannot be selected', async () => {
   const { walk, list } = walkOf();
   await walk.start();
   expect(walk.getState()).toMatchObject({ path: 'C:\\me', folders: [entry('b'), entry('Zoo')] });
@@ -48,7 +48,7 @@ test('a walk begins in the absolute home, and the drives above it cannot be sele
   expect(canSelectDirectory(walk.getState())).toBe(false);
 });
 
-test('a folder whose name ends in a blank cannot be selected: its project would be that of another', async () => {
+test('a folder whose name ends in a blank cannot be selected: it would become the project of another folder', async () => {
   const { walk } = walkOf();
   await walk.start();
   await walk.open('C:\\me\\trail ');
@@ -72,16 +72,19 @@ test('a folder that could not be listed stays current, and is selectable after a
 test.each([
   ['登录已失效，请重新登录', async () => false],
   ['机器不在线', () => Promise.reject(new Error('Machine is offline'))],
-])('without a hold it says "%s", lists nothing and releases nothing', async (error, observe) => {
-  const { walk, list, release } = walkOf(observe());
-  await walk.start();
-  expect(walk.getState()).toMatchObject({ error, loading: false });
-  walk.stop();
-  await new Promise((settled) => setTimeout(settled));
-  expect([list.mock.calls, release.mock.calls]).toEqual([[], []]);
-});
+])(
+  'without an observed machine it says "%s", lists nothing and has nothing to release',
+  async (error, observe) => {
+    const { walk, list, release } = walkOf(observe());
+    await walk.start();
+    expect(walk.getState()).toMatchObject({ error, loading: false });
+    walk.stop();
+    await new Promise((settled) => setTimeout(settled));
+    expect([list.mock.calls, release.mock.calls]).toEqual([[], []]);
+  },
+);
 
-test('closed before the hold is granted, it lists nothing and releases once', async () => {
+test('closed before the machine is observed, it lists nothing and releases the machine once', async () => {
   const { walk, list, release } = walkOf();
   const started = walk.start();
   walk.stop();

@@ -3,10 +3,11 @@ import type { FsEntry } from '@/model/machine/fsListing';
 /** The rows that a paged list shows at first, and adds with each step. */
 export const DIR_BROWSER_WEB_PAGE_SIZE = 100;
 
-/** The folders that are not hidden, by name. */
+/** The folders that are not hidden, sorted by name. */
 export function filterDirBrowserEntries(entries: readonly FsEntry[], query = ''): FsEntry[] {
   const wanted = query.trim().toLowerCase();
-  // One collator for the whole list: a phone's `localeCompare` makes a new one for each pair.
+  // One collator for the whole list, because on a phone `localeCompare` creates a new one for each
+  // pair.
   const { compare } = new Intl.Collator();
   return entries
     .filter(({ isDir, name }) => isDir && !name.startsWith('.'))

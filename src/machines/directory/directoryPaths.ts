@@ -1,12 +1,11 @@
 import { withoutTrailingSeparators } from '@/model/text/fileName';
 
-/** Asks a machine for its file-system roots, such as its drives, and names that listing. */
+/** Under this path, a machine lists its file-system roots, such as its drives. */
 export const FILE_SYSTEM_ROOTS_PATH = '__roots__';
 
 /**
- * A path that a person has typed, spelled as the machine spells it: two spellings would make two projects
- * of one folder. A Chinese keyboard may give "~" and "/" at full width, and no path begins so on any
- * machine.
+ * A typed path, spelled as the machine spells it. Otherwise one folder could become two projects.
+ * Chinese keyboards may enter "~" and "/" at full width. No path on a machine begins with these.
  */
 export function readTypedPath(typed: string): string {
   const path = typed.trim();
@@ -17,11 +16,11 @@ export function readTypedPath(typed: string): string {
   );
 }
 
-/** On Windows both slashes separate. Elsewhere a backslash is a letter of a name. */
+/** On Windows both slashes are separators. Elsewhere a backslash can be part of a name. */
 const ON_WINDOWS = /^(?:[a-z]:|~?\\|\/\/)/i;
 const START_OF_NETWORK_PATH = /^(?:\\\\|\/\/)(?![\\/])/;
 
-/** "/x//big" and "/x/./big" are "/x/big". */
+/** "/x//big" and "/x/./big" become "/x/big". */
 function withoutIdleParts(path: string): string {
   const start = START_OF_NETWORK_PATH.exec(path)?.[0] ?? '';
   const separators = ON_WINDOWS.test(path)
@@ -40,7 +39,7 @@ function tidy(path: string): string {
   return isSeparator(trimmed) ? trimmed : withoutTrailingSeparators(trimmed);
 }
 
-/** On a drive, neither the case nor the kind of slash counts. */
+/** On a drive, upper and lower case are the same, and so are both slashes. */
 function comparable(a: string, b: string): [a: string, b: string, separator: string] {
   if (!ON_DRIVE.test(a) && !ON_DRIVE.test(b)) return [a, b, '/'];
   const fold = (path: string) => path.replaceAll('/', '\\').toLowerCase();
@@ -64,14 +63,14 @@ export function isPathWithinOrEqual(path: string, root: string): boolean {
 export const lastNameStart = (path: string): number =>
   Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1;
 
-/** An empty root is no bound. */
+/** An empty `root` sets no limit. */
 export function canGoUpWithinRoot(path: string, root: string): boolean {
   const [here, bound] = [tidy(path), tidy(root)];
   if (isSeparator(here) || (bound && equalPath(here, bound))) return false;
   return DRIVE.test(here) || lastNameStart(here) > 0;
 }
 
-/** Above a drive lie the roots. An empty root is no bound. */
+/** The parent of a drive is the list of roots. An empty `root` sets no limit. */
 export function getParentDirectoryPathWithinRoot(path: string, root: string): string {
   const [here, bound] = [tidy(path), tidy(root)];
   if (here === FILE_SYSTEM_ROOTS_PATH) return here;

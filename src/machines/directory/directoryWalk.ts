@@ -10,7 +10,7 @@ import { filterDirBrowserEntries } from './directoryEntries';
 import { canGoUp, getParentDirectoryPath } from './directoryPaths';
 
 interface DirectoryWalkState {
-  /** As it was asked for, until the machine has said what it is. */
+  /** The requested path, until the machine has answered with the absolute one. */
   path: string;
   folders: FsEntry[];
   loading: boolean;
@@ -22,15 +22,15 @@ export interface WalkedMachine {
   list(path: string): Promise<FsDirectoryListing>;
 }
 
-/** Projects are stored without the blanks at the end of their path, so they can't lie in such a folder. */
+/** Projects are stored without blanks at the end of their path, so such a folder can't become one. */
 export const endsInBlank = (path: string): boolean => path !== path.trimEnd();
 
 export const canSelectDirectory = ({ path, loading, error }: DirectoryWalkState): boolean =>
   !loading && !error && isAbsolutePath(path) && !endsInBlank(path);
 
 /**
- * A walk through a machine's folders. The machine is held for as long as it lasts. Only a walk that
- * `interrupts` goes on before the last folder has come.
+ * Browses a machine's folders, and observes the machine meanwhile. With `interrupts`, another folder
+ * can be opened while one is still loading.
  */
 export function createDirectoryWalk(
   machine: WalkedMachine,

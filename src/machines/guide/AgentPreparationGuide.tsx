@@ -36,11 +36,11 @@ interface Props {
   agentType: string;
   name: string;
   onBack(): void;
-  /** Has the machine look at its agents again, and its record follow. */
+  /** Has the machine detect its agents again, and updates its record. */
   onRefresh(): Promise<void>;
 }
 
-/** From a tool that is missing or signed out to one that answers, step by step. */
+/** Leads step by step from a tool that is missing or signed out to a tool that answers. */
 export function AgentPreparationGuide(props: Props) {
   const { machine, name: agent, onBack } = props;
   const { t } = useTranslation();
@@ -71,7 +71,7 @@ export function AgentPreparationGuide(props: Props) {
   const type = normalizeAgentType(props.agentType);
   const accountId = useAuthStore(({ user }) => user?.id);
   const setting = { accountId, machine, agentType: type, refreshRevision, refreshing: checking };
-  // Held here, so that what was entered outlasts the machine's being offline.
+  // Created here, so that the entered values stay while the machine is offline.
   const [, test] = useModel(
     (inputs: () => ReplyTestSetting) => createReplyTest(inputs, askMachine),
     [],

@@ -14,7 +14,7 @@ import { Field } from '@/ui/input/Field';
 import { FieldLabel } from '@/ui/input/FieldLabel';
 import { useModelState } from '@/ui/useModel';
 
-/** Sends one hello through an agent, in a chosen directory and with a chosen model. */
+/** Sends one test message to an agent, with a chosen directory and model. */
 export function AgentPreparationTest(props: { test: ReplyTest; setting: ReplyTestSetting }) {
   const { test, setting } = props;
   const { machine, agentType, refreshing } = setting;

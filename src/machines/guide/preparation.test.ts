@@ -36,7 +36,7 @@ test('a vendor is found behind any prefix, and "darwin" is no Windows', () => {
   expect(hinted).toEqual(['Windows 11', 'win32']);
 });
 
-test('the return from a page checks once; a page that did not open checks nothing', async () => {
+test('coming back from a page starts one check; a page that did not open starts none', async () => {
   let tell = (_activity: string) => {};
   const calls = { onRefresh: vi.fn(async () => {}), openUrl: vi.fn(async () => {}) };
   const guide = createPreparationCheck({
@@ -89,7 +89,7 @@ test.each([
   [{ ready: 'true' }, 'agents_validation_response_failed'],
   ['', 'agents_validation_response_failed'],
   ['agent_validation_workdir_not_found', 'agents_validation_workdir_not_found'],
-])('a hello answered with %j reads %s', async (answer, shown) => {
+])('a test message answered with %j shows %s', async (answer, shown) => {
   const hello = replyTest();
   if (typeof answer === 'string') hello.ask.mockRejectedValue(new Error(answer));
   else hello.ask.mockResolvedValue(answer);
@@ -104,7 +104,7 @@ test.each<Partial<ReplyTestSetting>>([
   { accountId: 'other' },
   { refreshRevision: 1 },
   { machine: { ...machine, agents: [{ type: 'codex', authState: 'required' }] } },
-])('a result is hidden by a change, and a late one dropped (%#)', async (change) => {
+])('a result is hidden after a change, and a late one is ignored (%#)', async (change) => {
   const hello = replyTest();
   const before = { ...hello.setting };
   await hello.run();

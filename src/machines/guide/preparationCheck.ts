@@ -6,19 +6,19 @@ import { readable } from '@/model/screen/screenModel';
 interface PreparationCheckState {
   checking: boolean;
   checkFailed: boolean;
-  /** Counts the checks that have worked. */
+  /** The number of successful checks. */
   refreshRevision: number;
 }
 
 interface PreparationCheckCalls {
   machine(): Pick<Machine, 'online' | 'role'>;
-  /** Has the machine look at its agents again, and its record follow. */
+  /** Has the machine detect its agents again, and updates its record. */
   onRefresh(): Promise<void>;
   openUrl(url: string): Promise<void>;
   subscribeAppActivity(listener: (activity: string) => void): () => void;
 }
 
-/** Looks at a machine's agents again: when asked to, and once after each visit to a vendor's page. */
+/** Has a machine detect its agents again: on request, and once after each visit to a vendor's page. */
 export function createPreparationCheck(calls: PreparationCheckCalls) {
   const store = createStore<PreparationCheckState>()(() => ({
     checking: false,

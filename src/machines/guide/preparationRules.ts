@@ -15,7 +15,7 @@ type AgentPreparationState =
 interface PreparationLinks {
   install: string;
   login: string;
-  /** Signs in, in a terminal on the machine. */
+  /** The command for the sign-in, in a terminal on the machine. */
   command?: string;
 }
 
@@ -23,7 +23,7 @@ interface PreparationLinks {
 export const normalizeAgentType = (agentType: string): string =>
   agentType.replace(/^builtin:/, '').replace(/^catalog:/, 'acp:');
 
-/** The first thing that stands between the agent and its work. */
+/** The first problem that keeps the agent from working. */
 export function getAgentPreparationState(
   machine: Pick<Machine, 'online' | 'role' | 'agentList'>,
   agentType: string,

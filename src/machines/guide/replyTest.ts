@@ -7,7 +7,7 @@ import type { Machine } from '@/model/machine/machine';
 import { readable } from '@/model/screen/screenModel';
 import { getMachineAgentInfo } from '@/projects/launch/agentModels';
 
-/** Gives the payload of the machine's answer; fails on a refusal. */
+/** Returns the payload of the machine's answer, and throws if the machine refuses. */
 export type AskForReply = (
   machineId: string,
   method: 'agent.workspace.validate',
@@ -15,7 +15,7 @@ export type AskForReply = (
   timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
 ) => Promise<Record<string, unknown>>;
 
-/** Has the machine send one hello through the agent. Fails with an identifier of what went wrong. */
+/** Has the machine send a test message to the agent. The message of an error is an identifier. */
 export async function testAgentPreparationReply(
   machine: Machine,
   runtimeAdapter: string,
@@ -35,7 +35,7 @@ export async function testAgentPreparationReply(
   if (ready !== true) throw new Error('agent_validation_response_failed');
 }
 
-/** What a test takes place in, apart from the directory and the model. */
+/** Everything that a test depends on, besides the directory and the model. */
 export interface ReplyTestSetting {
   accountId: string | undefined;
   machine: Machine;
@@ -46,10 +46,10 @@ export interface ReplyTestSetting {
 
 interface ReplyTestState {
   workDir: string;
-  /** Null: the agent's default. */
+  /** Null for the agent's default. */
   modelId: string | null;
   running: boolean;
-  /** Without an `error` the test has passed. To be read through `shownResult`. */
+  /** Without an `error`, the test has passed. Read it through `shownResult`. */
   result: { key: string; error?: ReturnType<typeof agentValidationMessageKey> } | null;
 }
 
@@ -59,7 +59,7 @@ function resultKey({ workDir, modelId }: ReplyTestState, setting: ReplyTestSetti
   return JSON.stringify([accountId, agentType, workDir, modelId, refreshRevision, where]);
 }
 
-/** A result speaks only of exactly what was tested. */
+/** A result is shown only while everything that was tested is unchanged. */
 export const shownResult = (state: ReplyTestState, setting: ReplyTestSetting) =>
   state.result?.key === resultKey(state, setting) ? state.result : null;
 

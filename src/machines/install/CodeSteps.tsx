@@ -29,7 +29,7 @@ interface Props {
   onSubmit: () => void;
 }
 
-/** Scanning or typing a pairing code, or an invitation. */
+/** How to scan or type a pairing code or an invitation. */
 export function CodeSteps({ mode, state, busy, onChange, onSubmit }: Props) {
   const { t } = useTranslation();
   const texts = TEXTS[mode];

@@ -18,7 +18,7 @@ const SYSTEMS = [
   ['windows', 'Windows'],
 ] as const;
 
-/** Installing the desktop app, and which installers there are. */
+/** How to install the desktop app, with all installers. */
 export function DesktopSteps() {
   const { t } = useTranslation();
   const [{ manifest, failed }, { load }] = useModel(

@@ -21,7 +21,7 @@ test.each([
   { status: 'beta' },
   { url: '' },
   { version: 'v1.2.3' },
-])('an installer with %j is left out, and its neighbour stays', (fault) => {
+])('an installer with %j is left out, and the others stay', (fault) => {
   const platforms = { macos: { ...sound, ...fault }, windows: sound };
   expect(parseAppDownloads({ version: '9.9.9', platforms })).toEqual({
     windows: { version: '1.2.3', size: 10, arch: 'arm64', status: 'stable' },
@@ -49,7 +49,7 @@ test.each([
   expect(getPreferredDownloadOrder(userAgent).join(' ')).toBe(order);
 });
 
-test('a manifest that does not come in 15 s has failed, and can be asked for again', async () => {
+test('a manifest that takes longer than 15 s has failed, and can be requested again', async () => {
   vi.useFakeTimers();
   const fetchManifest = vi.fn(async (_signal: AbortSignal) => ({}));
   fetchManifest.mockReturnValueOnce(new Promise(() => {}));

@@ -17,7 +17,7 @@ export interface AppDownloadEntry {
   notes?: string;
 }
 
-/** A platform whose entry is missing or unsound is absent. */
+/** A platform with a missing or invalid entry is left out. */
 export type AppDownloadManifest = Partial<Record<Exclude<AppPlatform, 'ios'>, AppDownloadEntry>>;
 
 const readVersion = matching(/^\d+\.\d+\.\d+[\w.+-]*$/);
@@ -77,7 +77,7 @@ export const getAppDownloadUrl = (platform: AppPlatform): string =>
     ? getMobileAppDownloadUrl(platform)
     : publicAddress(`/download/${platform}`);
 
-/** In this order, because an iPhone also says that it is "like Mac OS X". */
+/** iPhones also say "like Mac OS X", so they are looked for before macOS. */
 const MARKS: [AppPlatform, RegExp][] = [
   ['android', /Android/i],
   ['ios', /iPhone|iPad|iPod/i],

@@ -2,7 +2,7 @@ import type { TFunction } from 'i18next';
 import type { Fact } from '@/model/text/joinFacts';
 import type { AppDownloadEntry } from './appDownloads';
 
-/** What to know of an installer before it is downloaded. */
+/** The facts about an installer that are shown before its download. */
 export const describeDownload = (
   { version, arch, minimumSystem, status, size }: AppDownloadEntry,
   t: TFunction,

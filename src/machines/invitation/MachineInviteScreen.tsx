@@ -24,14 +24,14 @@ import { metrics } from '@/ui/theme/metrics';
 import { useModel } from '@/ui/useModel';
 
 interface Props {
-  /** Told once the machine is the account's to use. */
+  /** Called when the account may use the machine. */
   openMachine?(machineId: string): void;
 }
 
-/** Into the signed-in frame beneath, where there is one, instead of a second one above it. */
+/** Goes back to the signed-in layout below, if there is one, instead of opening a second one above. */
 const showMachine = (machineId: string) => router.dismissTo(machineHref(machineId));
 
-/** Who shares which machine, and the accepting of it. Opens for those who are signed out too. */
+/** Shows who shares which machine, and accepts the invitation. Signed-out people can open it too. */
 export function MachineInviteScreen({ openMachine = showMachine }: Props) {
   const { t } = useTranslation();
   const goBack = useGoBack();
@@ -42,13 +42,14 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
       createMachineInvitation(token, {
         ...machineAccountClient,
         isSignedIn: !!accountId,
-        // The engine asks until a list has come; left alone, it would first wait for its next look.
+        // After a failure, the engine would wait for its next regular request. `look` makes it ask at
+        // once.
         reloadMachines: () =>
           reloadMachines().catch((error) => {
             getSyncEngine()?.look();
             throw error;
           }),
-        // The sign-in opens the invitation anew; this one must not stay beneath it.
+        // The sign-in opens the invitation anew, so this screen must not stay below it.
         signIn: () =>
           router.replace({
             pathname: '/(auth)/login',

@@ -48,7 +48,7 @@ test.each([
   expect(inviteErrorKey(new Error(text))).toBe(key);
 });
 
-test('a newcomer is led to the sign-in, with the preview or, where it is kept back, without', async () => {
+test('a signed-out visitor is led to the sign-in, with or without a preview', async () => {
   await useAuthStore.getState().logout();
   const preview = { ownerName: '林晓', machineName: 'MacBook Pro', expiresAt: null };
   expect((await open()).getState()).toEqual({ step: 'offered', preview });
@@ -61,7 +61,7 @@ test('a newcomer is led to the sign-in, with the preview or, where it is kept ba
   expect(service.control.requests(REDEEM)).toEqual([]);
 });
 
-test('a share is redeemed once, and its machine opens also when the list fails', async () => {
+test('an invitation is accepted once, and its machine opens even if the list fails', async () => {
   await signIn(BEN);
   const invitation = await open();
   service.control.next('GET /machines', { type: 'refuse' });
@@ -71,7 +71,7 @@ test('a share is redeemed once, and its machine opens also when the list fails',
   expect((await open()).getState()).toEqual({ step: 'failed', error: 'machine_invite_used' });
 });
 
-test('whoever has left the screen is not pulled to the machine', async () => {
+test('the machine does not open after the visitor has left the screen', async () => {
   await signIn(BEN);
   const invitation = await open();
   const accepting = invitation.accept();
@@ -86,7 +86,7 @@ test('an own invitation is refused', async () => {
   expect(invitation.getState()).toEqual({ step: 'failed', error: 'machine_invite_own' });
 });
 
-test('an invitation of which the service says nothing is asked about again', async () => {
+test('an invitation is requested again if the service did not answer', async () => {
   await signIn(BEN);
   service.control.next(PREVIEW, { type: 'refuse', status: 503 });
   const invitation = await open();
@@ -95,7 +95,7 @@ test('an invitation of which the service says nothing is asked about again', asy
   expect(invitation.getState().step).toBe('offered');
 });
 
-test('a share whose answer was lost opens its machine, at once or after a retry', async () => {
+test('if the answer to an acceptance is lost, the machine opens at once or after a retry', async () => {
   await signIn(BEN);
   const invitation = await open();
   service.control.next(REDEEM, { type: 'alter', answer: { machineId: 7 } });
@@ -106,7 +106,7 @@ test('a share whose answer was lost opens its machine, at once or after a retry'
   expect(invitation.openMachine.mock.calls).toEqual([[HOME.machineId]]);
 });
 
-test('a machine that was shared before is not taken for another of its name', async () => {
+test('a machine that was shared before is not mistaken for the new one of the same name', async () => {
   await signIn(BEN);
   await (await open()).accept();
   useMachinesStore.setState({ machines: await machineAccountClient.listMachines() });

@@ -7,7 +7,7 @@ import type { MachineGrantPreview } from '@/model/machine/machineGrant';
 import { readable } from '@/model/screen/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
-/** The first word that the service's text holds decides. */
+/** The first of these words that occurs in the service's text decides. */
 const REFUSALS = [
   ['cancelled', 'machine_invite_cancelled'],
   ['expired', 'machine_invite_expired'],
@@ -22,9 +22,9 @@ export function inviteErrorKey(failure: unknown) {
 
 type MachineInvitationState =
   | { step: 'loading' }
-  /** The service has said nothing about the invitation, which may well be good. */
+  /** The service has not answered. The invitation may well be valid. */
   | { step: 'unanswered' }
-  /** Without a preview: the service shows it only to those who are signed in. */
+  /** The preview is null if the service shows it only to signed-in people. */
   | { step: 'offered' | 'accepting'; preview: MachineGrantPreview | null }
   | { step: 'failed'; error: ReturnType<typeof inviteErrorKey> };
 
@@ -33,22 +33,22 @@ interface MachineInvitationCalls {
   previewGrant(token: string): Promise<MachineGrantPreview>;
   redeemGrant(token: string): Promise<string>;
   reloadMachines(): Promise<readonly Machine[]>;
-  /** Leads to the sign-in, and from there back to this invitation. */
+  /** Opens the sign-in, which leads back to this invitation. */
   signIn(): void;
   openMachine(machineId: string): void;
 }
 
-/** One invitation as one visitor sees it: a sign-in or a sign-out needs a new model. */
+/** An invitation as one visitor sees it. After a sign-in or a sign-out, a new model is needed. */
 export function createMachineInvitation(token: string, calls: MachineInvitationCalls) {
   const store = createStore<MachineInvitationState>()(() => ({ step: 'loading' }));
   const show = (state: MachineInvitationState) => store.setState(state, true);
   const requests = currentOnly();
-  /** What the visitor has said yes to. */
+  /** The preview that the visitor has accepted. */
   let accepted: MachineGrantPreview | null = null;
-  /** One of these may have the same name and owner, and is still another machine. */
+  /** The machines from before. One of them may have the same name and owner as the offered machine. */
   let earlierIds: string[] = [];
 
-  /** Only the list tells that a call has worked whose answer was lost. */
+  /** If the answer to the acceptance was lost, only the list of machines shows that it has worked. */
   async function findAccepted(): Promise<Machine | undefined> {
     if (!accepted) return undefined;
     const { machineName, ownerName } = accepted;
@@ -95,7 +95,7 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
       show({ ...state, step: 'accepting' });
       try {
         const machineId = await calls.redeemGrant(token);
-        // The invitation is used up now, and a later list brings the machine.
+        // The invitation is used up now. If this list fails, a later one contains the machine.
         await calls.reloadMachines().catch(() => {});
         if (isWanted()) calls.openMachine(machineId);
       } catch (error) {

@@ -5,7 +5,7 @@ import { LoadState } from '@/ui/status/LoadState';
 
 interface Props {
   state: MachineListFailure | 'initial-loading';
-  /** Above the cards that are held from earlier. */
+  /** Shown above the stored machines. */
   compact: boolean;
   onRetry: () => void;
 }

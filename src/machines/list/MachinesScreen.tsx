@@ -2,7 +2,6 @@ import { router, useFocusEffect } from 'expo-router';
 import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
-import { FirstMachineSetupPanel } from '@/machines/list/FirstMachineSetupPanel';
 import { MachineCard } from '@/machines/list/MachineCard';
 import { MachineListStateNotice } from '@/machines/list/MachineListStateNotice';
 import { createMachineList, resolveMachineListSurfaceState } from '@/machines/list/machineList';
@@ -18,10 +17,11 @@ import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
+import { Button } from '@/ui/input/Button';
 import { PullToRefresh } from '@/ui/list/PullToRefresh';
+import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
 
-/** The account's own machines, and those that are shared with it. */
 export function MachinesScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack();
@@ -35,7 +35,8 @@ export function MachinesScreen() {
     (connectivity: () => AppConnectivityStatus) =>
       createMachineList({ request: reloadMachines, connectivity, isCurrent: whileSameAccount() }),
     [],
-    // A service that is away leaves the device its network.
+    // Only a device without a network counts as disconnected, not one that just can't reach the
+    // service.
     { inputs: network === 'offline' ? 'disconnected' : 'connected' },
   );
   // biome-ignore lint/correctness/useExhaustiveDependencies: a lost or regained connection asks again
@@ -75,6 +76,25 @@ export function MachinesScreen() {
           />
         ))}
     </Screen>
+  );
+}
+
+function FirstMachineSetupPanel() {
+  const { t } = useTranslation();
+  return (
+    <LoadState
+      state="empty"
+      icon="desktop-outline"
+      title={t('no_machines')}
+      text={t('setup_own_computer_hint')}
+      testID="first-machine-setup"
+    >
+      <Button
+        icon="add"
+        label={t('add_machine')}
+        onPress={() => router.navigate('/(main)/add-machine')}
+      />
+    </LoadState>
   );
 }
 

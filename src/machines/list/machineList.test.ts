@@ -42,7 +42,7 @@ test.each([
   ['no list', 'connected', 'empty', 0, true, async () => listOf({})],
   ['a text for a list', 'connected', 'error', 3, false, async () => listOf({ machines: 'all' })],
 ] as const)(
-  '%s while %s is "%s" with %i cards, until a pull succeeds; that the machines have left is %s',
+  '%s while %s is "%s" with %i cards until the next refresh; machines count as removed: %s',
   async (_, connectivity, surface, cards, haveLeft, answer) => {
     const list = listWith(connectivity);
     expect(list.shown()).toEqual(['initial-loading', 0]);
@@ -59,7 +59,7 @@ test.each([
   },
 );
 
-test('no machine has left for a phone that holds none while the service refuses the list', async () => {
+test('no machine counts as removed while the service refuses the list', async () => {
   const list = listWith();
   list.request.mockRejectedValue({ status: 403 });
   await list.refresh();

@@ -24,7 +24,7 @@ export function classifyMachineListFailure(
 }
 
 interface MachineListState {
-  /** The person has asked for the list, and waits. */
+  /** The person has asked for the list and is waiting. */
   refreshing: boolean;
   failure: MachineListFailure | null;
 }
@@ -44,8 +44,8 @@ interface MachineListCalls {
 }
 
 /**
- * Never fails. An empty list that stands for lost access goes into the store alone: taken for the
- * account's list, it would cost the sessions of all machines.
+ * Never throws. If the account has lost its access, the list is emptied only in the store. If the sync
+ * engine got an empty list, it would delete the sessions of all machines.
  */
 export async function refreshMachineList(
   calls: MachineListCalls,
@@ -67,7 +67,7 @@ export async function refreshMachineList(
   return failure;
 }
 
-/** When several refreshes run, only the one that began last counts. */
+/** If several refreshes run, only the latest counts. */
 export function createMachineList(calls: MachineListCalls) {
   const store = createStore<MachineListState>()(() => ({ refreshing: false, failure: null }));
   const refreshes = currentOnly();
@@ -82,7 +82,7 @@ export function createMachineList(calls: MachineListCalls) {
   return {
     ...readable(store),
 
-    /** Without a spinner, and an earlier failure stays until the answer is there. */
+    /** Loads the list without a spinner. An earlier failure is shown until the answer arrives. */
     focus(): () => void {
       void load();
       return () => {

@@ -6,10 +6,10 @@ import {
   type ScanPayload,
 } from '@/service/scanPayload';
 
-/** An invitation, which has a screen of its own. */
+/** An invitation to a room or a machine. It opens a screen of its own. */
 export type InvitationLink = Extract<ScanPayload, { kind: 'room' | 'share' }>;
 
-/** What is said of a code that is wrong, used or expired, which the service doesn't tell apart. */
+/** The errors for a code that is wrong, used or expired. The service doesn't tell these apart. */
 export const REFUSED_CODE = {
   typed: 'machine_code_failed',
   scanned: 'pair_failed',
@@ -19,20 +19,20 @@ export const REFUSED_CODE = {
 export type CodeRefusal =
   typeof REFUSED_CODE.typed | 'setup_authorization_code' | 'setup_invite_invalid';
 
-/** What a typed or pasted line asks for. */
+/** The meaning of a typed or pasted line. */
 export type MachineCode<Refusal = CodeRefusal> =
   InvitationLink | { kind: 'pair'; token: string } | { kind: 'refused'; reason: Refusal };
 
-/** The code that a computer displays. Capitals are not folded. */
+/** The code that a computer shows. Capital letters are not accepted. */
 const PAIRING_CODE = /^vt(?:-[a-z]{4}){3}$/;
-/** What its sign-in gives instead. */
+/** A computer's sign-in shows this in place of a pairing code. */
 const SIGN_IN_TOKEN = /^auth-[\w-]+$/;
 const SHARE = /^share:([\w-]{43})$/;
 
 const isInvitation = (payload: ScanPayload | null): payload is InvitationLink =>
   payload?.kind === 'room' || payload?.kind === 'share';
 
-/** On a phone. A Chinese keyboard may give letters and hyphens at their full width. */
+/** For the phone. Chinese keyboards may enter letters and hyphens at full width. */
 export function readMachineCode(text: string): MachineCode {
   const payload = parseScanPayload(text.normalize('NFKC'));
   const link = [payload, ...linksIn(text).map(parseScanPayload)].find(isInvitation);
@@ -46,7 +46,7 @@ export function readMachineCode(text: string): MachineCode {
     : { kind: 'refused', reason: REFUSED_CODE.typed };
 }
 
-/** A desktop takes less: the code that a computer displays, or an invitation to a machine. */
+/** The desktop accepts less: the code that a computer shows, or an invitation to a machine. */
 export function parseDesktopMachineConnectionInput(text: string): MachineCode<'invalid'> {
   const line = text.normalize('NFKC').trim();
   const link = linksIn(text).map(extractMachineInvitation).find(Boolean);
@@ -58,7 +58,7 @@ export function parseDesktopMachineConnectionInput(text: string): MachineCode<'i
     : { kind: 'refused', reason: 'invalid' };
 }
 
-/** Where an invitation is expected, even a sound pairing code is refused. */
+/** Where an invitation is expected, even a valid pairing code is refused. */
 export function readInvitationCode(text: string): MachineCode {
   const code = readMachineCode(text);
   const isOther =

@@ -57,7 +57,7 @@ test.each([
   [`${WEB_APP_URL}/machine-invites/${TOKEN}`, { kind: 'share', token: TOKEN }],
   [`我邀请你使用“Mac”：${WEB_APP_URL}/machine-invites/${TOKEN}。`, { kind: 'share', token: TOKEN }],
   [`${WEB_APP_URL}/spaces/r1`, { kind: 'room', roomId: 'r1' }],
-])('%s is handed on', async (input, link) => {
+])('%s opens the invitation', async (input, link) => {
   const form = formWith(input, { read: readInvitationCode });
   await form.submit();
   expect(form.openInvitation.mock.calls).toMatchObject([[link]]);
@@ -79,8 +79,8 @@ test.each([
 });
 
 test.each([
-  ['the list has a machine more', 'desk', studio, { machineId: 'studio' }],
-  ['the only one that is new is shared', 'desk', { ...studio, role: 'granted' }, undefined],
+  ['the list has a new machine', 'desk', studio, { machineId: 'studio' }],
+  ['the only new machine is a shared one', 'desk', { ...studio, role: 'granted' }, undefined],
   ['nothing is new', 'studio', studio, undefined],
 ])('when the answer to a claim is lost and %s', async (_, heldId, listed, confirmed) => {
   const held = [{ id: heldId, agentList: [] } as unknown as Machine];
@@ -93,7 +93,7 @@ test.each([
 
   form.claimPair.mockRejectedValue({ status: 404 });
   form.reloadMachines.mockImplementation(async () => {
-    // The engine may have been faster.
+    // The engine may have stored the list before.
     useMachinesStore.setState({ machines: [...held, listed as Machine] });
     return [...held, listed as Machine];
   });
@@ -102,17 +102,20 @@ test.each([
   expect(form.getState().error).toBe(confirmed ? null : 'machine_code_failed');
 });
 
-test.each(['screen', 'account'])('a claim that outlasts its %s leads nowhere', async (gone) => {
-  const form = formWith(CODE);
-  const submitted = form.submit();
-  if (gone === 'screen') form.stop();
-  else form.isCurrent.mockReturnValue(false);
-  await submitted;
-  expect(form.reloadMachines).not.toHaveBeenCalled();
-  expect(form.onConfirmed).not.toHaveBeenCalled();
-});
+test.each(['screen', 'account'])(
+  'a claim that ends after its %s has gone opens nothing',
+  async (gone) => {
+    const form = formWith(CODE);
+    const submitted = form.submit();
+    if (gone === 'screen') form.stop();
+    else form.isCurrent.mockReturnValue(false);
+    await submitted;
+    expect(form.reloadMachines).not.toHaveBeenCalled();
+    expect(form.onConfirmed).not.toHaveBeenCalled();
+  },
+);
 
-test('where the list is waited for, only the list is asked again', async () => {
+test('with `waitsForList`, only the list is requested again after a claim', async () => {
   const form = formWith(CODE, { waitsForList: true });
   form.reloadMachines.mockRejectedValueOnce(new Error('offline'));
   await form.readMachines();

@@ -26,28 +26,28 @@ export interface MachineCodeState<Refusal = CodeRefusal> {
   claiming: boolean;
   reading: boolean;
   error: Refusal | ClaimFailure | null;
-  /** Final: no code is taken after it. */
+  /** Once this is set, no other code is accepted. */
   claimed: Claim | null;
   confirmed: boolean;
-  /** The last list that was read here. */
+  /** The machines that were loaded last. */
   machines: Machine[] | null;
 }
 
 export interface MachineCodeCalls<Refusal = CodeRefusal> {
   read(text: string): MachineCode<Refusal>;
   claimPair(token: string): Promise<Claim>;
-  /** What to say of a failed claim, where it is not the code that is refused. */
+  /** The error to show if a claim failed for another reason than its code. */
   claimFailure?(error: unknown): Refusal | undefined;
   reloadMachines(): Promise<Machine[]>;
   /** False once another account is signed in. */
   isCurrent(): boolean;
   openInvitation(link: InvitationLink): void;
   onConfirmed?(claim: Claim): void;
-  /** A claim counts only once the list holds its machine. Otherwise the list may even fail. */
+  /** A claim then counts only if the loaded list contains its machine. Otherwise the list may fail. */
   waitsForList?: boolean;
 }
 
-/** The field into which a pairing code or an invitation is typed, and what follows from it. */
+/** The field for pairing codes and invitation links. */
 export function createMachineCodeClaim<Refusal = CodeRefusal>(calls: MachineCodeCalls<Refusal>) {
   const store = createStore<MachineCodeState<Refusal>>()(() => ({
     input: '',
@@ -121,7 +121,7 @@ export function createMachineCodeClaim<Refusal = CodeRefusal>(calls: MachineCode
       const code = calls.read(input);
       if (code.kind === 'pair') return claim(code.token);
       if (code.kind === 'refused') return store.setState({ error: code.reason });
-      // Where the list is shown, the line may be speaking of that.
+      // With `waitsForList`, the error may be about the list of machines, which is still shown.
       if (!calls.waitsForList) store.setState({ error: null });
       calls.openInvitation(code);
     },

@@ -3,7 +3,7 @@ import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import type { Machine } from '@/model/machine/machine';
 import { listedMachines } from '@/model/stores/machinesStore';
 
-/** The service need not name the machine. */
+/** The service doesn't always name the machine. */
 export interface Claim {
   machineId?: string;
 }
@@ -13,13 +13,16 @@ interface Calls {
   reloadMachines(): Promise<Machine[]>;
 }
 
-/** A code is good for one claim: given again after the service has accepted it, it is not sent. */
+/** A code can be claimed once. If it is entered again after that, no request is sent. */
 export function createPairingClaim({ claimPair, reloadMachines }: Calls) {
   let accepted: { token: string; claim: Claim } | undefined;
-  /** The machines of before the first try; none where the service had not listed them yet. */
+  /** The machines before the first attempt, or undefined if they were not loaded yet. */
   let tried: { token: string; machines?: readonly Machine[] } | undefined;
 
-  /** A lost answer makes every later try a refusal, but the list then has a machine more. */
+  /**
+   * If the answer to a claim is lost, the service refuses every later attempt. That the claim has
+   * worked shows in the list of machines, which has a new one.
+   */
   async function findGained(): Promise<Claim | undefined> {
     const before = tried?.machines;
     const machines = before && (await reloadMachines().catch(() => before));
@@ -42,7 +45,7 @@ export function createPairingClaim({ claimPair, reloadMachines }: Calls) {
       return claim;
     },
 
-    /** What to say when the claim of this code, or the reading of the list after it, has failed. */
+    /** The error to show if the claim of this code has failed, or the list after it. */
     failureOf<const Refusal>(token: string, error: unknown, refusal: Refusal) {
       if (accepted?.token === token) return 'setup_claim_refresh_failed' as const;
       return apiErrorStatus(error) === 401 ? ('pair_auth_expired' as const) : refusal;

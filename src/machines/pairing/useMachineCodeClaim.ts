@@ -13,7 +13,7 @@ import { machineAccountClient } from '@/sync/account/clients/machineAccountClien
 import { reloadMachines } from '@/sync/account/reloadMachines';
 import { useModel } from '@/ui/useModel';
 
-/** A room is not what anybody came here for, so that is asked about first. */
+/** Nobody expects a room while adding a machine, so the app asks before it opens one. */
 async function openInvitation(link: InvitationLink): Promise<void> {
   const { t } = i18n;
   const isWanted =
@@ -29,7 +29,7 @@ async function openInvitation(link: InvitationLink): Promise<void> {
 
 type Options = Pick<MachineCodeCalls, 'read' | 'onConfirmed' | 'waitsForList'>;
 
-/** The claim on this phone's service, dialogs and router. */
+/** `createMachineCodeClaim` with this phone's service, dialogs and router. */
 export function useMachineCodeClaim({ read, waitsForList, onConfirmed }: Options) {
   return useModel(
     (inputs: () => Pick<Options, 'onConfirmed'>) =>

@@ -24,7 +24,7 @@ interface Props {
   creation: ProjectCreation;
 }
 
-/** An online machine, with the directory in which a project would be made. */
+/** An online machine, with the directory for the new project. */
 export function MachinePickerCard({ machine, actions, creation }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -10,7 +10,7 @@ import { LoadState } from '@/ui/status/LoadState';
 import { UnknownList } from '@/ui/status/UnknownList';
 import { PickedMachine } from './PickedMachine';
 
-/** The machines on which a project can be made, and below them those that are offline. */
+/** The machines on which a project can be created, and below them the offline ones. */
 export function MachinePickerContent({ onCreated }: { onCreated(project: Project): void }) {
   const { t } = useTranslation();
   const machines = useMachinesStore((state) => state.machines);
@@ -36,7 +36,7 @@ export function MachinePickerContent({ onCreated }: { onCreated(project: Project
         ) : (
           <UnknownList answer={answer} failure={t('machines_load_failed_title')} />
         ))}
-      {/* Only out of sight, so that a reconnect takes away nothing that was typed or chosen. */}
+      {/* Without the relay the cards are only hidden, so that nothing typed or chosen gets lost. */}
       <View style={[styles.cards, !isConnected && styles.hidden]}>
         {listed.map((machine) => (
           <PickedMachine key={machine.id} machine={machine} onCreated={onCreated} />

@@ -18,7 +18,7 @@ interface Props {
 
 const makers = { runtime: accountRuntime, client: machineAccountClient };
 
-/** A machine of the picker. Its name and directory, half typed or chosen, outlast its being offline. */
+/** A machine of the picker. A half-typed name and the chosen directory stay while it is offline. */
 export function PickedMachine({ machine, onCreated }: Props) {
   const actions = useMachineCardActions(machine);
   const [{ directory, browsing }, creation] = useModel(

@@ -8,13 +8,13 @@ interface Dependencies {
   onCreated(project: Project): void;
 }
 
-/** The directory that is chosen on one machine's card, and making it a project. */
+/** Chooses a directory on one machine's card, and creates a project from it. */
 export function createProjectCreation(directory: string, { create, onCreated }: Dependencies) {
   const store = createStore(() => ({
     directory,
     browsing: false,
     creating: false,
-    /** Empty for a failure without words. */
+    /** Empty for a failure without a message. */
     failure: null as string | null,
   }));
 

@@ -7,7 +7,7 @@ import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 import { UnknownList } from '@/ui/status/UnknownList';
 
-/** Stands in the place of a machine that this device does not hold. It is gone only if the service says so. */
+/** Shown in place of a machine that isn't stored here. It counts as gone only if the service says so. */
 export function AbsentMachine() {
   const { t } = useTranslation();
   const answer = useListAnswer('machines');

@@ -4,18 +4,18 @@ export type MachinePresentationState = 'unknown' | 'online' | 'reconnecting' | '
 
 export type RelayPhase = RelayConnectivitySnapshot['phase'] | null | undefined;
 
-/** A machine that has dropped is called offline only after this; most are back sooner. */
+/** A lost machine is called offline only after this time, because most come back sooner. */
 export const MACHINE_RECONNECTING_DELAY_MS = 8000;
 
-/** What a screen remembers of one machine. */
+/** What a screen remembers of a machine's connection. */
 export interface MachineSighting {
-  /** Null: the machine is not known. */
+  /** Null if the machine is not known. */
   machineOnline: boolean | null;
-  /** Epoch milliseconds; null for a machine that was offline when first seen. */
+  /** Epoch milliseconds. Null if the machine is online, or was offline when first seen. */
   offlineObservedAt: number | null;
 }
 
-/** The same sighting while nothing has changed. */
+/** Returns `last` itself if nothing has changed. */
 export function sightMachine(
   last: MachineSighting | undefined,
   machineOnline: boolean | null,
@@ -25,7 +25,7 @@ export function sightMachine(
   return { machineOnline, offlineObservedAt: last && machineOnline === false ? now : null };
 }
 
-/** When "reconnecting" has to be looked at again; null once there is nothing to wait for. */
+/** When "reconnecting" may have ended, or null if there is nothing to wait for. */
 export function reconnectingEndsAt(sighting: MachineSighting, now: number): number | null {
   if (sighting.offlineObservedAt === null) return null;
   const end = sighting.offlineObservedAt + MACHINE_RECONNECTING_DELAY_MS;
@@ -40,7 +40,7 @@ export function resolveMachinePresentationState(
   return reconnectingEndsAt(seen, seen.now) === null ? 'offline' : 'reconnecting';
 }
 
-/** How a machine's state is called and coloured. That its owner has paused it is told before all else. */
+/** Label and colour of a machine's state. "Paused" by its owner is shown in place of any other. */
 export const machineStateLooks = {
   paused: { label: 'machine_paused', tone: 'warning' },
   online: { label: 'machine_online', tone: 'success' },
@@ -49,6 +49,6 @@ export const machineStateLooks = {
   unknown: { label: 'unknown', tone: 'tertiary' },
 } as const satisfies Record<MachinePresentationState | 'paused', object>;
 
-/** The key of the words that stand beside a machine's name, where there are any. */
+/** The key of the text beside a machine's name, if there is any. */
 export const machineStatusKey = (state: MachinePresentationState) =>
   state === 'offline' || state === 'reconnecting' ? machineStateLooks[state].label : null;

@@ -1,6 +1,6 @@
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
-/** No machine is known, and the service has yet to say whether there is one. */
+/** No machine is known, but the service has not answered yet. */
 export const useAwaitsMachines = (): boolean =>
   useMachinesStore(
     ({ machines, loading, remoteResolved }) =>

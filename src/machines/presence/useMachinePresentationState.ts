@@ -8,7 +8,7 @@ import {
   sightMachine,
 } from './machinePresentation';
 
-/** A row that a list hands from one machine to another gives `machineId`, and then starts anew. */
+/** A list may reuse a row for another machine. With `machineId`, the state then starts anew. */
 export function useMachinePresentationState(
   machineOnline: boolean | null | undefined,
   relayPhase: RelayPhase,

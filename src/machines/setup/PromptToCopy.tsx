@@ -13,14 +13,14 @@ interface Props {
   title: string;
   hint: string;
   copyLabel: string;
-  /** While it is empty there is nothing to copy. */
+  /** Empty while there is nothing to copy. */
   prompt: string;
   testID?: string;
-  /** Stands above the prompt, as a field that it is made from. */
+  /** Shown above the prompt, for example a field that is part of the prompt. */
   children?: ReactNode;
 }
 
-/** What to tell an AI on the computer, with a round button that copies it. Stands in a `Section`. */
+/** A prompt for an AI on the computer, with a round button that copies it. Used in a `Section`. */
 export function PromptToCopy({ title, hint, copyLabel, prompt, testID, children }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -13,22 +13,22 @@ import { monospace } from '@/ui/theme/monospace';
 interface Props {
   value: string;
   label: string;
-  /** Shows three lines of the value until it is unfolded. */
+  /** Shows only three lines of the value until it is unfolded. */
   collapsible?: boolean;
   showValue?: boolean;
-  /** The value is typed into a terminal. */
+  /** The value is a command for a terminal. */
   isCommand?: boolean;
   testID?: string;
 }
 
-/** A text to take to the computer, with the row that copies it. */
+/** A text that is needed on the computer, with a row that copies it. */
 export function SetupCopy(props: Props) {
   const { value, label, collapsible = false, showValue = true, isCommand } = props;
   const { t } = useTranslation();
   const [status, copy] = useCopyFeedback(value);
   const [unfolded, setUnfolded] = useState<string | null>(null);
   const isExpanded = unfolded === value;
-  // What could not be copied has to be selected by hand.
+  // If copying has failed, the whole value is shown, so that it can be selected by hand.
   const isCut = collapsible && !isExpanded && status !== 'failed';
 
   return (

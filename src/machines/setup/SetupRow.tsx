@@ -4,11 +4,11 @@ import { Section } from '@/ui/list/Section';
 
 interface Props extends Pick<RowProps, 'title' | 'detail' | 'disabled' | 'testID'> {
   onPress: () => void;
-  /** Stands at the end, in the chevron's place. */
+  /** Shown at the end of the row, in place of the chevron. */
   icon?: IconName;
 }
 
-/** Something to do, on a card of its own between the paragraphs of a guide. */
+/** An action on a card of its own, between the paragraphs of a guide. */
 export function SetupRow({ icon, ...row }: Props) {
   const mark = icon && <Icon name={icon} size={20} tone={row.disabled ? 'tertiary' : 'brand'} />;
   return (

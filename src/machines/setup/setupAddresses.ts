@@ -1,7 +1,7 @@
 import { publicAddress } from '@/service/http/serverAddress';
 
 export const setupAddresses = {
-  /** What the AI on a computer is asked to read. */
+  /** The document that the AI on a computer is asked to read. */
   get VANTOREL_AGENT_INSTALL_DOC_URL() {
     return publicAddress('/install.md');
   },

@@ -1,14 +1,16 @@
+import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
 import { EXPIRY_CHOICES } from '@/machines/sharing/grantRules';
-import { MachineInviteQr } from '@/machines/sharing/MachineInviteQr';
 import type { MachineSharingModel, MachineSharingState } from '@/machines/sharing/machineSharing';
 import { copyText } from '@/platform/clipboard';
 import { shareText } from '@/platform/shareText';
 import { Button } from '@/ui/input/Button';
 import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
+import { QrCode } from '@/ui/picture/QrCode';
+import { shareInviteQrOutline } from '@/ui/picture/qrOutline';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { tell } from '@/ui/status/tell';
 import { Text } from '@/ui/Text';
@@ -19,7 +21,7 @@ interface Props {
   sharing: MachineSharingModel;
 }
 
-/** Asks how long an invitation lasts, and then shows it. */
+/** Asks how long an invitation should last, and then shows it. */
 export function InviteSheet({ machineName, state, sharing }: Props) {
   const { t } = useTranslation();
   const { invite, createFailure, loadFailure } = state;
@@ -103,6 +105,23 @@ function InviteLink({ machine, url }: { machine: string; url: string }) {
         <Button icon="share-outline" label={t('share')} onPress={share} style={styles.button} />
       </View>
     </>
+  );
+}
+
+function MachineInviteQr({ value }: { value: string }) {
+  const { t } = useTranslation();
+  return useMemo(() => shareInviteQrOutline(value.trim()), [value]) ? (
+    <QrCode
+      text={value.trim()}
+      size={176}
+      margin={4}
+      label={t('machine_share_qr_label')}
+      testID="machine-invite-qr"
+    />
+  ) : (
+    <Text centred step="secondary" tone="muted">
+      {t('machine_share_qr_unavailable')}
+    </Text>
   );
 }
 

@@ -7,10 +7,11 @@ import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { GrantSection } from '@/machines/sharing/GrantSection';
 import { sortGrants } from '@/machines/sharing/grantRules';
 import { InviteSheet } from '@/machines/sharing/InviteSheet';
-import { listOwnGrants } from '@/machines/sharing/listOwnGrants';
 import { createMachineSharing } from '@/machines/sharing/machineSharing';
 import type { Machine } from '@/model/machine/machine';
-import { useHeldMachine } from '@/model/stores/machinesStore';
+import type { MachineGrant } from '@/model/machine/machineGrant';
+import type { ReadList } from '@/model/read/answers';
+import { listedMachines, useHeldMachine } from '@/model/stores/machinesStore';
 import { visibleName } from '@/model/text/visibleText';
 import { alert } from '@/platform/dialogs';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
@@ -27,7 +28,7 @@ import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 
-/** Where an owner invites others to a machine, and takes that back. */
+/** Here an owner invites others to a machine, and revokes their access. */
 export function MachineSharingScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack('/(main)/machines');
@@ -45,6 +46,13 @@ export function MachineSharingScreen() {
       )}
     </Screen>
   );
+}
+
+/** Requests grants only for an own machine. A stored machine has no role, so the list is loaded first. */
+async function listOwnGrants(machineId: string): Promise<ReadList<MachineGrant>> {
+  const machines = listedMachines() ?? (await reloadMachines());
+  const isOwn = isMachineOwner(machines.find(({ id }) => id === machineId));
+  return isOwn ? machineAccountClient.listGrants(machineId) : [];
 }
 
 function OwnerPage({ machine, header }: { machine: Machine; header: ReactNode }) {

@@ -7,13 +7,13 @@ export type Expiry = keyof typeof DAYS;
 
 export const EXPIRY_CHOICES = Object.keys(DAYS) as Expiry[];
 
-/** When an invitation that is made now ends; nothing for one that never does. */
+/** When an invitation that is created now expires, or undefined if it never does. */
 export function expiryTime(expiry: Expiry, now = Date.now()): string | undefined {
   const days = DAYS[expiry];
   return days ? new Date(now + days * DAY_MS).toISOString() : undefined;
 }
 
-/** Who has access, and which invitations still wait. What is revoked or over is in neither. */
+/** The people who have access, and the open invitations. Revoked and expired grants are left out. */
 export function sortGrants(grants: readonly MachineGrant[], now = Date.now()) {
   const live = grants.filter(
     ({ revokedAt, expiresAt }) => !revokedAt && (!expiresAt || Date.parse(expiresAt) > now),

@@ -11,9 +11,11 @@ export interface InvitationCalls {
 }
 
 /**
- * Makes invitations to one machine. One whose answer never came may have been made all the same, with a
- * link that nobody has: it is withdrawn before the next. Its end, exact to the millisecond, tells it from
- * the owner's other invitations. One without an end may as well be from another device, and stays.
+ * Creates invitations to one machine.
+ * If the answer to a request is lost, the invitation may exist although nobody has its link. It is then
+ * revoked before the next one is created. Its end, which is exact to the millisecond, tells it from the
+ * owner's other invitations. An invitation without an end could also be from another device, so it
+ * stays.
  */
 export function createInvitationMaker(machineId: string, calls: InvitationCalls) {
   let unansweredEnd: string | undefined;

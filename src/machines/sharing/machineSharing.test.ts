@@ -24,7 +24,7 @@ async function open() {
 
 afterEach(() => void vi.useRealTimers());
 
-test('what is revoked or over is listed nowhere', () => {
+test('revoked and expired grants are not listed', () => {
   const [past, future] = ['2026-05-01T00:00:00.000Z', '2026-05-01T00:00:00.001Z'];
   const grants = [true, false].flatMap((redeemed) => [
     grant('lasting', { redeemed }),
@@ -54,7 +54,7 @@ test.each([
   expect(sharing.getState().invite).toBeNull();
 });
 
-test('a refused invitation and a failed list say why, and keep what is held', async () => {
+test('a refused invitation and a failed list say why, and the loaded grants stay', async () => {
   const sharing = await open();
   sharing.createGrant.mockRejectedValue(new Error('{"error":"Too many"}'));
   await sharing.createInvite();
@@ -69,7 +69,7 @@ test('a refused invitation and a failed list say why, and keep what is held', as
   expect(ids(sharing.getState().grants)).toEqual(['a', 'b']);
 });
 
-test('an invitation that was made is shown, though nothing can be read after it', async () => {
+test('a new invitation is shown even if the lists fail afterwards', async () => {
   const sharing = await open();
   sharing.listGrants.mockRejectedValue(new Error('offline'));
   sharing.reloadMachines.mockRejectedValue(new Error('offline'));
@@ -83,9 +83,15 @@ test('an invitation that was made is shown, though nothing can be read after it'
 
 const END = '2026-05-08T00:00:00.000Z';
 test.each([
-  ['an invitation whose answer was lost is withdrawn', '7d', END, new Error('lost'), [['m1', 'c']]],
-  ['one without an end may be from another device', 'forever', null, new Error('lost'), []],
-  ['a refusal has made none', '7d', END, { status: 409 }, []],
+  ['an invitation whose answer was lost is revoked', '7d', END, new Error('lost'), [['m1', 'c']]],
+  [
+    'one without an end may be from another device and stays',
+    'forever',
+    null,
+    new Error('lost'),
+    [],
+  ],
+  ['a refused request has created none', '7d', END, { status: 409 }, []],
 ] as const)('before the next invitation: %s', async (_, expiry, expiresAt, failure, withdrawn) => {
   vi.setSystemTime(NOW);
   const sharing = await open();
@@ -99,7 +105,7 @@ test.each([
   expect(sharing.getState().invite).toBe(invite);
 });
 
-test('only a revoke that failed is reported, and no older list undoes one that worked', async () => {
+test('only a failed revocation is reported, and no older list undoes a successful one', async () => {
   const sharing = await open();
   await sharing.createInvite();
   sharing.revokeGrant.mockRejectedValueOnce(new Error('Busy'));
@@ -124,9 +130,9 @@ test('only a revoke that failed is reported, and no older list undoes one that w
 
 test.each([
   ['is listed as revoked', [grant('a', { revokedAt: new Date(NOW).toISOString() })], true],
-  ['is listed no more', [grant('b')], true],
-  ['may be the one that the list has lost', Object.assign([grant('b')], { dropped: 1 }), false],
-])('a share whose revoke got no answer %s', async (_, listed, isGone) => {
+  ['is no longer listed', [grant('b')], true],
+  ['may be the record that could not be read', Object.assign([grant('b')], { dropped: 1 }), false],
+])('a grant whose revocation got no answer %s', async (_, listed, isGone) => {
   const sharing = await open();
   sharing.revokeGrant.mockRejectedValue(new Error('No answer'));
   sharing.listGrants.mockResolvedValue(listed);

@@ -23,16 +23,16 @@ export interface MachineSharingState {
 }
 
 export interface MachineSharingCalls extends InvitationCalls {
-  /** The machine's record counts its shares. */
+  /** Called after a change, because a machine's record contains the number of its shares. */
   reloadMachines(): Promise<unknown>;
-  /** Where the question is gone by then. A view that still shows it reads `revokeFailure`. */
+  /** For views whose question has closed by then. Other views show `revokeFailure`. */
   onRevokeFailed?(text: string): void;
   isCurrent(): boolean;
 }
 
 export type MachineSharingModel = ReturnType<typeof createMachineSharing>;
 
-/** Who else may use a machine. Only its owner has one of these. */
+/** The people who may use a machine, and the invitations. Only for its owner. */
 export function createMachineSharing(machineId: string, calls: MachineSharingCalls) {
   const store = createStore<MachineSharingState>()(() => ({
     grants: [],
@@ -49,7 +49,7 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
   }));
   const { getState, setState } = store;
   const loads = currentOnly();
-  /** A list that was on its way during a revoke still names the grant. */
+  /** Revoked grants. A list that was requested before the revocation still contains them. */
   const revoked = new Set<string>();
   const standing = (grants: MachineGrant[]) => grants.filter(({ id }) => !revoked.has(id));
   const reloadQuietly = () => calls.reloadMachines().catch(() => {});
@@ -67,7 +67,7 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
     }
   }
 
-  /** Asks the service. A record that can't be read may be the grant, which then still gives access. */
+  /** Asks the service. A record that can't be read may be this grant, which then still gives access. */
   async function isRevoked(grantId: string): Promise<boolean> {
     const grants = await calls.listGrants(machineId);
     return !grants.dropped && !grants.some(({ id, revokedAt }) => id === grantId && !revokedAt);
@@ -99,13 +99,13 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
         setState({ creating: false, createFailure });
         return;
       }
-      // The link holds, whatever becomes of the lists.
+      // The invitation is valid even if the lists can't be loaded now.
       if (calls.isCurrent()) await Promise.all([load(), reloadQuietly()]);
     },
 
     clearRevokeFailure: () => setState({ revokeFailure: null }),
 
-    /** Gives whether the grant is gone. */
+    /** Returns whether the grant is revoked. */
     async revoke(grantId: string): Promise<boolean> {
       if (revoked.has(grantId) || getState().revokingIds.includes(grantId)) return false;
       setState(({ revokingIds }) => ({

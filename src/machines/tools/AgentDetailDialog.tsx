@@ -16,12 +16,12 @@ interface Props {
   tools: MachineToolsModel;
 }
 
-/** What an ACP agent can do, and the sessions that it has had elsewhere. */
+/** The abilities of an ACP agent, and the sessions that it has had outside the app. */
 export function AgentDetailDialog({ isOwner, state, tools }: Props) {
   const { t } = useTranslation();
   const { detail, detailFailure: failure } = state;
   if (!detail) return null;
-  // That the list has failed is said in the list's place.
+  // A failure to load the sessions is shown in place of their list, not here.
   const reason =
     failure?.text || (failure?.key === 'acp_external_import_failed' ? t(failure.key) : '');
 

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { PromptToCopy } from '@/machines/setup/PromptToCopy';
-import { useToolHelpPrompt } from '@/machines/tools/useToolHelpPrompt';
+import { setupAddresses } from '@/machines/setup/setupAddresses';
 import { Field } from '@/ui/input/Field';
 import { Section } from '@/ui/list/Section';
 
@@ -9,17 +9,19 @@ interface Props {
   onChange(toolName: string): void;
 }
 
-/** A sentence that has an AI on the computer connect one more tool. */
+/** A prompt with which an AI on the computer connects one more tool. */
 export function MachineAgentHelp({ toolName, onChange }: Props) {
   const { t } = useTranslation();
-
+  const agent = toolName.trim().replace(/\s+/g, ' ');
+  const { VANTOREL_SKILL_URL: skillUrl, VANTOREL_AGENT_INSTALL_DOC_URL: installUrl } =
+    setupAddresses;
   return (
     <Section>
       <PromptToCopy
         title={t('machine_agents_more_title')}
         hint={t('machine_agents_missing_hint')}
         copyLabel={t('machine_agents_copy_help')}
-        prompt={useToolHelpPrompt(toolName)}
+        prompt={agent && t('machine_agents_help_prompt', { agent, skillUrl, installUrl })}
         testID="machine-agent-help"
       >
         <Field

@@ -18,14 +18,14 @@ import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { LoadState } from '@/ui/status/LoadState';
 
-/** The AI tools that are installed on a machine, and what each still needs. */
+/** The AI tools that are installed on a machine, and the next step for each. */
 export function MachineAgentsScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack();
   const { machineId = '' } = useLocalSearchParams<{ machineId?: string }>();
   const machine = useHeldMachine(machineId);
   const [state, tools] = useMachineTools(machineId);
-  // Still there when the guide closes, which takes the list's place.
+  // Kept here, because the guide replaces the list and the typed name must still be there afterwards.
   const [toolName, setToolName] = useState('');
 
   if (!machine) {

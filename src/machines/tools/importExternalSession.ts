@@ -5,19 +5,20 @@ import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 
 export interface ImportCalls {
-  /** Makes a draft. */
+  /** Creates a draft session, which only this device knows. */
   createSession(input: SessionLaunchPayload): Promise<Session>;
   keepSession(session: Session): Promise<void>;
-  /** Takes a draft back, here and at the service, and never touches the agent's own session. */
+  /** Deletes the draft session here and at the service. The agent's own session stays. */
   discardSession(sessionId: string): Promise<unknown>;
-  /** Brings the lists of conversations up to what the service has. */
+  /** Loads the lists of sessions from the service. */
   catchUp(): Promise<unknown>;
+  /** False once another account is signed in. */
   isCurrent(): boolean;
 }
 
 export interface FailedImport {
   failure: unknown;
-  /** Why the draft could not be taken back either. */
+  /** Set if the draft session couldn't be deleted either. */
   leftover?: unknown;
 }
 
@@ -26,7 +27,7 @@ interface AgentOfMachine {
   agentType: string;
 }
 
-/** The conversation that goes on with an agent's own session, if the lists show one. */
+/** The session in our lists that continues an agent's own session. */
 export const findImportedSession = (
   { machineId, agentType }: AgentOfMachine,
   { agentSessionId }: ExternalAgentSession,
@@ -40,7 +41,7 @@ export const findImportedSession = (
         session.agentSessionId === agentSessionId,
     );
 
-/** Makes a session of one that an agent has had by itself, under the id of a draft. Never fails. */
+/** Imports an agent's own session under the id of a new draft session. Never throws. */
 export async function importExternalSession(
   agent: AgentOfMachine,
   external: ExternalAgentSession,
@@ -54,7 +55,8 @@ export async function importExternalSession(
     await askMachine({ agentType: agent.agentType, ...external, sessionId: draft.id }).catch(
       async (failure) => {
         if (failure instanceof MachineRefusal) throw failure;
-        // Only the answer may have been lost. The service then has the conversation.
+        // Perhaps the import has worked and only its answer was lost. The service then lists the
+        // session.
         await calls.catchUp().catch(() => {});
         if (findImportedSession(agent, external)?.id !== draft?.id) throw failure;
       },
@@ -63,7 +65,8 @@ export async function importExternalSession(
       ...draft,
       agentSessionId,
       title: title || draft.title,
-      // The service has it now. It would hear neither a new name of a draft nor its deletion.
+      // The service has the session now. If it stayed a draft, renaming or deleting it would make no
+      // request.
       localCreationState: 'created',
     });
     return { sessionId: draft.id };

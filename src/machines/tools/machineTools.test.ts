@@ -43,7 +43,7 @@ function toolsOf(agents: MachineAgentInfo[], fields?: Partial<Machine>) {
 test.each([
   [true, ['acp:one', 'codex', 'claude', 'cursor']],
   [false, ['claude', 'cursor', 'acp:one', 'codex']],
-])('with online %s, what needs a hand comes first', (online, order) => {
+])('with online %s, tools that need the owner come first', (online, order) => {
   const agents = [
     { type: 'cursor', authState: 'error' },
     { type: 'claude', runtime: { compatibility: 'version_mismatch' } },
@@ -65,7 +65,7 @@ test.each([
   expect([tools.getState().notice, tools.sent()]).toEqual([notice, []]);
 });
 
-test('a sign-in is sent once, and fails only by its own failure', async () => {
+test('a sign-in is sent once, and does not fail because the list of machines does', async () => {
   const tools = toolsOf([signedOut]);
   tools.reloadMachines.mockRejectedValue(new Error('offline'));
   await Promise.all([tools.press(), tools.press()]);
@@ -92,7 +92,7 @@ test.each([{ online: false }, { role: 'granted' }] as const)(
   },
 );
 
-test('a late list does not fill the details of another agent, nor does an unreadable row', async () => {
+test('a late list does not appear in the details of another agent, and an unreadable row is left out', async () => {
   const tools = toolsOf([lister('acp:one'), lister('acp:two')]);
   let answer = (_payload: { sessions: unknown }) => {};
   tools.ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
@@ -105,7 +105,7 @@ test('a late list does not fill the details of another agent, nor does an unread
   expect(tools.getState().sessions).toEqual([external]);
 });
 
-test('an import is asked about and sent once, and its session is no draft any more', async () => {
+test('an import is confirmed and sent once, and its session is no longer a draft', async () => {
   const tools = toolsOf([lister('acp:one')]);
   await tools.press();
   tools.confirmImport.mockResolvedValueOnce(false);
@@ -121,7 +121,7 @@ test('an import is asked about and sent once, and its session is no draft any mo
   expect(tools.getState()).toMatchObject({ detail: null, importingId: null });
 });
 
-test('an import whose answer was lost is a conversation, and is opened instead of made twice', async () => {
+test('an import whose answer was lost has worked, and its session is not created twice', async () => {
   const tools = toolsOf([lister('acp:one'), lister('acp:two')]);
   await tools.press(0);
   tools.ask.mockImplementation(async (machineId, method, { agentType, sessionId }) => {
@@ -151,7 +151,7 @@ test('an import whose answer was lost is a conversation, and is opened instead o
   useSessionsStore.getState().removeSession('sess_1');
 });
 
-test('a failed import is taken back, and told with what stays of it, also after its screen', async () => {
+test('a failed import deletes its session, and the error is shown even after the screen was left', async () => {
   const tools = toolsOf([lister('acp:one')]);
   const failure = { key: 'acp_external_import_failed', text: 'It is locked' };
   await tools.press();

@@ -16,7 +16,7 @@ import { readExternalAgentSession } from '@/model/read/readMachine';
 import { readable } from '@/model/screen/screenModel';
 import { AGENT_DETECTION_WAITS } from '@/sync/account/refreshMachineAgents';
 
-/** The failure's own `text`, where it has one, says it better than the key. */
+/** `text` is the error's own message, or empty. It is shown in place of the text of `key`. */
 interface Failure<Key> {
   key: Key;
   text: string;
@@ -28,11 +28,11 @@ export type ToolNotice =
   | Failure<'machine_agent_auth_failed' | 'acp_external_import_failed'>;
 
 export interface MachineToolsState {
-  /** The native agent whose guide stands in the list's place. */
+  /** The native agent whose guide is shown in place of the list. */
   guide: { type: string; name: string } | null;
-  /** The type of the agent whose sign-in runs. */
+  /** The type of the agent whose sign-in is running. */
   signingIn: string | null;
-  /** To be said once, and then dismissed. */
+  /** Shown once, and then dismissed. */
   notice: ToolNotice | null;
   /** The ACP agent whose details are open. */
   detail: MachineAgentInfo | null;
@@ -53,7 +53,7 @@ type ToolMethod = keyof typeof RESPONSE_TIMEOUTS_MS;
 
 export interface MachineToolsCalls extends ImportCalls {
   machine(): Machine | undefined;
-  /** Gives the payload of the machine's answer; fails on a refusal. */
+  /** Returns the payload of the machine's answer, and throws if the machine refuses. */
   ask(
     machineId: string,
     method: ToolMethod,
@@ -80,7 +80,7 @@ function describeFailedImport({ failure, leftover }: FailedImport): string {
   ].join('\n');
 }
 
-/** The AI tools of one machine. What has been sent runs to its end, also once the screen is gone. */
+/** The AI tools of one machine. A request that was sent goes on after the screen has closed. */
 export function createMachineTools(machineId: string, calls: MachineToolsCalls) {
   const store = createStore<MachineToolsState>()(() => ({
     guide: null,
@@ -119,7 +119,7 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     setState({ signingIn: type });
     try {
       await ask('agent.auth.start', { agentType: type, methodId: method.id });
-      // The sign-in has worked, whether or not the list comes to say so.
+      // The sign-in has worked, even if the list can't be loaded now.
       await refresh().catch(() => {});
     } catch (error) {
       setState({ notice: { key: 'machine_agent_auth_failed', text: describeFailure(error) } });
@@ -172,10 +172,10 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     closeDetail,
     dismissNotice: () => setState({ notice: null }),
 
-    /** Whether the lists show an agent's own session as a conversation already. */
+    /** Whether the lists already have a session that continues the agent's own one. */
     isImported: (external: ExternalAgentSession) => !!conversationOf(external),
 
-    /** Opens the conversation of an agent's own session, which is made first where there is none. */
+    /** Opens an agent's own session, and imports it before if the lists don't have it yet. */
     async importSession(external: ExternalAgentSession): Promise<void> {
       const { detail, importingId } = getState();
       if (importingId || isConfirming) return;

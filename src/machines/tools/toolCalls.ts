@@ -7,7 +7,7 @@ import { askMachine } from '@/sync/account/askMachine';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
-/** The tools of a machine on this phone's relay, service and database. */
+/** The calls for a machine's tools, on this phone's relay, service and database. */
 export const toolCalls = (
   machineId: string,
 ): Omit<MachineToolsCalls, 'confirmImport' | 'openSession'> => ({
@@ -19,7 +19,8 @@ export const toolCalls = (
   isCurrent: whileSameAccount(),
 
   async discardSession(sessionId) {
-    // First, while it is still a draft: removing one asks nobody, so the service is asked once.
+    // First here, while it is still a draft: deleting a draft makes no request, so the service is asked
+    // once.
     await accountRuntime.deleteSession(sessionId, 'none').catch(() => {});
     await machineAccountClient.deleteSession(sessionId).catch(() => {});
   },

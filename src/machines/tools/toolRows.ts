@@ -17,7 +17,7 @@ export interface ToolRow extends InstalledAgent {
 const priority = ({ status }: ToolRow) =>
   status === 'auth_required' ? 0 : status === 'version_mismatch' ? 1 : 2;
 
-/** What needs a sign-in first, then what has the wrong version; otherwise in the machine's order. */
+/** Agents that need a sign-in come first, then those with a wrong version, then all others. */
 export function listToolRows(machine: Pick<Machine, 'agentList' | 'agents' | 'online'>): ToolRow[] {
   return groupInstalledAgents(machine)
     .all.map((agent) => ({

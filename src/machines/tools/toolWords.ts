@@ -5,7 +5,7 @@ import type { ToolNotice } from '@/machines/tools/machineTools';
 import type { ToolRow } from '@/machines/tools/toolRows';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 
-/** How the state of a tool is called and coloured. A warning is for its owner to look after. */
+/** Label and colour of a tool's state. A warning is something that the owner has to fix. */
 export const toolStatusLooks = {
   available: { label: 'machine_agent_available', tone: 'success' },
   installed: { label: 'machine_agent_installed', tone: 'tertiary' },
@@ -14,11 +14,11 @@ export const toolStatusLooks = {
   version_mismatch: { label: 'machine_agent_version_mismatch_badge', tone: 'warning' },
 } as const satisfies Record<AgentStatusKind, object>;
 
-/** All that was seen of a native agent are its credentials: whether it answers is not known. */
+/** Of a native agent only the credentials were checked, not whether it answers. */
 export const toolStatusKey = ({ status, isAcp }: Pick<ToolRow, 'status' | 'isAcp'>) =>
   status === 'available' && !isAcp ? 'ai_setup_state_authenticated' : toolStatusLooks[status].label;
 
-/** What somebody reads in the place of the owner's controls. */
+/** Shown to people who are not the owner, in place of the controls. */
 export const guestHintKey = (machine: Pick<Machine, 'role' | 'permission'>) =>
   isViewOnly(machine) ? 'view_only_hint' : 'machine_detail_granted_access_hint';
 

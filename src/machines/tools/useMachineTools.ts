@@ -20,7 +20,7 @@ const openSession = (id: string) => router.navigate(sessionHref(id));
 function createPhoneTools(machineId: string) {
   const calls = { ...toolCalls(machineId), confirmImport, openSession };
   const tools = createMachineTools(machineId, calls);
-  // Not an effect of the screen: a sign-in takes minutes, and may fail after the person has left.
+  // Not in an effect of the screen: a sign-in takes minutes, and may fail after the person has left.
   tools.subscribe(() => {
     const { notice } = tools.getState();
     if (!notice) return;
@@ -32,6 +32,6 @@ function createPhoneTools(machineId: string) {
   return tools;
 }
 
-/** The tools of a machine with this phone's dialogs and router. */
+/** `createMachineTools` with this phone's dialogs and router. */
 export const useMachineTools = (machineId: string) =>
   useModel(() => createPhoneTools(machineId), [machineId]);

@@ -62,7 +62,7 @@ export function MachineUpgradeDialog({ machine, model, onClose }: Props) {
       onClose={onClose}
       title={t('machine_upgrade_title')}
       closeButtonStyle="icon"
-      // With something on either side, the title gets all the room between.
+      // With a view on either side, the title gets all the space between them.
       headerLeft={<View />}
       bodyBackgroundColor={colors.groupedBackground}
       footer={footer}

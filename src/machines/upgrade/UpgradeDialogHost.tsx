@@ -11,8 +11,8 @@ import { observeMachine } from '@/sync/account/observeMachine';
 import { useModel } from '@/ui/useModel';
 
 /**
- * Stands beside the screens, because what opens the dialog may not outlast the upgrade: the picker's
- * card goes when its machine restarts, and the row of an update when that is done.
+ * Mounted beside the screens, because the element that opened the dialog may disappear before the
+ * upgrade ends: a card of the picker while its machine restarts, or the row of an available update.
  */
 export function UpgradeDialogHost() {
   const machineId = useUpgradeDialog((state) => state.machineId);

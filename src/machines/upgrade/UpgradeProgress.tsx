@@ -9,7 +9,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   version: string;
-  /** The daemon's last state. */
+  /** The last state that the daemon has reported. */
   reported: string | null;
   isDone: boolean;
 }

@@ -5,7 +5,6 @@ import { LoadState } from '@/ui/status/LoadState';
 import { UpgradeProgress } from './UpgradeProgress';
 import type { Upgrade } from './upgradeSteps';
 
-/** How far an upgrade has come. */
 export function UpgradeReport({ step, reported }: Upgrade) {
   const { t } = useTranslation();
   switch (step.kind) {

@@ -10,11 +10,11 @@ import { tint } from '@/ui/theme/tones';
 
 interface Props {
   machine: Machine;
-  /** Bare words, among others of a line. */
+  /** Plain text, to be shown among other facts in a line. */
   inline?: boolean;
 }
 
-/** Opens the upgrade dialog for anybody: the machine decides who may. */
+/** Everybody can open the upgrade dialog. The machine decides who may upgrade it. */
 export function VersionBadge({ machine, inline = false }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

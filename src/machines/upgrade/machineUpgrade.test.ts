@@ -36,7 +36,7 @@ async function open(newest = '0.4.0') {
   return { model, calls, release, press, step: () => model.getState().step };
 }
 
-test('a major version takes two presses, and a newer one is asked about again', async () => {
+test('a major version needs two presses, and a newer one must be confirmed again', async () => {
   const { calls, press, step } = await open('1.0.0');
   await press();
   calls.newestVersion.mockResolvedValue('2.0.0');
@@ -48,7 +48,7 @@ test('a major version takes two presses, and a newer one is asked about again', 
   expect(calls.start.mock.calls).toEqual([[{ version: '2.0.0', confirmedMajor: true }]]);
 });
 
-test('one request starts it, and only the reports move the rows', async () => {
+test('one request starts the upgrade, and only the reports of the machine move the rows', async () => {
   const { model, calls, press, step } = await open();
   await Promise.all([press(), press()]);
   expect(calls.start.mock.calls).toEqual([[{ version: '0.4.0', confirmedMajor: false }]]);
@@ -84,7 +84,7 @@ test.each<[MachineUpgradeState, object]>([
     { state: 'starting', to: '0.4.0' },
     { kind: 'upgrading', latest: '0.4.0' },
   ],
-])('opened on %j it shows %j', async (record, shown) => {
+])('opened after the report %j, the dialog shows %j', async (record, shown) => {
   report(record);
   const { step } = await open();
   expect(step()).toMatchObject(shown);
@@ -93,7 +93,7 @@ test.each<[MachineUpgradeState, object]>([
 test.each<MachineUpgradeState>([
   { state: 'success', to: '0.3.70' },
   { state: 'rolledback', to: '0.3.75' },
-])('%j is history once a newer version is there', async (record) => {
+])('the report %j no longer counts when there is a newer version', async (record) => {
   report(record);
   const { calls, press, step } = await open();
   expect(step()).toMatchObject({ kind: 'ready', latest: '0.4.0' });
@@ -105,14 +105,17 @@ test.each<[MachineUpgradeState, installed: string, shown: string]>([
   [{ state: 'rolledback', to: '0.4.0' }, '0.4.0', 'upToDate'],
   [{ state: 'failed', error: 'disk' }, '0.4.0', 'upToDate'],
   [{ state: 'success', to: '0.4.0' }, '0.3.70', 'ready'],
-])('%j is history once %s was installed at the computer', async (record, installed, shown) => {
-  report(record);
-  machines.updateMachineCliVersion('m1', installed);
-  expect((await open()).step().kind).toBe(shown);
-});
+])(
+  'the report %j no longer counts when %s was installed on the computer',
+  async (record, installed, shown) => {
+    report(record);
+    machines.updateMachineCliVersion('m1', installed);
+    expect((await open()).step().kind).toBe(shown);
+  },
+);
 
 test.each(['success', 'dreaming'])(
-  'a bare "%s" neither spares nor stops the check',
+  'the report "%s" without a version neither replaces nor stops the check',
   async (state) => {
     report({ state });
     const opening = open();
@@ -121,7 +124,7 @@ test.each(['success', 'dreaming'])(
   },
 );
 
-test('a report overtakes a lookup, also the one before the start', async () => {
+test('a report ends a running lookup, also the one before the start', async () => {
   const { calls, press, step } = await open();
   calls.newestVersion.mockImplementationOnce(async () => {
     await Promise.resolve();
@@ -133,7 +136,7 @@ test('a report overtakes a lookup, also the one before the start', async () => {
   expect(calls.start).not.toHaveBeenCalled();
 });
 
-test('each failure says what failed, and Retry checks afresh', async () => {
+test('each failure says what failed, and Retry checks again', async () => {
   const { model, calls, press, step } = await open();
   const retry = async () => {
     model.checkUpdate();
@@ -154,7 +157,7 @@ test('each failure says what failed, and Retry checks afresh', async () => {
   expect(calls.start).toHaveBeenCalledOnce();
 });
 
-test('once the machine reports, the lost answer to the start counts for nothing', async () => {
+test('after the first report, a lost answer to the start request does not matter', async () => {
   const { calls, press, step } = await open();
   const late = () =>
     new Promise<never>((_, reject) => setTimeout(reject, 30_000, new Error('late')));
@@ -168,7 +171,7 @@ test('once the machine reports, the lost answer to the start counts for nothing'
   expect(step().kind).toBe('success');
 });
 
-test('without its reports there is no upgrade, and Retry asks for them again', async () => {
+test('without the reports of the machine no upgrade starts, and Retry asks for them again', async () => {
   const { model, calls, release, step } = await open();
   calls.observe.mock.calls[0]?.[0]();
   expect(step()).toMatchObject({ kind: 'failed', key: 'machine_upgrade_check_failed' });
@@ -180,7 +183,7 @@ test('without its reports there is no upgrade, and Retry asks for them again', a
   expect(release).toHaveBeenCalledOnce();
 });
 
-test('a machine that is already there has its version recorded', async () => {
+test('if the machine already has the newest version, that version is recorded', async () => {
   const { calls, press, step } = await open();
   calls.start.mockResolvedValue({ alreadyLatest: true, version: '0.4.1' });
   await press();
@@ -198,7 +201,7 @@ test('a restart times out after ten minutes, however often it is reported', asyn
   expect(step()).toEqual({ kind: 'failed', key: 'machine_upgrade_restart_timeout' });
 });
 
-test('an upgrade whose failure was never heard of can be retried after ten silent minutes', async () => {
+test('an upgrade without any report can be retried after ten minutes', async () => {
   const { model, press, step } = await open();
   await press();
   report({ state: 'downloading' });
@@ -223,7 +226,7 @@ test("when the last reports are lost, the machine's version ends the wait", asyn
   expect(step()).toEqual({ kind: 'success', from: '0.3.70', to: '0.4.0' });
 });
 
-test('reopened after a restart that nobody followed, it does not wait for what is done', async () => {
+test('opened again after the restart has ended, the dialog does not wait for it', async () => {
   report({ state: 'restarting', to: '0.4.0' });
   machines.updateMachineStatus('m1', true, { cliVersion: '0.4.0' });
   expect((await open()).step()).toMatchObject({ kind: 'success', to: '0.4.0' });

@@ -11,33 +11,33 @@ import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
 import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
 
-/** A report may be lost, so an upgrade that gets no further for this long is taken for failed. */
+/** The last report may be lost, so an upgrade without progress for this long counts as failed. */
 const PATIENCE_MS = 600_000;
-/** Longer than the index takes to look at the machines again. */
+/** After so long without a report, the machine's version is checked. The index is newer by then. */
 const SILENCE_MS = 60_000;
 
 export interface UpgradeCalls {
-  /** Asks anew each time. */
+  /** Looks the version up anew each time. */
   newestVersion(): Promise<string>;
-  /** Has the machine's reports sent to the store, until the returned function is called. */
+  /** Sends the machine's reports to the store until the returned function is called. */
   observe(onFailed: () => void): () => void;
-  /** Gives the payload of the machine's answer; fails on a refusal. */
+  /** Returns the payload of the machine's answer, and throws if the machine refuses. */
   start(request: { version: string; confirmedMajor: boolean }): Promise<Record<string, unknown>>;
-  /** Where nobody else tells which version the machine turned out to have. */
+  /** Given where nothing else stores the machine's new version. */
   recordVersion?(version: string): void;
   isCurrent(): boolean;
 }
 
 export type MachineUpgradeModel = ReturnType<typeof createMachineUpgrade>;
 
-/** Carries out `advanceUpgrade` while the dialog is open. Closing it tells the machine nothing. */
+/** Runs `advanceUpgrade` while the dialog is open. Closing the dialog doesn't stop the upgrade. */
 export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
   const store = createStore(() => UNOPENED);
   const requests = currentOnly();
   let patience: ReturnType<typeof setTimeout> | undefined;
   let silenceTimer: ReturnType<typeof setInterval> | undefined;
   let endings: (() => void)[] = [];
-  /** Null once it has failed. */
+  /** Null after the observation has failed. */
   let endObservation: (() => void) | null = null;
 
   const machine = () => heldMachine(machineId);
@@ -50,7 +50,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
     if (after === before) return;
     store.setState(after);
 
-    // A daemon that only says again that it restarts has got no further.
+    // Repeated reports of "restarting" are no progress.
     const isStillRestarting = [before, after].every(({ reported }) => reported === 'restarting');
     if (!isStillRestarting) clearTimeout(patience);
     clearInterval(silenceTimer);
@@ -70,7 +70,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
     const event = await call(effect).catch(
       (error): UpgradeEvent => ({ type: 'callFailed', text: errorMessage(error) }),
     );
-    // A report may have overtaken the call.
+    // A report may have changed the step during the call.
     if (isNewest() && store.getState().step.kind === kind) dispatch(event);
   }
 
@@ -111,7 +111,8 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
       observe();
       const record = useMachinesStore.getState().upgradeStates[machineId];
       dispatch({ type: 'opened', version: version(), record });
-      // Behind a closed dialog nobody follows a machine through its restart.
+      // While the dialog was closed, the machine may have restarted unseen. Its version shows whether
+      // it has.
       const { step, reported } = store.getState();
       const isBeforeRestart = upgradeProgressIndex(reported) < upgradeProgressIndex('starting');
       if (step.kind === 'upgrading' && isBeforeRestart) void lookAtVersion(step.latest);
@@ -129,7 +130,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
       dispatch({ type: 'retried' });
     },
 
-    /** The primary button: it confirms a major version, or starts the upgrade. */
+    /** The primary button confirms a major version, or starts the upgrade. */
     handleUpgrade: () =>
       dispatch({ type: 'pressed', online: !!machine()?.online, version: version() }),
   };

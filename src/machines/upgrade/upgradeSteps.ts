@@ -20,10 +20,10 @@ type FailureKey =
  *                      ▲       a major one)        │
  *                      └───── another major ───────┘
  *
- * A report of the daemon leads from anywhere to upgrading, success or failed. One from before the
- * opening does so at once while the upgrade is under way, else when the lookup finds nothing newer.
- * A lookup that fails, a request that fails before any report, a press while the machine is offline and
- * reports that stay away lead to failed.
+ * A report of the daemon leads from any state to upgrading, success or failed. A report from before the
+ * opening counts at once while the upgrade is running, and otherwise if the lookup finds nothing newer.
+ * The upgrade has failed after a failed lookup, a request that failed before any report, a press while the
+ * machine is offline, and a long time without reports.
  */
 export type MachineUpgradeStep =
   | { kind: 'checking'; toStart: boolean }
@@ -31,7 +31,7 @@ export type MachineUpgradeStep =
   | { kind: 'ready'; latest: string; changeType: VersionChange }
   | { kind: 'upgrading'; latest: string }
   | { kind: 'success'; from: string; to: string }
-  /** The failure's own `text`, where it has one, says it better than the key. */
+  /** `text` is the error's own message, or missing. It is shown in place of the text of `key`. */
   | { kind: 'failed'; key: FailureKey; text?: string; rolledBack?: boolean };
 
 export interface Upgrade {
@@ -39,13 +39,13 @@ export interface Upgrade {
   /** The machine's version when the dialog opened, or when the upgrade was started. */
   from: string;
   confirmedMajor: string | null;
-  /** The state that the daemon has last reported of this attempt. */
+  /** The last state that the daemon has reported of this upgrade. */
   reported: string | null;
-  /** How an upgrade before this opening has ended. It counts until it is history. */
+  /** The result of an upgrade from before this opening. It counts unless `isHistory`. */
   last?: MachineUpgradeState;
 }
 
-/** `version` is always the machine's at that moment, empty where it names none. */
+/** `version` is the machine's version at that moment, or empty if the machine reports none. */
 export type UpgradeEvent =
   | { type: 'opened'; version: string; record: MachineUpgradeState | undefined }
   | { type: 'retried' }
@@ -56,7 +56,7 @@ export type UpgradeEvent =
   | { type: 'reported'; record: MachineUpgradeState }
   | { type: 'fellSilent'; latest: string; version: string }
   | { type: 'timedOut' }
-  /** No report of the machine will arrive. */
+  /** The reports of the machine can't be received. */
   | { type: 'unobserved' };
 
 export type UpgradeEffect =
@@ -130,7 +130,7 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
     }
     case 'callFailed':
       if (step.kind !== 'checking' && step.kind !== 'upgrading') return [upgrade];
-      // The machine has begun, so only the answer to the request was lost.
+      // The machine has started the upgrade, so only the answer to the request was lost.
       if (step.kind === 'upgrading' && upgrade.reported) return [upgrade];
       return step.kind === 'checking' && !step.toStart
         ? to(failed('machine_upgrade_check_failed'))
@@ -138,7 +138,8 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
     case 'reported':
       return [withReport(upgrade, event.record)];
     case 'fellSilent':
-      // Reports are not repeated. Where the last ones were lost, the version tells how it ended.
+      // Reports are not repeated. If the last ones were lost, the version shows that the upgrade has
+      // worked.
       return step.kind === 'upgrading' && event.version === event.latest
         ? to({ kind: 'success', from: upgrade.from, to: event.version })
         : [upgrade];
@@ -155,7 +156,10 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
   }
 }
 
-/** There is a newer version, or somebody at the computer has installed another one since. */
+/**
+ * An earlier result no longer counts if there is a newer version, or if another version was installed
+ * on the computer since.
+ */
 function isHistory(
   { state, to, version }: MachineUpgradeState,
   latest: string,
@@ -202,11 +206,11 @@ function reportedStep({ step, from }: Upgrade, record: MachineUpgradeState): Mac
   }
 }
 
-/** The next press only says yes to this major version. */
+/** The next press only confirms this major version. */
 export const needsConfirmation = ({ step, confirmedMajor }: Upgrade): boolean =>
   step.kind === 'ready' && step.changeType === 'major' && confirmedMajor !== step.latest;
 
-/** Which of the four rows is being worked on. */
+/** The index of the active one of the four rows. */
 export function upgradeProgressIndex(state: string | null | undefined): number {
   if (state === 'installing' || state === 'verifying') return 1;
   if (state === 'starting') return 2;

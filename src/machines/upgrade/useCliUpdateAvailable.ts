@@ -9,7 +9,7 @@ import type { Machine } from '@/model/machine/machine';
 
 export interface CliUpdateAvailability {
   latestVersion: string | null;
-  /** Never of a blocked machine, which is told something stronger. */
+  /** False for a blocked machine, which shows a stronger warning. */
   hasUpdate: boolean;
   blocked: boolean;
 }

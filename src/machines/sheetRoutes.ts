@@ -2,7 +2,9 @@ import { useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 
-/** Draws nothing: whoever asks the sheets store for the picker is led to its screen. */
+// These two are screens on the phone. The components draw nothing: when the sheets store is asked for a
+// sheet, they open its screen.
+
 export function MachinePickerSheet() {
   const router = useRouter();
   const isAskedFor = useSheetsStore((state) => state.machinePickerOpen);
@@ -10,6 +12,17 @@ export function MachinePickerSheet() {
     if (!isAskedFor) return;
     useSheetsStore.getState().closeMachinePicker();
     router.navigate('/(main)/create-project');
+  }, [isAskedFor, router]);
+  return null;
+}
+
+export function AddMachineSheet() {
+  const router = useRouter();
+  const isAskedFor = useSheetsStore((state) => state.addMachineOpen);
+  useEffect(() => {
+    if (!isAskedFor) return;
+    useSheetsStore.getState().closeAddMachine();
+    router.navigate('/(main)/add-machine');
   }, [isAskedFor, router]);
   return null;
 }
