@@ -1,4 +1,6 @@
-/** A folder comes page by page. One that has changed between two pages may tell an entry twice. */
+/**
+ * A folder's entries come in pages. If the folder changes meanwhile, two pages may have the same entry.
+ */
 export function entriesOfPages<Entry extends { name: string }>(
   before: readonly Entry[],
   more: readonly Entry[],

@@ -1,14 +1,14 @@
 import { inferAttachmentKind, inferMimeTypeFromName } from '@/model/message/mediaTypes';
 import { getExt, lastSegment } from '@/model/text/fileName';
 
-// How a file is shown and saved, by its name. Which endings are pictures, and the media types that a
-// message knows, stand in `model/message/mediaTypes.ts`, and hold here too. A room's attachment opens by
-// the kind that its message names: `rooms/attachments/RoomMessageAttachment.tsx`.
+// How a file is shown and saved, by its name. Extensions of pictures, and the media types that messages
+// use, are in `model/message/mediaTypes.ts`, and apply here too. An attachment of a room opens by the
+// kind that its message names: `rooms/attachments/RoomMessageAttachment.tsx`.
 
 export type PreviewFileType =
   'image' | 'svg' | 'html' | 'markdown' | 'pdf' | 'audio' | 'video' | 'csv' | 'code' | 'unknown';
 
-/** Turns `{ value: 'key key' }` round. A map, as a file may be named "x.constructor". */
+/** Turns `{ value: 'key key' }` into a map by key. An object would fail for "x.constructor". */
 const byExtension = <Value extends string>(table: { [Key in Value]?: string }) =>
   new Map(
     (Object.entries(table) as [Value, string][]).flatMap(([value, extensions]) =>
@@ -16,7 +16,7 @@ const byExtension = <Value extends string>(table: { [Key in Value]?: string }) =
     ),
   );
 
-/** How a file is shown that is neither a picture nor code. */
+/** How files are shown, except for pictures and code. */
 const TYPE_BY_EXTENSION = byExtension<PreviewFileType>({
   svg: 'svg',
   html: 'html htm',
@@ -27,7 +27,7 @@ const TYPE_BY_EXTENSION = byExtension<PreviewFileType>({
   csv: 'csv',
 });
 
-/** What is shown as code, and in which language. */
+/** Files that are shown as code, with their language. */
 export const PREVIEW_LANGUAGE_BY_EXTENSION: ReadonlyMap<string, string> = byExtension({
   typescript: 'ts mts',
   tsx: 'tsx',
@@ -93,12 +93,12 @@ export function getPreviewFileType(name: string): PreviewFileType {
 export const getPreviewLanguage = (name: string): string =>
   languageOfFilename(name) ?? PREVIEW_LANGUAGE_BY_EXTENSION.get(getExt(name)) ?? 'plaintext';
 
-/** A picture made of pixels, so no SVG. */
+/** A picture made of pixels, so not an SVG. */
 export const isImageFile = (name: string): boolean => typeOfExtension(name) === 'image';
 
 const DRAWN: ReadonlySet<PreviewFileType> = new Set(['image', 'pdf', 'audio', 'video']);
 
-/** Drawn or played from the file's bytes; the others are shown as their text. */
+/** Drawn or played from the file's bytes. All other files are shown as text. */
 export const isDrawnFromBytes = (type: PreviewFileType): boolean => DRAWN.has(type);
 
 const OPENED_ON_PHONE: ReadonlySet<PreviewFileType> = new Set([
@@ -108,12 +108,12 @@ const OPENED_ON_PHONE: ReadonlySet<PreviewFileType> = new Set([
   'markdown',
   'code',
 ]);
-/** In these endings the phone's panel departs from what the type says. */
+/** For these extensions, a press in the phone's panel doesn't do what the type says. */
 const DOWNLOADED_CODE = new Set(['cc', 'cxx', 'gql', 'pl']);
 const OPENED_WITHOUT_LANGUAGE = new Set(['dockerfile', 'makefile']);
 
 /**
- * Whether a press on the file in the phone's panel opens it; any other is downloaded. The desktop
+ * Whether a press on the file in the phone's panel opens it. Other files are downloaded. The desktop
  * opens every file, and offers the download beside it.
  */
 export function isPreviewable(name: string): boolean {
@@ -126,7 +126,7 @@ export const UNKNOWN_MIME_TYPE = 'application/octet-stream';
 
 const OFFICE = 'application/vnd.openxmlformats-officedocument';
 
-/** Files that are saved and uploaded under a type of which a message knows nothing. */
+/** Types for saving and uploading that messages don't know. */
 const SAVED_TYPES = byExtension<string>({
   'application/vnd.ms-powerpoint': 'ppt',
   [`${OFFICE}.presentationml.presentation`]: 'pptx',
@@ -138,11 +138,11 @@ const SAVED_TYPES = byExtension<string>({
   'text/plain': 'txt log sh yaml yml toml ts tsx js jsx sol',
 });
 
-/** Only a message tells the type of a bitmap. Whoever gets the file sees by its bytes what it is. */
+/** Bitmaps have a media type only in messages. Elsewhere they are recognised by their bytes. */
 const toldType = (name: string) =>
   getExt(name) === 'bmp' ? UNKNOWN_MIME_TYPE : inferMimeTypeFromName(name);
 
-/** The type under which a file is saved or uploaded. Sound goes without one. */
+/** The type under which a file is saved or uploaded. An audio file gets the unknown type. */
 export function guessMimeType(name: string): string {
   if (typeOfExtension(name) === 'audio') return UNKNOWN_MIME_TYPE;
   return SAVED_TYPES.get(getExt(name)) ?? toldType(name);
@@ -154,9 +154,9 @@ export function getMimeType(name: string): string {
   return type === 'svg' || isDrawnFromBytes(type) ? toldType(name) : UNKNOWN_MIME_TYPE;
 }
 
-/** Those that a phone's photo library holds. */
+/** The types that a phone's photo library takes. */
 const MEDIA_EXTENSIONS = 'png jpg gif webp heic heif mp4 mov webm avi'.split(' ');
 
-/** The ending for a photo or video that has come without a name. */
+/** The extension for a photo or video that has no name. */
 export const extensionOfMedia = (mimeType: string): string | undefined =>
   MEDIA_EXTENSIONS.find((extension) => guessMimeType(`.${extension}`) === mimeType);

@@ -24,17 +24,17 @@ import { Pager } from './Pager';
 
 interface MessageImageGalleryProps<Image> extends GalleryInputs<Image> {
   initialIndex: number;
-  /** A new function, like a new image, loads its page again. */
+  /** If the function or an image changes, the page is loaded again. */
   loadImage: LoadGalleryImage<Image>;
-  /** Tells when the pictures can be reached again. Without it, the network's return does. */
+  /** Reports when pictures can be loaded again. By default, that is when the network returns. */
   onReturn?: OnReturn;
   onClose: () => void;
   closeIcon?: 'chevron-back' | 'close';
-  /** The screen's edges, which a modal does not know by itself. */
+  /** The safe area of the screen, which a modal doesn't know by itself. */
   safeAreaInsets?: EdgeInsets;
 }
 
-/** The pictures of one message, a page each. Only the page in view and its neighbours are loaded. */
+/** The pictures of one message, one a page. Only the page in view and its neighbours are loaded. */
 export function MessageImageGallery<Image extends MessageGalleryImage>(
   props: MessageImageGalleryProps<Image>,
 ) {
@@ -71,7 +71,7 @@ export function MessageImageGallery<Image extends MessageGalleryImage>(
   );
 
   return (
-    // A modal on Android lies outside the app's own root of gestures.
+    // On Android, a modal is outside the app's gesture root, so it needs a root of its own.
     <GestureHandlerRootView
       style={[
         styles.page,
@@ -148,7 +148,7 @@ const useStyles = themedStyles((colors) => ({
   bar: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 24 },
   step: { width: 56, height: 56, alignItems: 'center', justifyContent: 'center' },
   pressed: { opacity: 0.4 },
-  // Over the pager: were that to shrink, it would be built anew and load its pictures again.
+  // Lies over the pager. If the pager became smaller instead, it would load its pictures again.
   failure: {
     position: 'absolute',
     left: 0,

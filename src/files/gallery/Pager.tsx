@@ -3,18 +3,18 @@ import { ScrollView } from 'react-native';
 import { imagePageIndex } from './imageGalleryPaths';
 
 interface Props {
-  /** How large one page is. */
+  /** The width of one page. */
   width: number;
   index: number;
   count: number;
   swipes: boolean;
   onTurn: (index: number) => void;
-  /** Gets the function that shows a page at once. */
+  /** Receives a function that shows a page without animation. */
   jump: Ref<(index: number) => void>;
   children: ReactNode;
 }
 
-/** Pages side by side. It opens at `index`, and tells which page a swipe has brought into view. */
+/** Pages side by side, starting at `index`. A swipe calls `onTurn` with the page that is in view. */
 export function Pager({ width, index, count, swipes, onTurn, jump, children }: Props) {
   const scroller = useRef<ScrollView>(null);
   const [contentOffset] = useState({ x: index * width, y: 0 });
@@ -32,7 +32,7 @@ export function Pager({ width, index, count, swipes, onTurn, jump, children }: P
       showsHorizontalScrollIndicator={false}
       scrollEnabled={swipes}
       contentOffset={contentOffset}
-      // A browser knows no `contentOffset`.
+      // Browsers ignore `contentOffset`.
       onContentSizeChange={() => show(index)}
       scrollEventThrottle={16}
       onScroll={({ nativeEvent }) =>

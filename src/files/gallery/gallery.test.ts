@@ -13,7 +13,7 @@ vi.mock('@/platform/network', () => ({
 
 const images = ['a', 'b', 'c'].map((name) => ({ key: name, name }));
 
-test('one download runs at a time, and its failure stays until the page turns', async () => {
+test('one download runs at a time, and its error stays until the page is turned', async () => {
   const onDownload = vi.fn().mockRejectedValue(new Error('offline'));
   const gallery = createGalleryPager(7, () => ({ images, onDownload }));
   await Promise.all([gallery.download(), gallery.download()]);

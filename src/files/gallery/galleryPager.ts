@@ -10,12 +10,12 @@ export interface MessageGalleryImage {
 
 export interface GalleryInputs<Image> {
   images: readonly Image[];
-  /** Without it there is no download button. A failure is shown under the picture. */
+  /** Without it, there is no download button. A failure is shown below the picture. */
   onDownload?: (image: Image) => unknown;
 }
 
 interface GalleryState {
-  /** May lie beyond a list that has grown shorter; see `withinList`. */
+  /** May be too high for a list that has become shorter; see `withinList`. */
   index: number;
   zoomed: boolean;
   downloading: boolean;
@@ -26,7 +26,7 @@ interface GalleryState {
 export const withinList = (index: number, { length }: readonly unknown[]): number =>
   Math.max(0, Math.min(length - 1, index));
 
-/** Which picture of a gallery is in view, and its download. */
+/** The model of a gallery: the picture in view, and its download. */
 export function createGalleryPager<Image extends MessageGalleryImage>(
   initialIndex: number,
   inputs: () => GalleryInputs<Image>,
@@ -42,7 +42,7 @@ export function createGalleryPager<Image extends MessageGalleryImage>(
   return {
     ...readable(store),
 
-    /** Gives whether the page has changed. */
+    /** Returns whether the page has changed. */
     turnTo(index: number): boolean {
       if (index === current() || !inputs().images[index]) return false;
       store.setState({ index, zoomed: false, failedName: null });

@@ -2,19 +2,19 @@ import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
 import { onNetworkReturn } from '@/platform/onNetworkReturn';
 
-/** A picture that holds on to something until it is released. */
+/** A picture that uses a resource until it is released. */
 export interface GalleryImageHandle {
   uri: string;
   release(): void;
 }
 
-/** The signal fires when nobody needs the picture any more. */
+/** `signal` is aborted when the picture is no longer needed. */
 export type LoadGalleryImage<Image> = (
   image: Image,
   signal: AbortSignal,
 ) => Promise<string | GalleryImageHandle>;
 
-/** Calls back when whatever holds the pictures can be reached again; gives the end of that. */
+/** Calls the listener when pictures can be loaded again. The returned function ends this. */
 export type OnReturn = (listener: () => void) => () => void;
 
 interface PictureState {
@@ -22,7 +22,7 @@ interface PictureState {
   failed: boolean;
 }
 
-/** The picture of one page, from its loading to its release. */
+/** The picture of one page, from loading it to releasing it. */
 export function createGalleryPicture(
   load: (signal: AbortSignal) => Promise<string | GalleryImageHandle>,
   onReturn: OnReturn = onNetworkReturn,
@@ -51,7 +51,8 @@ export function createGalleryPicture(
     ...readable(store),
     retry,
     start(): Promise<void> {
-      // What failed for want of a connection is not left to be pressed, picture by picture.
+      // A picture that failed without a connection is loaded again by itself. The person needn't press
+      // each one.
       stopListening = onReturn(() => store.getState().failed && void retry());
       return retry();
     },
@@ -59,7 +60,7 @@ export function createGalleryPicture(
       stopListening();
       need?.abort();
     },
-    /** What was loaded cannot be drawn. */
+    /** Called when the loaded picture can't be drawn. */
     fail: () => store.setState({ failed: true }),
   };
 }

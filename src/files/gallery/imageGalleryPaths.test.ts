@@ -20,6 +20,6 @@ test.each([
   [1000, 100, 2],
   [Number.NaN, 100, 0],
   [150, 0, 0],
-])('at %d, three pages %d wide rest on page %d', (offset, width, page) => {
+])('scrolled to %d, three pages of width %d show page %d', (offset, width, page) => {
   expect(imagePageIndex(offset, width, 3)).toBe(page);
 });

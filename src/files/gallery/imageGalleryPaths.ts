@@ -9,7 +9,7 @@ import { isLocalResourceHref } from '@/model/message/localResource';
 const isLocalPath = (entry: unknown): entry is string =>
   typeof entry === 'string' && isLocalResourceHref(entry);
 
-/** The pictures of one message, each once, under the paths by which the machine finds them. */
+/** The machine's paths for the pictures of one message, without repetitions. */
 export function buildImageGalleryPaths(
   list: unknown,
   workDir: string,
@@ -20,7 +20,7 @@ export function buildImageGalleryPaths(
   return [...new Set(paths)];
 }
 
-/** Reads a route's `imagePaths`. Empty unless it names several pictures, `path` among them. */
+/** Reads a route's `imagePaths`. Empty unless it has several pictures, with `path` among them. */
 export function parseImageGallery(
   json: string | undefined,
   path: string | undefined,
@@ -38,7 +38,7 @@ export function parseImageGallery(
   return paths.map((entry) => buildAttachmentMeta({ path: entry, kind: 'image' }));
 }
 
-/** The page on which a horizontal pager rests. */
+/** The page that is in view at a scroll offset. */
 export function imagePageIndex(offset: number, pageWidth: number, pageCount: number): number {
   if (pageWidth <= 0 || pageCount <= 0 || !Number.isFinite(offset)) return 0;
   return Math.max(0, Math.min(pageCount - 1, Math.round(offset / pageWidth)));

@@ -13,7 +13,7 @@ import { PreviewView } from './PreviewView';
 import { useDesktopFileDrop } from './useDesktopFileDrop';
 import { usePrompt } from './usePrompt';
 
-/** Lets the panel's host close it, as the system's back button does. */
+/** Lets the parent close the panel, for example for the system's back button. */
 export interface FilePanelHandle {
   close(): void;
 }
@@ -21,15 +21,15 @@ export interface FilePanelHandle {
 export interface FilePanelProps extends FilePanelInputs {
   ref?: Ref<FilePanelHandle>;
   previewRequest?: FilePreviewRequest | null;
-  /** Without it, files are only shown, and saved as copies. */
+  /** If false, files can only be viewed, and saved as copies. */
   mayChange: boolean;
-  /** Once the machine is back, what failed is read by itself. */
+  /** When the machine is back, failed requests are repeated. */
   isReachable: boolean;
   presentation?: 'sidebar' | 'fullscreen';
   onClose: () => void;
 }
 
-/** The files of a session's machine. All that it has loaded is forgotten when it is unmounted. */
+/** The files of a session's machine. The panel forgets them when it is unmounted. */
 export function FilePanel({
   ref,
   previewRequest,
@@ -81,7 +81,7 @@ export function FilePanel({
   const bar = notice && <NoticeBar {...notice} testID="download-status-banner" />;
   return (
     <View ref={target} style={styles.panel}>
-      {/* The list stays beneath an open file, and so keeps its place. */}
+      {/* The list stays mounted below an open file, so that it keeps its scroll position. */}
       <View
         aria-hidden={isPreviewing}
         style={styles.panel}

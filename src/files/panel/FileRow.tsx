@@ -7,7 +7,6 @@ import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import type { FilePanelModel } from './filePanelModel';
-import { sanitizeTestIdPart } from './fileRowRules';
 import type { FileTreeNode } from './folderList';
 import { PanelAction } from './PanelAction';
 
@@ -111,6 +110,18 @@ function RowName({ icon, name, isFolder, indent = 0, onPress, testID }: RowNameP
   );
 }
 
+const sanitizeTestIdPart = (text: string): string =>
+  text
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '') || 'file';
+
+export const shouldShowFileRowActions = (row: {
+  web: boolean;
+  hovered: boolean;
+  focusWithin: boolean;
+}): boolean => !row.web || row.hovered || row.focusWithin;
+
 const useStyles = themedStyles((colors) => ({
   row: {
     height: ROW_HEIGHT,
@@ -119,7 +130,7 @@ const useStyles = themedStyles((colors) => ({
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderBottomColor: colors.border,
   },
-  // On a device without keys the selection never moves, and need not catch the eye.
+  // Without a keyboard the selection never moves, so it is not highlighted.
   selected: { backgroundColor: hasKeyboard ? colors.selectionBackgroundInactive : colors.surface },
   name: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12, paddingLeft: 16 },
   pressed: { opacity: 0.4 },

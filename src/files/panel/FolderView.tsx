@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { FlatList, StyleSheet } from 'react-native';
+import { FlatList, StyleSheet, View } from 'react-native';
 import { canGoUp, FILE_SYSTEM_ROOTS_PATH } from '@/machines/directory/directoryPaths';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
@@ -16,7 +16,6 @@ import { type FileDrawerActionId, getFileDrawerActionIds } from './headerActions
 import { NoticeBar } from './NoticeBar';
 import { PanelAction, type PanelActionProps } from './PanelAction';
 import { PanelHeader } from './PanelHeader';
-import { ProgressBar } from './ProgressBar';
 
 export interface PanelViewProps {
   panel: FilePanelModel;
@@ -50,7 +49,8 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
   // biome-ignore lint/correctness/useExhaustiveDependencies(selected): each new row is brought into sight
   useEffect(() => showSelected(true), [selected]);
 
-  // Files arrive by drag and drop alone; the two upload actions open no picker.
+  // Files can only be dropped here. The two upload actions can't be pressed; the first shows the
+  // progress.
   const actions: Record<FileDrawerActionId, PanelActionProps | false> = {
     upload: { icon: 'cloud-upload-outline', label: t('attach_file'), percent: uploadPct },
     'upload-folder': uploadPct === null && {
@@ -105,7 +105,7 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
           </AccessibleButton>
         </NoticeBar>
       ) : null}
-      {/* A viewer sees the conversation's own folder, and nothing around it. */}
+      {/* People who may not change the files see nothing above the session's own folder. */}
       {canGoUp(path) && (panel.mayChange || path !== home) && <GoUpRow onPress={list.goUp} />}
       {rows.length > 0 ? (
         <FlatList
@@ -132,9 +132,17 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
   );
 }
 
+function ProgressBar({ pct, color }: { pct: number; color: string }) {
+  return (
+    <View role="progressbar" aria-valuenow={pct} aria-valuemin={0} aria-valuemax={100}>
+      <View style={[styles.progress, { width: `${pct}%`, backgroundColor: color }]} />
+    </View>
+  );
+}
+
 const keyOf = ({ entry, depth }: FileTreeNode) => `${depth}:${entry.path}`;
 
-/** All rows have one height, so nothing is measured, and a large folder opens as fast as a small one. */
+/** All rows have the same height, so that no row is measured and a large folder opens fast. */
 const placeOf = (_: unknown, index: number) => ({
   index,
   length: ROW_HEIGHT,
@@ -142,5 +150,6 @@ const placeOf = (_: unknown, index: number) => ({
 });
 
 const styles = StyleSheet.create({
+  progress: { height: 2, borderRadius: 1 },
   retry: { minHeight: 44, justifyContent: 'center', paddingHorizontal: 16 },
 });

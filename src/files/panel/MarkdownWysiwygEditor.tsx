@@ -3,7 +3,7 @@ import { Text } from '@/ui/Text';
 
 export const getMarkdownWysiwygThemeCss = (): string => '';
 
-/** The phone's form of the visual editor, which it does not have. */
+/** Shown on the phone, which has no visual editor. */
 export function MarkdownWysiwygEditor() {
   return (
     <View style={styles.place}>

@@ -8,7 +8,7 @@ import type { DownloadNotice } from './panelPorts';
 
 interface Props extends DownloadNotice {
   testID?: string;
-  /** What can be done about it. */
+  /** The buttons of the notice. */
   children?: ReactNode;
 }
 

@@ -15,9 +15,9 @@ interface Taker {
 const elementOf = ({ target }: Taker) => target?.current as unknown as Element | null | undefined;
 
 /**
- * For a page that takes files from outside. Where several parts of it want what is dropped on one
- * place, the one that was mounted last gets it; a part without a target wants every place. What is
- * dragged shows where it would go.
+ * Passes files that are dropped on a page to the part that takes them. A part without a target takes
+ * them anywhere on the page. If several parts take files at the same place, the last mounted one gets
+ * them. While files are dragged, that part is highlighted.
  */
 export function PageFileDrops({ children }: { children: ReactNode }) {
   const styles = useStyles();

@@ -8,24 +8,24 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 export interface PanelActionProps {
   icon: IconName;
-  /** A small plus at the icon's corner. */
+  /** Draws a small plus at the icon's corner. */
   adds?: boolean;
   label: string;
-  /** Without it the action is disabled. */
+  /** Without it, the action is disabled. */
   onPress?: () => void;
-  /** Stands in place of the icon. */
+  /** Shown in place of the icon. */
   percent?: number | null;
   busy?: boolean;
-  /** Tinted: it is at work, or its label says what it has switched on. */
+  /** Tinted, because the action is running or its label says what is switched on. */
   active?: boolean;
-  /** Whether it is on, for one whose label stays the same. */
+  /** Whether the action is switched on, if its label doesn't say so. */
   on?: boolean;
   disabled?: boolean;
   inRow?: boolean;
   testID?: string;
 }
 
-/** A round action of a header or a row. It can be pressed over the whole height of either. */
+/** A round button of a header or a row. It can be pressed over the full height of the header or row. */
 export function PanelAction(props: PanelActionProps) {
   const { icon, label, percent = null, busy, on, disabled = !props.onPress, inRow } = props;
   const active = props.active || on;

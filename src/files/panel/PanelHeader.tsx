@@ -7,11 +7,11 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   title: string;
-  /** Stands beside the title. */
+  /** Shown beside the title. */
   mark?: ReactNode;
   path?: string;
   onBack?: () => void;
-  /** The actions. */
+  /** The action buttons. */
   children: ReactNode;
 }
 

@@ -122,7 +122,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
 
 type DownloadProps = PanelActionProps & Pick<PanelViewProps, 'panel'> & { path: string };
 
-/** Follows the progress by itself, so that the file is not drawn again for each chunk. */
+/** Subscribes to the progress itself, so that the file isn't drawn again for each chunk. */
 function DownloadAction({ panel, path, ...action }: DownloadProps) {
   const { downloadingPath, downloadPct } = useModelState(panel.downloads);
   return <PanelAction {...action} percent={downloadingPath === path ? downloadPct : null} />;

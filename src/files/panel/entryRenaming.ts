@@ -11,21 +11,21 @@ import type { FileDrafts } from '@/storage/documents/fileDrafts';
 import type { PanelPorts } from './panelPorts';
 
 interface RenamingPorts extends PanelPorts {
-  /** Asks for a line of text; null when the person gives none. */
+  /** Asks the person for a line of text. Null if they cancel. */
   prompt(message: string, text: string): Promise<string | null>;
   drafts(): FileDrafts;
   folder(): string;
   reloadFolder(): Promise<void>;
   isTaken(folder: string, name: string, renamed: FsEntry): Promise<boolean>;
-  /** What is known of the file under this path holds no longer. */
+  /** Removes what is cached for this path. */
   forget(path: string): void;
 }
 
-/** Gives the function that has a person rename a file or a folder of the machine. */
+/** The returned function lets the person rename a file or a folder of the machine. */
 export function createEntryRenaming(ports: RenamingPorts) {
   const { send, t, setNotice, isTaken } = ports;
 
-  /** An edit that was cut off goes along with its file. */
+  /** Interrupted edits follow their files. */
   function moveDrafts(from: string, to: string): void {
     const drafts = ports.drafts();
     for (const draft of drafts.all().filter(({ path }) => isPathWithinOrEqual(path, from))) {
@@ -38,7 +38,7 @@ export function createEntryRenaming(ports: RenamingPorts) {
   async function rename(entry: FsEntry, newName: string): Promise<void> {
     const { path } = entry;
     const isNameTaken = () => isTaken(getParentDirectoryPath(path), newName, entry);
-    // It would lead into another folder, past what stands there.
+    // A name with a slash would move the file into another folder, and could replace a file there.
     if (lastSegment(newName) !== newName) throw new Error('invalid_name');
     if (await isNameTaken()) throw new Error(t('file_name_taken', { name: newName }));
     const params = { path, rootPath: ports.folder() || path, newName };
@@ -51,7 +51,7 @@ export function createEntryRenaming(ports: RenamingPorts) {
     const { name } = entry;
     const typed = await ports.prompt(t('rename_prompt'), name);
     if (!typed?.trim() || typed === name) return;
-    // A phone's keyboard puts a blank behind the word that it suggests.
+    // Phone keyboards add a blank after a suggested word.
     const newName = name.endsWith(' ') ? typed : typed.trimEnd();
     if (newName === name) return;
     try {

@@ -21,21 +21,21 @@ import {
 } from './markdownPdf';
 
 interface FileDownloadsState {
-  /** The entry that was chosen, also while its PDF or zip is being made. */
+  /** The entry that was chosen, also while its PDF or zip is being created. */
   downloadingPath: string | null;
   downloadPct: number;
 }
 
 interface DownloadPorts extends PdfPorts {
   save: SaveFile<DocumentSaveResult>;
-  /** Whether markdown can be had as a PDF, which the machine puts beside the file. */
+  /** Whether markdown can be exported as a PDF, which the machine creates beside the file. */
   mayExport: boolean;
-  /** The folder that is shown; empty while none is known. */
+  /** The folder that is shown, or empty if none is known. */
   folder(): string;
   reloadFolder(): Promise<void>;
 }
 
-/** The panel's downloads: one at a time, and a second is ignored. */
+/** The panel's downloads. While one is running, another is ignored. */
 export function createFileDownloads(ports: DownloadPorts) {
   const { send, t, setNotice, save, mayExport, folder, reloadFolder } = ports;
   const store = createStore<FileDownloadsState>()(() => ({
@@ -97,7 +97,7 @@ export function createFileDownloads(ports: DownloadPorts) {
     tellSaved(file.name, await downloadRemoteFile(file, download));
   }
 
-  /** A machine lists a link to a folder as a file. Only the failed reading shows what it is. */
+  /** A machine lists a link to a folder as a file. Only a failed read shows that it is a folder. */
   const saveFileOr = (whenFolder: (link: NamedFile) => Promise<void>, chosen: NamedFile) =>
     saveFile(chosen).catch((error) =>
       isDirectoryReadError(errorMessage(error))
@@ -108,7 +108,7 @@ export function createFileDownloads(ports: DownloadPorts) {
   return {
     ...readable(store),
 
-    /** `whenFolder` gets a link to a folder, which otherwise is saved as a zip. */
+    /** `whenFolder` is called for a link to a folder. By default, the folder is saved as a zip. */
     downloadFileFromList: (file: NamedFile, whenFolder = saveFolder) =>
       alone(async () => {
         setNotice(null);

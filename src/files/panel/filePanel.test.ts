@@ -32,7 +32,7 @@ describe('the list', () => {
     expect(names()).toEqual(['src']);
   });
 
-  test('shows the folder that was pressed last, whichever answers last', async () => {
+  test('shows the folder that was pressed last, even if another answers later', async () => {
     const { names, press, holdNextAnswer } = await panelWith({ 'a/a.ts': '', 'b/b.ts': '' });
     const release = holdNextAnswer();
     const first = press('a');
@@ -70,7 +70,7 @@ describe('the list', () => {
     expect(vi.mocked(inputs.onInsertRef).mock.calls.flat()).toEqual(['a', 'b', 'b']);
   });
 
-  test('renames a file, and forgets what the old name held', async () => {
+  test('renames a file, and forgets the content under the old name', async () => {
     const files = { 'a.ts': 'A', ' b': '' };
     const { panel, prompt, entry, press, names, asked, shown } = await panelWith(files);
     const old = entry('a.ts');
@@ -96,13 +96,13 @@ describe('the list', () => {
     ['docs', 'nothing'],
     ['b.ts', 'fs.ls'],
     ['readme.md', 'nothing'],
-  ])('renames nothing to %s while that is taken', async (newName, stale) => {
+  ])('refuses the new name %s while it is taken', async (newName, stale) => {
     const files = { 'a.ts': 'A', '.env': 'E', 'docs/b': '', 'README.md': 'R' };
     const { panel, inputs, control, send, prompt, entry, home, notice } = await panelWith(files);
     await writeFile(join(home, 'b.ts'), 'new');
-    // The machine itself refuses too, should the file have come after the look.
+    // The machine refuses the name too, in case the file was created after the check.
     control.next(stale, { type: 'alter', answer: { entries: [] } });
-    // A computer that takes names which differ in case for one.
+    // A computer that ignores upper and lower case in names.
     inputs.send = ({ params, ...frame }) => {
       const path = String(params?.path).replace('readme', 'README');
       return send({ ...frame, params: { ...params, path } });
@@ -114,7 +114,7 @@ describe('the list', () => {
     expect(await readFile(join(home, 'b.ts'), 'utf8')).toBe('new');
   });
 
-  test('a new name leads to no other folder', async () => {
+  test('a new name cannot move a file to another folder', async () => {
     const { panel, prompt, entry, notice, asked } = await panelWith({ 'a.ts': 'A', 'b/a.ts': 'B' });
     prompt.mockResolvedValueOnce('b/a.ts');
     await panel.rename(entry('a.ts'));
@@ -124,7 +124,7 @@ describe('the list', () => {
     ]);
   });
 
-  test('how a renaming ended is not said of the file that is opened next', async () => {
+  test('the result of a renaming is not shown above the file that is opened next', async () => {
     const { panel, prompt, entry, press, notice } = await panelWith({ 'a.ts': 'A', 'b.ts': 'B' });
     await press('a.ts');
     prompt.mockResolvedValueOnce('b.ts');
@@ -135,7 +135,7 @@ describe('the list', () => {
     expect(notice()).toBeUndefined();
   });
 
-  test('a new name is told as taken over also when its answer was lost', async () => {
+  test('a renaming whose answer was lost is reported as successful', async () => {
     const { panel, control, phone, prompt, entry, names, notice } = await panelWith({ 'a.ts': '' });
     control.next('fs.rename', { type: 'loseAnswer' });
     prompt.mockResolvedValueOnce('A.ts');
@@ -149,17 +149,20 @@ describe('the list', () => {
 });
 
 describe('the preview', () => {
-  test.each(['new', 'cached'])('keeps a %s file when another answers late', async (kind) => {
-    const { panel, press, shown, holdNextAnswer } = await panelWith({ 'A.ts': 'A', 'B.ts': 'B' });
-    if (kind === 'cached') await press('B.ts');
-    const release = holdNextAnswer();
-    const first = press('A.ts');
-    panel.preview.close();
-    await press('B.ts');
-    release();
-    await first;
-    expect(shown()).toMatchObject({ file: { name: 'B.ts' }, content: 'B', loading: false });
-  });
+  test.each(['new', 'cached'])(
+    'still shows a %s file when the answer for another arrives late',
+    async (kind) => {
+      const { panel, press, shown, holdNextAnswer } = await panelWith({ 'A.ts': 'A', 'B.ts': 'B' });
+      if (kind === 'cached') await press('B.ts');
+      const release = holdNextAnswer();
+      const first = press('A.ts');
+      panel.preview.close();
+      await press('B.ts');
+      release();
+      await first;
+      expect(shown()).toMatchObject({ file: { name: 'B.ts' }, content: 'B', loading: false });
+    },
+  );
 
   test('remembers a failure until it is refreshed', async () => {
     const { panel, control, press, shown, asked } = await panelWith({ 'a.ts': 'A' });
@@ -173,7 +176,7 @@ describe('the preview', () => {
     expect(shown()).toMatchObject({ content: 'A', error: '' });
   });
 
-  test('reads by itself what failed, once the machine is back, but no file that is too large', async () => {
+  test('reads a failed file again when the machine is back, unless the file is too large', async () => {
     const { panel, control, press, shown, asked } = await panelWith({
       'a.ts': 'A',
       'b.ts': 'B',
@@ -194,7 +197,7 @@ describe('the preview', () => {
     expect(asked()).toHaveLength(before);
   });
 
-  test('reads anew once the host has said that files changed', async () => {
+  test('reads a file again after a report that files have changed', async () => {
     const { panel, inputs, press, shown, home } = await panelWith({ 'a.ts': 'A', 'b.ts': 'B' });
     for (const name of ['a.ts', 'b.ts']) {
       await press(name);
@@ -207,7 +210,7 @@ describe('the preview', () => {
     expect(shown().content).toBe('new a.ts');
   });
 
-  test('holds the whole of a picture that comes in short chunks', async () => {
+  test('shows the whole of a picture that arrives in short chunks', async () => {
     const picture = randomBytes(2 * 1024 * 1024);
     const { control, machineId, press, shown } = await panelWith({ 'a.png': picture });
     control.shortenChunks(machineId, 100_000);
@@ -222,7 +225,7 @@ describe('the preview', () => {
     expect(asked()).toEqual(['fs.read']);
   });
 
-  test('gives way to the list when the path is a folder', async () => {
+  test('is replaced by the list if the path is a folder', async () => {
     const { panel, shown, names } = await panelWith({ 'next.js/a.ts': '' });
     await panel.applyRequest({ id: 1, path: '~/next.js', name: 'next.js' });
     expect(shown().file).toBeNull();
@@ -308,7 +311,7 @@ describe('transfers', () => {
     ['fs.archive.zip', 'docs', 120_000, 'docs.zip was saved to Downloads'],
     [EXPORT, 'a.md', 120_000, 'a.pdf was saved to Downloads'],
     [`${EXPORT}.setup`, 'a.md', 600_000, 'a.pdf was saved to Downloads'],
-  ])('%s may keep the machine busy for long', async (method, name, patience, message) => {
+  ])('%s may take the machine a long time', async (method, name, patience, message) => {
     const { panel, entry, choices, phone, notice } = await panelWith({
       'a.md': '# A',
       'docs/b.txt': 'B',
@@ -325,21 +328,24 @@ describe('transfers', () => {
   test.each([
     ['received', 'a.pdf was saved to Downloads'],
     ['sent', 'Download failed: a.md (No answer arrived in time)'],
-  ])('a set-up without an answer, lost when %s, is judged by the export', async (lost, message) => {
-    const { panel, entry, choices, phone, notice } = await panelWith({ 'a.md': '# A' });
-    choices.push('Export PDF', 'Auto repair');
-    let isSetUp = false;
-    phone.disturb = ({ kind, name }) => {
-      isSetUp ||= name === `${EXPORT}.setup`;
-      if (!isSetUp || kind !== lost || !/^res$|setup$/.test(name)) return 'pass';
-      phone.disturb = () => 'pass';
-      return 'drop';
-    };
-    const download = panel.download(entry('a.md'));
-    await phone.pass(600_000);
-    await download;
-    expect(notice()).toBe(message);
-  });
+  ])(
+    'after a set-up without an answer (lost when %s), the export shows whether it has worked',
+    async (lost, message) => {
+      const { panel, entry, choices, phone, notice } = await panelWith({ 'a.md': '# A' });
+      choices.push('Export PDF', 'Auto repair');
+      let isSetUp = false;
+      phone.disturb = ({ kind, name }) => {
+        isSetUp ||= name === `${EXPORT}.setup`;
+        if (!isSetUp || kind !== lost || !/^res$|setup$/.test(name)) return 'pass';
+        phone.disturb = () => 'pass';
+        return 'drop';
+      };
+      const download = panel.download(entry('a.md'));
+      await phone.pass(600_000);
+      await download;
+      expect(notice()).toBe(message);
+    },
+  );
 
   test('a link to a folder opens it, and is saved as a zip', async () => {
     const { panel, entry, press, names, home, saved, notice } = await panelWith({

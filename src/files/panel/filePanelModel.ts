@@ -29,10 +29,10 @@ type Lines = Pick<PreviewFile, 'line' | 'endLine'>;
 
 export interface FilePanelInputs {
   send: MachineSend;
-  /** Empty when the session has none. */
+  /** Empty if the session has none. */
   workDir: string;
   drafts: FileDrafts;
-  /** Raised when files may have changed. From then on, a file is read anew whenever it opens. */
+  /** Increased when files may have changed. After that, every file is read again when it is opened. */
   refreshToken?: number;
   onInsertRef(path: string): void;
   onSelectionAiAction?(request: SelectedText & { actionId: string }): void;
@@ -41,7 +41,7 @@ export interface FilePanelInputs {
 
 interface Device extends Pick<Dialogs, 'alert' | 'confirm'> {
   t: TFunction;
-  /** Asks for a line of text; null when the person gives none. */
+  /** Asks the person for a line of text. Null if they cancel. */
   prompt(message: string, text: string): Promise<string | null>;
   save: SaveFile<DocumentSaveResult>;
 }
@@ -57,8 +57,9 @@ const REFERENCE_FEEDBACK_MS = 900;
 export type FilePanelModel = ReturnType<typeof createFilePanel>;
 
 /**
- * The parts of one opening of the panel (list, open file, downloads, uploads), and what joins them.
- * Where the person may not change the files, drafts of an earlier time stay on this device unseen.
+ * The model of the open panel. It connects the models of the list, the open file, downloads and
+ * uploads.
+ * If the person may not change the files, earlier drafts stay on this device but are not shown.
  */
 export function createFilePanel(inputs: () => FilePanelInputs, device: Device, mayChange: boolean) {
   const { t } = device;
@@ -90,8 +91,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
   let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
 
   function open(file: PreviewFile): Promise<void> {
-    // A notice of how something has ended would seem to be about this file. One of what still runs
-    // stays.
+    // A result such as "saved" would seem to be about the newly opened file. A notice about something
+    // that is still running stays.
     const isOther = file.path !== preview.getState().file?.path;
     if (isOther && store.getState().notice?.type !== 'info') setNotice(null);
     return preview.loadFilePreview(file, { force: !!inputs().refreshToken });
@@ -102,10 +103,11 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     store.setState({ referenced: null });
   }
 
-  /** An edited text is given up only when the person says so. */
+  /** Asks before an edited text is discarded. */
   async function mayLeave(): Promise<boolean> {
     if (editor.getState().busy === 'saving') {
-      // What is on its way can't be given up. If it fails, the person stays and sees why.
+      // A text can't be discarded while it is being saved. If saving fails, the person stays and sees
+      // why.
       await editor.save();
       return editor.getState().text === null;
     }
@@ -138,7 +140,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     downloads,
     uploads,
 
-    /** An edit that was cut off in this folder goes on. */
+    /** Continues an edit in this folder that was interrupted. */
     start(): void {
       const { drafts, workDir } = inputs();
       const isHere = ({ path }: FileDraft) =>
@@ -151,7 +153,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
       list.stop();
     },
 
-    /** Lists the working directory, unless a folder is shown already. */
+    /** Lists the working directory, unless a folder is already shown. */
     async showWorkDir(): Promise<void> {
       if (!list.getState().path) await list.reload();
     },
@@ -163,13 +165,13 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
         : open({ path, name, line, endLine }));
     },
 
-    /** The machine can be asked again. */
+    /** Called when the machine is back. Loads again what has failed. */
     async retry(): Promise<void> {
       if (list.getState().error) await list.reload();
       await preview.retry();
     },
 
-    /** Reads the open file anew, unless its text is being edited. */
+    /** Reads the open file again, unless it is being edited. */
     async reopenFile(): Promise<void> {
       const { file } = preview.getState();
       if (file && editor.getState().text === null) await open(file);
@@ -207,7 +209,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
       inputs().onInsertRef(path);
     },
 
-    /** A link in the open markdown file, which counts from that file's folder. */
+    /** Opens a link of the open markdown file. A relative link starts from that file's folder. */
     async openLinkedResource(href: string): Promise<void> {
       const { file } = preview.getState();
       const linked = file && linkedFile(href, file.path);

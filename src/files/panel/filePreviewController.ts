@@ -9,7 +9,7 @@ import { readable } from '@/model/screen/screenModel';
 import type { PanelPorts } from './panelPorts';
 
 interface FilePreviewState extends PreviewCacheEntry {
-  /** None while the panel shows its list. */
+  /** Null while the panel shows its list. */
   file: PreviewFile | null;
   loading: boolean;
 }
@@ -17,8 +17,8 @@ interface FilePreviewState extends PreviewCacheEntry {
 const CLOSED = { ...NOTHING_READ, file: null, loading: false };
 
 /**
- * The file that is open in the panel. A file is read once, successfully or not, unless forced. An
- * answer goes into the cache under its own path, and shows only while that file is the open one.
+ * The file that is open in the panel. It is read only once, even if that fails, unless `force` is set.
+ * The result is stored under the file's path, and shown only if that file is still open.
  */
 export function createFilePreviewController(
   { send, t, setNotice }: PanelPorts,
@@ -27,7 +27,7 @@ export function createFilePreviewController(
   const store = createStore<FilePreviewState>()(() => CLOSED);
   const { getState, setState } = store;
   const cache = new Map<string, PreviewCacheEntry>();
-  /** The newest read of each path that is under way. */
+  /** The latest running read of each path. */
   const reading = new Map<string, Promise<PreviewCacheEntry | null>>();
   const isOpen = (path: string) => getState().file?.path === path;
   const close = () => setState(CLOSED);
@@ -82,10 +82,10 @@ export function createFilePreviewController(
     openDirectoryList,
     close,
     forget,
-    /** The machine holds this text now. */
+    /** Shows a text that has just been saved on the machine. */
     showText: (path: string, content: string) => keep(path, { ...NOTHING_READ, content }),
 
-    /** What failed is worth another try. */
+    /** Reads a file again if reading it has failed. */
     async retry(): Promise<void> {
       for (const [path, { error, isFinal }] of cache) if (error && !isFinal) cache.delete(path);
       const { file, error, isFinal } = getState();

@@ -7,25 +7,25 @@ import { readable } from '@/model/screen/screenModel';
 import type { PanelPorts } from './panelPorts';
 
 interface FileUploadsState {
-  /** None while no upload runs. */
+  /** Null while no upload is running. */
   uploadPct: number | null;
   uploadLabel: string | null;
 }
 
 export interface DroppedFolder {
   name: string;
-  /** Their relative paths start inside the folder. Stops looking once they are not wanted. */
+  /** The relative paths start inside the folder. Reading stops when `isWanted` returns false. */
   readFiles(isWanted?: () => boolean): Promise<readonly FileUploadSource[]>;
 }
 
 interface UploadPorts extends PanelPorts {
-  /** The folder that is shown; empty while none is known. */
+  /** The folder that is shown, or empty if none is known. */
   folder(): string;
   reloadFolder(): Promise<void>;
   isTaken(folder: string, name: string): Promise<boolean>;
 }
 
-/** What is dropped on the panel goes into its folder: one upload at a time, and a second is ignored. */
+/** Uploads dropped files into the shown folder. While one upload is running, another is ignored. */
 export function createFileUploads(ports: UploadPorts) {
   const { send, t, setNotice, folder, reloadFolder, isTaken } = ports;
   const store = createStore<FileUploadsState>()(() => ({ uploadPct: null, uploadLabel: null }));
@@ -83,7 +83,7 @@ export function createFileUploads(ports: UploadPorts) {
   };
 }
 
-/** Member by member: those of a browser's `File` are not its own, and a spread would lose them. */
+/** Copied one by one. A spread would miss the fields of a browser's `File`, which are inherited. */
 const inFolder = (folderName: string, file: FileUploadSource): FileUploadSource => ({
   name: file.name,
   size: file.size,

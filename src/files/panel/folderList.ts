@@ -17,31 +17,31 @@ export interface FileTreeNode {
 }
 
 interface Folders {
-  /** The folder's path as the machine answered it; empty until it has. */
+  /** The folder's absolute path, or empty until the machine has answered. */
   path: string;
   entries: readonly FsEntry[];
   showHidden: boolean;
   treeMode: boolean;
   expanded: ReadonlySet<string>;
-  /** Every listing so far, by its path. */
+  /** All listings so far, by path. */
   children: ReadonlyMap<string, readonly FsEntry[]>;
 }
 
 interface FolderListState extends Folders {
-  /** The working directory as the machine answered it. */
+  /** The absolute path of the working directory. */
   home: string;
   loading: boolean;
   error: string;
-  /** The folder whose children are being fetched for the tree. */
+  /** The folder whose entries are being loaded for the tree. */
   treeLoading: string | null;
   rows: readonly FileTreeNode[];
-  /** The place of each file among the visible files of the current folder. */
+  /** The position of each file among the visible files of the current folder. */
   fileOrdinals: ReadonlyMap<string, number>;
-  /** An index into `rows`: in a folder that has just been opened the one that led here, or the first. */
+  /** An index into `rows`. At first, the folder from which the person came, or the first row. */
   selected: number;
 }
 
-/** The folder that the file panel shows, flat or as a tree, in the machine's own order. */
+/** The folder in the file panel, as a list or a tree, in the machine's order. */
 export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: () => string) {
   const store = createStore<FolderListState>()(() => ({
     path: '',
@@ -83,7 +83,7 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
     return listing;
   }
 
-  /** What is shown stays until the answer is there, and also when none comes. */
+  /** The old listing stays until the answer arrives, and also if there is none. */
   async function loadDir(asked = shownPath()): Promise<void> {
     const isCurrent = listings.begin();
     setState({ loading: true, error: '' });
@@ -112,7 +112,7 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
     setState({ treeLoading: folder });
     try {
       const { path, entries } = await list(folder);
-      // The machine may know the folder by another path than its row does.
+      // The machine's path for the folder may differ from the one in its row.
       show({ children: new Map(getState().children).set(path, entries).set(folder, entries) });
     } catch (error) {
       setNotice({ type: 'error', message: describeFailure(error, t('load_dir_failed')) });
@@ -125,13 +125,13 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
     stop: listings.cancel,
     loadDir,
 
-    /** Whether a file or folder, hidden or not, would have to give way to one of this name. */
+    /** Whether another file or folder, hidden or not, already has this name. */
     async isTaken(folder: string, name: string, renamed?: FsEntry): Promise<boolean> {
       const { path, entries } = await list(folder);
       const others = entries.filter((entry) => entry.path !== renamed?.path);
       if (others.some((other) => other.name === name)) return true;
       if (!others.some((other) => folded(other.name) === folded(name))) return false;
-      // Only the machine knows whether it tells "readme.md" from "README.md".
+      // Only the machine knows whether "readme.md" and "README.md" are the same file.
       const params = { path: `${path}/${name}`, rootPath: path, offset: 0, length: 1 };
       return askThrough(send, 'fs.read', { ...params, encoding: 'base64' }).then(
         () => true,
@@ -176,7 +176,7 @@ function rowsOf(folders: Folders, root: string): FileTreeNode[] {
     return visible(folders.entries, folders).map((entry) => ({ entry, depth: 0 }));
   }
   const branch = (entry: FsEntry, above: readonly string[]): FileTreeNode[] => {
-    // A link may lead back to a folder that it lies in.
+    // A link may lead to a folder that contains the link.
     const isOpen = entry.isDir && folders.expanded.has(entry.path) && !above.includes(entry.path);
     const inside = visible((isOpen && folders.children.get(entry.path)) || [], folders);
     const way = [...above, entry.path];

@@ -52,7 +52,7 @@ async function exportPdf({ send, t, setNotice }: PanelPorts, file: NamedFile, ro
   return pdf;
 }
 
-/** Gives the file to save: the PDF or, if the person prefers it to setting up the export, the source. */
+/** Returns the PDF, or the source if the person prefers that to installing the export. */
 export async function exportPdfWithSetup(
   ports: PdfPorts,
   file: NamedFile,
@@ -78,7 +78,7 @@ export async function exportPdfWithSetup(
       return { error };
     },
   );
-  // Without an answer, only the export can tell whether the component is there.
+  // If the installation got no answer, a new export shows whether it has worked.
   return exportPdf(ports, file, rootPath).catch((error) => {
     throw unanswered && error instanceof MarkdownPdfSetupRequiredError ? unanswered.error : error;
   });

@@ -1,13 +1,13 @@
 import type { TFunction } from 'i18next';
 import type { MachineSend } from '@/files/transfer/machineSend';
 
-/** The one line under the panel's header. It stays until the next operation replaces it. */
+/** The line under the panel's header. It stays until the next operation replaces it. */
 export interface DownloadNotice {
   type: 'info' | 'success' | 'error';
   message: string;
 }
 
-/** What the parts of the file panel share. */
+/** Needed by all parts of the file panel. */
 export interface PanelPorts {
   send: MachineSend;
   t: TFunction;

@@ -10,7 +10,7 @@ export interface FileDropHandlers {
   onError?(error: unknown): void;
 }
 
-/** Folders are left out where none are taken. */
+/** Folders are ignored if there is no handler for them. */
 export function handOver({ files, folders }: FileDrop, handlers: FileDropHandlers): void {
   if (files.length > 0) handlers.onFiles(files);
   if (folders.length > 0) handlers.onDirectories?.(folders);
@@ -18,12 +18,12 @@ export function handOver({ files, folders }: FileDrop, handlers: FileDropHandler
 
 type Target = RefObject<object | null>;
 
-/** A surface with drag and drop gives its way to watch a view until the result is called. */
+/** With drag and drop: a function that watches a view until the returned function is called. */
 export const FileDropWatcher = createContext<
   ((target: Target | undefined, handlers: () => FileDropHandlers) => () => void) | null
 >(null);
 
-/** Hands over what is dropped on the target. The phone has no watcher, and so nothing is called. */
+/** Calls the handlers when something is dropped on the target. On the phone nothing can be dropped. */
 export function useDesktopFileDrop(
   onFiles: FileDropHandlers['onFiles'],
   enabled = true,

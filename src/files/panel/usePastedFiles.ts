@@ -4,7 +4,7 @@ import { contentsOf, type FileDrop } from '@/platform/fileDrop';
 import { useLatest } from '@/ui/useLatest';
 import { type FileDropHandlers, handOver } from './useDesktopFileDrop';
 
-/** Finder puts the names of copied files on the clipboard as a text. */
+/** Finder adds the names of copied files to the clipboard as a text. */
 function isNamesAlone(text: string, { files, folders }: FileDrop): boolean {
   const names = new Set([...files, ...folders].map(({ name }) => name.normalize()));
   return text
@@ -14,8 +14,8 @@ function isNamesAlone(text: string, { files, folders }: FileDrop): boolean {
 }
 
 /**
- * The files that a paste brings. A table or a formatted text carries a picture of itself along, so
- * whatever has a text of its own is pasted as text.
+ * The files of a paste. A copied table or formatted text comes with a picture of itself. So if the
+ * clipboard has a text that isn't just file names, no file is taken from it.
  */
 export function pastedFiles(clipboard: DataTransfer | null): FileDrop {
   const nothing = { files: [], folders: [] };
@@ -27,11 +27,11 @@ export function pastedFiles(clipboard: DataTransfer | null): FileDrop {
   return { ...pasted, files: [...extractClipboardImageFiles(clipboard), ...others] };
 }
 
-/** Hands over the files that are pasted into a text field, as if they had been dropped there. */
+/** Calls the handlers when files are pasted into a text field, as if they had been dropped there. */
 export function usePastedFiles(field: RefObject<object | null>, handlers: FileDropHandlers): void {
   const latest = useLatest(handlers);
   useEffect(() => {
-    // The field's own events do not tell of a paste.
+    // The field's own events don't report a paste.
     const element = field.current as HTMLElement | null;
     function paste(event: ClipboardEvent): void {
       const pasted = pastedFiles(event.clipboardData);

@@ -8,7 +8,7 @@ interface Question {
   answer(text: string | null): void;
 }
 
-/** The dialog, for the caller to draw, and the function that opens it. */
+/** Returns a dialog, which the caller has to draw, and the function that opens it. */
 export function usePrompt() {
   const { t } = useTranslation();
   const [question, setQuestion] = useState<Question | null>(null);

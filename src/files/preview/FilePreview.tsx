@@ -17,20 +17,20 @@ export interface FilePreviewInputs {
   filename: string;
   /** The file's text. */
   content: string | null;
-  /** Its bytes: base64, a data URL, or the address of a file on this device. */
+  /** The file's bytes: base64, a data URL, or the address of a file on this device. */
   data: string | null;
   loading: boolean;
-  /** Empty for none. */
+  /** Empty if there is none. */
   error: string;
   /** Lines of code to mark and bring into view, counted from 1. */
   targetLine?: number;
   targetEndLine?: number;
-  /** A link of a markdown file that leads to another file. */
+  /** Called for a link in a markdown file that leads to another file. */
   onResourcePress?: (href: string) => void;
   onImageBackdropPress?: () => void;
 }
 
-/** Draws a file that its caller has read, by the type of its name. Fills its place. */
+/** Draws a file that its caller has read. The file's name decides how. */
 export function FilePreview(props: FilePreviewInputs) {
   return (
     <View style={styles.area} testID="file-preview">
@@ -41,11 +41,11 @@ export function FilePreview(props: FilePreviewInputs) {
 
 function Contents(props: FilePreviewInputs) {
   const { filename: name, data, error } = props;
-  // The byte order mark of a file is none of its text.
+  // A byte order mark isn't part of the text.
   const content = props.content?.replace(/^\uFEFF/, '') ?? null;
   const { t } = useTranslation();
   const type = getPreviewFileType(name);
-  // Asked for here, it loads while the file is on its way.
+  // The highlighter loads while the file itself is still being read.
   const highlight = useHighlight(type === 'code');
   const uri = useMemo(() => data && getDataUrl(name, data), [name, data]);
 

@@ -22,7 +22,7 @@ export function HtmlPreview({ content }: { content: string }) {
   );
 }
 
-/** Half of a character, as a text cut anywhere may hold, cannot be percent-encoded. */
+/** Half of a character, which a text that was cut may contain. It can't be percent-encoded. */
 const HALF_CHARACTER = /[\ud800-\udfff]/gu;
 
 export function SvgPreview({ content }: { content: string }) {
@@ -37,7 +37,7 @@ export function SvgPreview({ content }: { content: string }) {
   );
 }
 
-/** Shows a file as it is drawn, or as it is written. */
+/** Shows a file drawn, or its source. */
 function PreviewModeToggle(props: { label: string; source: string; children: ReactNode }) {
   const [showsSource, setShowsSource] = useState(false);
   if (!props.source) return null;

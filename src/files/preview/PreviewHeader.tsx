@@ -13,18 +13,18 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   name: string;
-  /** The second line, cut where it is too long. */
+  /** The second line. It is cut if it is too long. */
   detail?: string;
-  /** Ends the second line, and is never cut. */
+  /** The end of the second line, which is never cut. */
   suffix?: string;
   closeIcon?: 'chevron-back' | 'close';
   onClose: () => void;
   onDownload?: () => void;
-  /** Stands in the download button while a download runs. */
+  /** Shown in the download button during a download. */
   progress?: ReactNode;
 }
 
-/** The head of a file that has the screen to itself. */
+/** The header of a file that fills the screen. */
 export function PreviewHeader(props: Props) {
   const { detail, suffix, onClose, onDownload, progress } = props;
   const { t } = useTranslation();

@@ -5,15 +5,15 @@ import { Text } from '@/ui/Text';
 interface Props {
   text?: string;
   failed?: boolean;
-  /** For a text that says what a press on it does. */
+  /** Called on a press. The text must say what a press does. */
   onPress?: () => void;
 }
 
-/** Stands in the middle, in place of a file. Without a text it is a spinner. */
+/** A text in the middle, in place of a file. Without a text, a spinner. */
 export function PreviewNote({ text, failed, onPress }: Props) {
   const note = text ? (
     <Text
-      // An alert gives a button around it no name.
+      // With the role "alert", the button around the text would have no name.
       role={failed && !onPress ? 'alert' : undefined}
       step="secondary"
       tone={failed ? 'error' : 'tertiary'}

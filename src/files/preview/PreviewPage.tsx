@@ -5,13 +5,13 @@ import type { LockedFrameProps } from '@/platform/lockedFrame/types';
 import { PreviewNote } from './PreviewNote';
 
 interface Props extends Omit<LockedFrameProps, 'html' | 'onError'> {
-  /** A new function replaces the page. */
+  /** If the function changes, it creates a new page. */
   makePage: () => string | Promise<string>;
-  /** In place of the note that files of this type can't be previewed. */
+  /** Shown in place of the note that files of this type can't be previewed. */
   failure?: ReactNode;
 }
 
-/** A locked frame whose page takes a moment to make. */
+/** A locked frame with a page that takes a moment to create. */
 export function PreviewPage({ makePage, failure, ...frame }: Props) {
   const { t } = useTranslation();
   const [made, setMade] = useState<{ by: Props['makePage']; html: string | null }>();

@@ -6,7 +6,7 @@ import { Text } from '@/ui/Text';
 import { codeText } from './code/codeLook';
 import { textPieces } from './textPieces';
 
-/** A text as it is written, with its long lines wrapped. */
+/** The source of a text, with long lines wrapped. */
 export function SourceText({ text }: { text: string }) {
   const pieces = useMemo(() => textPieces(text), [text]);
   return (

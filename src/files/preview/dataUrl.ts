@@ -4,17 +4,17 @@ import { readFileBytes } from '@/platform/files';
 
 const ON_DEVICE = /^(file|content|blob):/i;
 
-/** `data` is base64, or an address already. */
+/** `data` is base64, or already a URL. */
 export const addressOfData = (data: string, mimeType: string): string =>
   /^data:/i.test(data) || ON_DEVICE.test(data) ? data : `data:${mimeType};base64,${data}`;
 
 export const getDataUrl = (name: string, data: string): string =>
   addressOfData(data, getMimeType(name));
 
-/** A locked frame can read no file of this device: it is handed the bytes in the address's place. */
+/** A locked frame can't read files of this device, so it gets the bytes instead of the address. */
 export async function inlined(uri: string, mimeType: string): Promise<string> {
   if (!ON_DEVICE.test(uri)) return uri;
-  // A thumbnail's address ends in its version, which is no part of the file's name.
+  // The address of a thumbnail ends in a version, which isn't part of the file's name.
   const bytes = await readFileBytes(uri.replace(/\?v=\d+$/, ''));
   return `data:${mimeType};base64,${bytesToBase64(bytes)}`;
 }

@@ -21,7 +21,7 @@ const NAMED = new Map(
   }),
 );
 
-/** Reads in one pass, so that "&amp;lt;" is the text "&lt;". What it does not know stays as it is. */
+/** Decodes in one pass, so that "&amp;lt;" becomes "&lt;". Unknown entities stay as they are. */
 export const decodeHtmlEntity = (html: string): string =>
   html.replace(/&(?:([a-z]+)|#(\d{1,7}|x[\da-f]{1,6}));/gi, (entity, name, digits) => {
     if (name) return NAMED.get(name) ?? entity;

@@ -11,7 +11,7 @@ function page(parts: { policy: string; background: string; style: string; body: 
 ${parts.body}`;
 }
 
-/** As a picture an SVG runs no script and follows no link. A private service may speak http. */
+/** An SVG that is drawn as a picture runs no script and opens no link. Private services may use http. */
 export const svgPage = (uri: string, background: string): string =>
   page({
     policy: 'img-src data: https: http:',
@@ -30,7 +30,7 @@ video { width: 100%; max-height: 100%; border-radius: 12px; background: #000 }`,
     body: `<${kind} controls controlslist="nodownload" playsinline preload="metadata" src="${escapeHtml(dataUrl)}"></${kind}>`,
   });
 
-/** A web view that is too old for the viewer stops at its script. The page then says that it has failed. */
+/** In a web view that is too old, the viewer's script stops. The page then shows an error. */
 const SAY_FAILURE = `onerror = () => document.querySelector('section, p') ||
   (document.body.appendChild(document.createElement('p')).textContent = document.body.dataset.failure)`;
 

@@ -3,7 +3,7 @@ import { parseLocalResourceLocation, resolveFilePath } from '@/model/message/loc
 import { lastSegment } from '@/model/text/fileName';
 import type { PreviewFile } from './previewRequest';
 
-/** "my%20plan.md" is how markdown writes a blank; "100%.md" is meant as it stands. */
+/** In markdown, "my%20plan.md" means "my plan.md". "100%.md" can't be decoded and stays as it is. */
 function percentDecoded(path: string): string {
   try {
     return decodeURIComponent(path);
@@ -12,11 +12,11 @@ function percentDecoded(path: string): string {
   }
 }
 
-/** Where a link of a markdown file leads, which counts from that file's folder. */
+/** The file that a link in a markdown file leads to. A relative link starts from that file's folder. */
 export function linkedFile(href: string, from: string): PreviewFile | null {
   const { path: target, line, endLine } = parseLocalResourceLocation(href);
   if (!target || /^(?:https?|mailto|tel):/i.test(target)) return null;
-  // The path of a "file:" address comes decoded.
+  // The path of a "file:" address is already decoded.
   const written = /^file:/i.test(href) ? target : percentDecoded(target);
   const path = resolveFilePath(written, getParentDirectoryPath(from));
   return { path, name: lastSegment(path), line, endLine };

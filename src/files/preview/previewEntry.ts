@@ -5,14 +5,14 @@ import { MachineRefusal } from '@/model/machine/machineAnswer';
 import * as read from '@/model/read/fields';
 import { PreviewTooLargeError } from '@/sync/previews/readFileChunks';
 
-/** What reading a file has given. */
+/** The result of reading a file. */
 export interface PreviewCacheEntry {
-  /** A file of text. */
+  /** The text of a text file. */
   content: string | null;
-  /** The bytes of what is drawn from them, in base64 or as a data address. */
+  /** The bytes of a file that is drawn from them, in base64 or as a data URL. */
   data: string | null;
   error: string;
-  /** Reading the file again would end the same way. */
+  /** Reading the file again would have the same result. */
   isFinal?: boolean;
 }
 
@@ -23,7 +23,7 @@ export const NOTHING_READ: PreviewCacheEntry = {
   isFinal: false,
 };
 
-/** Why a file is not shown. Null for a path that turns out to be a folder, which is listed instead. */
+/** The result for a file that can't be read. Null if the path is a folder, which is listed instead. */
 export function failedRead(error: unknown, whenSilent: string): PreviewCacheEntry | null {
   if (isDirectoryReadError(errorMessage(error))) return null;
   const size = error instanceof MachineRefusal && read.count(error.payload.size);

@@ -8,19 +8,19 @@ export interface PreviewFile {
   endLine?: number;
 }
 
-/** A file or folder that somebody wants shown. Each request is a new object, also for the same file. */
+/** A request to show a file or a folder. Each request is a new object, even for the same file. */
 export interface FilePreviewRequest extends PreviewFile {
   id: number;
   kind?: 'folder';
 }
 
-/** The number of a line as it stands in a link or an address, or none. */
+/** A line number from a link or an address, or undefined. */
 export function parsePositiveLine(value: unknown): number | undefined {
   const line = Number(value);
   return Number.isSafeInteger(line) && line > 0 ? line : undefined;
 }
 
-/** What the parameters of a link ask for. */
+/** Reads a request from the parameters of a link. */
 export const previewRequestOf = (
   asked: { path: string; name?: string; kind?: unknown; line?: unknown; endLine?: unknown },
   id: number,

@@ -12,7 +12,7 @@ import { textPieces } from './textPieces';
 const segmentsOf = (content: string, language: string) =>
   buildCodePreviewLines(content, language).map(({ html }) => parseHighlightSegments(html));
 
-test('in every language a line shows exactly as it is written', () => {
+test('highlighting changes no character of a line, in any language', () => {
   const pieces = `' " &lt; &#x27; & <b> </span> <span\tclass="hljs-a"> /* # if 1 中 😀 \` \${`;
   const line = fc.array(fc.constantFrom(' ', ...pieces.split(' ')), { minLength: 1 });
   for (const language of new Set(PREVIEW_LANGUAGE_BY_EXTENSION.values())) {
@@ -23,7 +23,7 @@ test('in every language a line shows exactly as it is written', () => {
   }
 });
 
-test('a text has the kind of its innermost token, and no line knows of another', () => {
+test('a text has the kind of its innermost token, and each line is highlighted by itself', () => {
   expect(segmentsOf('/* open\nuint248 x = 1 ether;\n', 'sol')).toEqual([
     [{ text: '/* open', token: 'comment' }],
     [
@@ -49,7 +49,7 @@ test.each([
   expect(targetRange(line, endLine)).toEqual(range);
 });
 
-test('bytes become a data URL, and what a machine sends for one cannot add to its page', () => {
+test('bytes become a data URL, and data from a machine cannot add anything to the page', () => {
   expect(getDataUrl('a.M4A', 'QUJD')).toBe('data:audio/mp4;base64,QUJD');
   const uri = getDataUrl('a.mp4', 'DATA:,"></template><b>');
   expect(uri).toMatch(/^DATA:/);
@@ -71,7 +71,7 @@ test('a long text is cut into pieces at its lines, else between characters', () 
   expect(decodeURIComponent(pieces.map(encodeURIComponent).join(''))).toBe(oneLine);
 });
 
-test('a long list goes on counting in its next block, and a costly document stays unread', () => {
+test('a long list continues its numbers in the next block, and a document that is too long is not parsed', () => {
   const list = Array.from({ length: 30 }, (_, n) => `${n + 3}. item`).join('\n');
   expect(markdownBlocks(`\ufeff# Title\n\n${list}`)).toMatchObject([
     { type: 'heading' },
@@ -81,7 +81,7 @@ test('a long list goes on counting in its next block, and a costly document stay
   expect(markdownBlocks('word '.repeat(200_000))).toBeUndefined();
 });
 
-test.each(['>', '- '])('what lies too deep in a document of "%s" can still be read', (mark) => {
+test.each(['>', '- '])('text that is nested too deep with "%s" is still shown', (mark) => {
   expect(JSON.stringify(markdownBlocks(`${mark.repeat(20_000)} deep`))).toContain(' deep"');
 });
 

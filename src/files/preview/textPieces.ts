@@ -1,6 +1,6 @@
 const LONGEST = 4000;
 
-/** Cuts a text at the ends of lines, where it has any, so that a list can draw what is in view. */
+/** Cuts a text into pieces, at line ends if possible, so that a list draws only the visible ones. */
 export function textPieces(text: string): string[] {
   const pieces: string[] = [];
   let rest = text;

@@ -3,7 +3,7 @@ import { PROTOCOL_ERROR, ProjectFsClientError, READ_TOO_LARGE } from './projectF
 
 export const PROJECT_PREVIEW_MAX_BYTES = 25 * 1024 * 1024;
 
-/** The bytes of a file that was read in chunks. They must fill the announced size exactly. */
+/** Joins the chunks of a file. Their bytes must fill the announced size exactly. */
 export function decodeBase64Chunks(
   chunks: readonly string[],
   totalSize: number,

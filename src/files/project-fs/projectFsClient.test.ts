@@ -32,7 +32,7 @@ const refusal = (code: string) => ({
   payload: { rejection: { code, retryable: false, requiredAction: 'none' } },
 });
 
-/** Holds a lease; every further request waits until a test answers it. */
+/** A client with a lease. Every further request waits until the test answers it. */
 async function openClient() {
   const send = vi.fn<RequestProjectFs>(() => new Promise(() => {}));
   const client = new ProjectFsClient(send);
@@ -119,7 +119,7 @@ test.each<[string, Partial<ProjectFsContext>, string, string | null, string]>([
     'unavailable',
   ],
   ['an offline machine', { machine: { ...machine, online: false } }, 'offline', null, 'offline'],
-])('nothing is asked for %s', async (_, change, availability, unavailableReason, kind) => {
+])('no request is sent for %s', async (_, change, availability, unavailableReason, kind) => {
   const send = vi.fn<RequestProjectFs>();
   const client = new ProjectFsClient(send);
   client.setContext({ ...context, ...change });
@@ -142,7 +142,7 @@ test.each([
   ['an expired handle', refusal('handle_expired'), 'remote', 'error'],
   ['a withdrawn right', refusal('permission_denied'), 'permission_denied', 'permission_denied'],
   ['no answer', null, 'offline', 'offline'],
-])('%s drops the lease and what else was asked', async (_, answer, kind, availability) => {
+])('%s ends the lease and all other requests', async (_, answer, kind, availability) => {
   const { client, send, list } = await openClient();
   const other = list().catch((error) => error.kind);
   if (answer) send.mockResolvedValueOnce(answer);
@@ -161,7 +161,7 @@ test('any other refusal keeps the lease', async () => {
   expect(client.getState()).toMatchObject({ availability: 'error', leaseId: 'l' });
 });
 
-test('an entry that two pages tell stands once', async () => {
+test('an entry that two pages contain is listed once', async () => {
   const { client, send } = await openClient();
   const entriesAt = (cursor: number, names: string[], nextCursor: number | null) => {
     const entries = names.map((name) => ({ name, handle: `${name}${cursor}`, kind: 'file' }));
@@ -176,7 +176,7 @@ test('an entry that two pages tell stands once', async () => {
   expect(client.getState().pages.root?.entries.map(({ name }) => name)).toEqual(['a', 'b', 'c']);
 });
 
-test('another scope fails what is under way, and the same scope changes nothing', async () => {
+test('another scope makes running requests fail, and the same scope changes nothing', async () => {
   const { client, send } = await openClient();
   const lateAnswer = delay(10).then(() => ({ ok: true, payload: opened }));
   send.mockReturnValueOnce(lateAnswer);

@@ -26,12 +26,12 @@ interface Exchange<Answer> {
   params: object;
   parseParams: Reader<object>;
   parseAnswer: Reader<Answer>;
-  /** Whether the answer is the one to this request. */
+  /** Whether the answer belongs to this request. */
   echoes?: (answer: Answer) => boolean;
   succeeded: (answer: Answer, generation: number) => ProjectFsClientEvent;
 }
 
-/** Browses one project on one machine. Nothing of an earlier scope or lease reaches its state. */
+/** Browses one project on one machine. Answers for an earlier scope or lease are ignored. */
 export class ProjectFsClient {
   private state = createProjectFsClientState();
   private active: ProjectFsActiveScope | null = null;
@@ -61,7 +61,7 @@ export class ProjectFsClient {
     });
   }
 
-  /** Takes a new lease. One that was held is left to expire. */
+  /** Requests a new lease. An old one is left to expire. */
   async open(limit: number = protocol.PROJECT_FS_LIMITS.defaultDirectoryPageItems) {
     return this.request(this.requireReady(), {
       method: 'project.fs.open',
@@ -125,7 +125,7 @@ export class ProjectFsClient {
     });
   }
 
-  /** Sends nothing: the lease is left to expire. */
+  /** Sends no request: the lease is left to expire. */
   dispose(): void {
     this.invalidate();
     this.active = null;
@@ -161,7 +161,7 @@ export class ProjectFsClient {
     const response = await abortable(send(), request.signal).catch(() => null);
     this.pending.delete(request);
 
-    // Whatever changes the scope or the generation aborts the requests under way.
+    // A change of the scope or the generation aborts all running requests.
     if (request.signal.aborted) throw new ProjectFsClientError('stale');
     if (!response) {
       this.applyFailure(generation, MACHINE_OFFLINE);
@@ -203,14 +203,14 @@ export class ProjectFsClient {
   private dispatch(event: ProjectFsClientEvent): void {
     const state = reduceProjectFsClientState(this.state, event);
     if (state === this.state) return;
-    // The listeners hear of it later: a request that one of them starts is of the new generation.
+    // The listeners are called last, so that a request that one of them starts has the new generation.
     if (state.generation !== this.state.generation) this.invalidate();
     this.state = state;
     this.changed.publish(state);
   }
 }
 
-/** Fails at once when the signal is set. The work itself goes on, and its result is ignored. */
+/** Rejects at once when the signal is aborted. The work itself goes on, and its result is ignored. */
 function abortable<Result>(work: Promise<Result>, signal: AbortSignal): Promise<Result> {
   return new Promise((resolve, reject) => {
     const abort = () => reject(new ProjectFsClientError('stale'));

@@ -38,7 +38,7 @@ const IO_ERROR: ProjectFsRejection = {
   requiredAction: 'retry',
 };
 
-/** Nobody waits for the answer any more, so its failure is not told. */
+/** The answer is no longer needed, so its failure is not reported. */
 export const isStaleRequest = (error: unknown): boolean =>
   error instanceof ProjectFsClientError && error.kind === 'stale';
 

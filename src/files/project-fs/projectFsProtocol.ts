@@ -1,9 +1,9 @@
 import * as read from '@/model/read/fields';
 
 /**
- * A read-only view of one project's folder. No path crosses the wire: the machine hands out a lease
- * and handles for the project's reference. Both ends read with these parsers, which give undefined
- * for what is not valid.
+ * A read-only view of one project's folder. No path is sent: for the project's reference, the machine
+ * returns a lease, and handles for files and folders. Client and machine use these same parsers, which
+ * return undefined for invalid data.
  */
 export const PROJECT_FS_CAPABILITY = 'project_fs_opaque_v1';
 
@@ -92,7 +92,7 @@ const where =
     return found !== undefined && holds(found) ? found : undefined;
   };
 
-/** Reads a member that may be left out, but not be wrong. */
+/** Reads a field that may be missing but not invalid. */
 const ifGiven =
   <Value>(reader: read.Reader<Value>) =>
   (value: unknown) =>
@@ -137,7 +137,7 @@ const readEntry = read.record<ProjectFsEntry>({
   size: read.count,
 });
 
-/** A page or chunk that points back to itself would be asked for again without end. */
+/** The next page or chunk must come after this one. Otherwise it would be requested without end. */
 export const parseProjectFsListResult = where(
   read.record<ProjectFsDirectoryPage>({
     leaseId: opaque,

@@ -39,7 +39,7 @@ interface LeaseState {
 }
 
 export interface ProjectFsClientState extends ScopeState, LeaseState {
-  /** Rises with each scope and each lost lease; an event of another generation changes nothing. */
+  /** Grows with each new scope and each lost lease. Events of another generation are ignored. */
   generation: number;
   pendingRequests: number;
   error: ProjectFsRejection | null;
@@ -72,7 +72,7 @@ const NO_LEASE: LeaseState = {
   reads: {},
 };
 
-/** The refusals after which nothing more is asked. */
+/** After these refusals, no more requests are sent. */
 const BARRED = new Map<string, 'unavailable' | 'offline' | 'permission_denied'>([
   ['capability_required', 'unavailable'],
   ['machine_offline', 'offline'],
@@ -131,7 +131,7 @@ export function reduceProjectFsClientState(
     }
     case 'list_succeeded': {
       const { page, expiresAt } = event;
-      // The lease was closed or replaced while the answer was on its way.
+      // The lease was closed or replaced before the answer arrived.
       if (page.leaseId !== state.leaseId) return answered;
       const before = page.cursor === 0 ? [] : (state.pages[page.directoryHandle]?.entries ?? []);
       const entries = entriesOfPages(before, page.entries);

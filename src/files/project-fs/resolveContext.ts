@@ -6,7 +6,7 @@ import type { ProjectFsAvailability, ProjectFsUnavailableReason } from './projec
 
 export interface ProjectFsContext {
   accountId: string | null;
-  /** Raised by the owner whenever the signed-in account changes. */
+  /** Increased by the caller whenever the signed-in account changes. */
   authGeneration: number;
   machine: Pick<
     Machine,
@@ -27,9 +27,9 @@ export interface ProjectFsActiveScope {
 }
 
 interface ResolvedContext {
-  /** Equal for two contexts that differ in nothing that matters here. */
+  /** Two contexts with the same key allow the same requests. */
   contextKey: string;
-  /** Null where the context allows no request. */
+  /** Null if no request is allowed. */
   active: ProjectFsActiveScope | null;
   availability: ProjectFsAvailability;
   unavailableReason: ProjectFsUnavailableReason | null;

@@ -6,7 +6,7 @@ import { i18n } from '@/i18n/setup';
 import type { Dialogs } from '@/platform/dialogs/types';
 import { fileDraftsOf } from '@/storage/documents/fileDrafts';
 
-/** A panel that is open on the home folder of a machine with these files, and the person at it. */
+/** An open panel with the home folder of a machine with these files. The test answers its dialogs. */
 export async function panelWith(
   files: Parameters<typeof machineWithFiles>[0],
   given: Partial<FilePanelInputs> = {},
@@ -21,7 +21,7 @@ export async function panelWith(
   };
   const drafts = fileDraftsOf('u', machine.service.folder);
   const inputs = { send, workDir: '', drafts, onInsertRef: vi.fn(), ...given };
-  /** The buttons that the person presses, one for each alert. */
+  /** The button to press in each alert. */
   const choices: string[] = [];
   const alert = vi.fn<Dialogs['alert']>((_title, _message, buttons) => {
     const choice = choices.shift();
@@ -50,7 +50,7 @@ export async function panelWith(
   return {
     ...machine,
     panel,
-    /** Another one, as after the drawer was closed. */
+    /** Opens another panel, as after the drawer was closed. */
     open,
     inputs,
     choices,
@@ -66,7 +66,7 @@ export async function panelWith(
     shown: panel.preview.getState,
     notice: () => panel.getState().notice?.message,
     asked: (name = 'fs.*') => machine.control.requests(name).map((request) => request.name),
-    /** Keeps the next answer back until the result is called. */
+    /** Holds the next answer back until the returned function is called. */
     holdNextAnswer() {
       let release = () => {};
       holds.push(new Promise((resolve) => (release = resolve)));

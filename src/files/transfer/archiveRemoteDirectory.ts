@@ -10,7 +10,7 @@ const readEntry = recordOrEmpty<Partial<Pick<FsEntry, 'name' | 'path' | 'size'>>
   size: count,
 });
 
-/** The file that a machine has made on request, by its answer; none when that names no path. */
+/** The file that a machine has created on request. Undefined if its answer contains no path. */
 export function readMadeFile(answer: Record<string, unknown>, name: string): FsEntry | undefined {
   const entry = readEntry(answer.entry);
   const path = entry.path ?? nonEmptyText(answer.outputPath);
@@ -20,7 +20,7 @@ export function readMadeFile(answer: Record<string, unknown>, name: string): FsE
 export const zipSaveName = (folderName: string): string =>
   `${folderName.replace(/\.zip$/i, '')}.zip`;
 
-/** Has the machine make a zip of a folder, and gives the zip. */
+/** Has the machine create a zip of a folder, and returns the zip. */
 export async function archiveRemoteDirectory(
   send: MachineSend,
   { path, name }: Pick<FsEntry, 'path' | 'name'>,
@@ -31,6 +31,6 @@ export async function archiveRemoteDirectory(
   return zip;
 }
 
-/** The machine's program is too old to know the request. */
+/** The client on the machine is too old for the request. */
 export const isUnsupportedArchiveZipError = (message: string): boolean =>
   /unknown method|method not found|not supported/i.test(message);

@@ -19,10 +19,10 @@ const keep: SaveFile<{ name: string; bytes: Uint8Array; mimeType: string }> = as
 ) => ({ name, bytes, mimeType });
 
 const lost = new Error('Client disconnected');
-/** The service answers in its place. */
+/** The service's answer for an offline machine. */
 const away = { ok: false, error: 'machine_offline' };
 
-/** A machine that gives these answers in turn. */
+/** A machine that gives these answers one after another. */
 const answering =
   (...payloads: unknown[]): MachineSend =>
   async () => {
@@ -107,7 +107,7 @@ test('a download waits for as long as the app is in the background', async () =>
   expect(await reading).toHaveLength(6);
 });
 
-test('a picture in short chunks is one valid text, and one too large costs a single read', async () => {
+test('a picture in short chunks becomes valid base64, and one that is too large is requested once', async () => {
   const picture = randomBytes(2 * MIB);
   const { control, machineId, send } = await machineWithFiles({
     'a.png': picture,
@@ -123,7 +123,7 @@ test('a picture in short chunks is one valid text, and one too large costs a sin
   expect(sha256(Buffer.from(atob(await read('a.png')), 'binary'))).toBe(sha256(picture));
 });
 
-test('a folder is saved as a zip that unpacks, under one ending', async () => {
+test('a folder is saved as a valid zip with one extension', async () => {
   const { control, send } = await machineWithFiles({ 'backup.ZIP/旧/a.txt': '你好' });
   const download = () =>
     downloadRemoteFolder({ path: '~/backup.ZIP', name: 'backup.ZIP' }, { send, save: keep });
@@ -137,7 +137,7 @@ test('a folder is saved as a zip that unpacks, under one ending', async () => {
   await expect(download()).rejects.toThrow('folder_download_failed');
 });
 
-test("a zip is where the answer's entry says, else at its output path", async () => {
+test("the path of a zip is in the answer's entry, or else in its output path", async () => {
   const zip = (answer: unknown) =>
     archiveRemoteDirectory(answering(answer), { path: '/src', name: 'src' });
   expect(await zip({ outputPath: '/t/1.zip', entry: { name: 7 } })).toEqual({

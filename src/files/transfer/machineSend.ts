@@ -2,24 +2,27 @@ import { MachineRefusal, payloadOf } from '@/model/machine/machineAnswer';
 import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 import type { MachineWaits } from '@/sync/relay/connection/sendAcrossRenewal';
 
-/** Carries one request to one machine. Fails when no answer comes. */
+/** Sends one request to one machine. Throws if there is no answer. */
 export type MachineSend = (
   frame: RelayRequestFrame,
   waits?: MachineWaits,
 ) => Promise<Pick<RelayResponseFrame, 'ok' | 'payload' | 'error'>>;
 
-/** Takes whole percentages. */
+/** Called with whole percentages. */
 export type OnProgress = (percent: number) => void;
 
-/** What keeps a machine busy for longer than an answer usually takes. */
+/** Requests that keep a machine busy for longer than others. */
 const RESPONSE_TIMEOUTS_MS = new Map([
   ['fs.archive.zip', 120_000],
   ['fs.export.markdown-pdf', 120_000],
-  // Downloads a browser.
+  // The machine downloads a browser for this.
   ['fs.export.markdown-pdf.setup', 600_000],
 ]);
 
-/** The answer's payload, still to be read. A refusal fails with its text, else with `refusalText`. */
+/**
+ * Returns the payload of the answer, which still has to be validated. A refusal throws an error with
+ * its own text, or with `refusalText`.
+ */
 export async function askThrough(
   send: MachineSend,
   method: string,
@@ -32,8 +35,8 @@ export async function askThrough(
 }
 
 /**
- * Asks for a change. Where no answer comes, `isMade` looks whether the machine has made the change all the
- * same; there is no payload then. A refusal is final.
+ * Requests a change. If there is no answer, `isMade` checks whether the machine has made the change all
+ * the same; the payload is empty then. A refusal is final.
  */
 export async function changeThrough(
   send: MachineSend,
@@ -50,7 +53,7 @@ export async function changeThrough(
   }
 }
 
-/** An empty file is done at once. */
+/** An empty file is complete at once. */
 export const percentOf = (done: number, total: number): number =>
   total > 0 ? Math.min(100, Math.round((done / total) * 100)) : 100;
 

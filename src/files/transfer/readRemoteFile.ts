@@ -23,7 +23,7 @@ interface Reading {
 const bytesIn = (base64: string) =>
   Math.floor((base64.length * 3) / 4) - (base64.endsWith('==') ? 2 : base64.endsWith('=') ? 1 : 0);
 
-/** Fails unless what arrives adds up to the file, chunk by chunk. */
+/** Throws unless the chunks add up to the whole file. */
 async function readWhole(send: MachineSend, reading: Reading): Promise<number> {
   const { path, rootPath, chunkBytes, maxSize, take } = reading;
   let totalSize = 0;
@@ -44,7 +44,7 @@ async function readWhole(send: MachineSend, reading: Reading): Promise<number> {
   });
 }
 
-/** The whole file, however large. */
+/** Reads the whole file, whatever its size. */
 export async function readRemoteFileBytes(
   send: MachineSend,
   path: string,

@@ -1,4 +1,4 @@
-/** How a person is told what has become of a file that was to be saved on this device. */
+/** The messages about a file that was to be saved on this device. */
 export const SAVE_NOTICES = {
   library: { key: 'media_saved_to_library', tone: 'success' },
   'permission-denied': { key: 'media_save_permission_denied', tone: 'error' },

@@ -81,7 +81,7 @@ test('two files of one name that are saved at once are both saved', async () => 
   expect(saved).toEqual([1, 2]);
 });
 
-test('of a file that the phone has no room for nothing is saved', async () => {
+test('a file that does not fit on the phone is not saved', async () => {
   const write = scratch.write;
   vi.spyOn(scratch, 'write').mockImplementation((name) => write(name, bytes.subarray(0, 1)));
   await expect(saveByMediaType('a.pdf', bytes, 'application/pdf')).rejects.toThrow('No space left');

@@ -12,19 +12,19 @@ export type NativeSaveResult = DocumentSaveResult | MediaSaveResult;
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
-/** A file manager would draw `photo[U+202E]gnp.apk` as a picture. */
+/** These marks turn the text round: a file manager would show `photo[U+202E]gnp.apk` as a picture. */
 const DIRECTION_MARKS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
 
-/** Names come from other people's machines, and must not lead to another folder of the app. */
+/** Names come from other people's machines, and must not lead out of the app's folder. */
 function safeName(given: string): string {
   const name = lastSegment(given).replace(DIRECTION_MARKS, '');
   return ['', '.', '..'].includes(name) ? 'download' : shortened(name);
 }
 
-/** Counted in bytes, as Android does: a Chinese character takes three. Computers count characters. */
+/** Android counts a name in bytes, and a Chinese character has three. Computers count characters. */
 const LONGEST_NAME = 255;
 
-/** Keeps the ending, by which the phone knows what the file is. */
+/** Keeps the extension, by which the phone recognises the file. */
 function shortened(name: string): string {
   const ending = /\.\w{1,16}$/.exec(name)?.[0] ?? '';
   const stem = [...name.slice(0, name.length - ending.length)].slice(0, LONGEST_NAME);
@@ -32,23 +32,23 @@ function shortened(name: string): string {
   return stem.join('') + ending;
 }
 
-/** Every file leaves the app from this folder of the cache. Replaces one of the same name. */
+/** Writes into the cache folder from which files leave the app. Replaces a file of the same name. */
 export async function writeNativeTempFile(fileName: string, bytes: Bytes) {
   const folder = cacheFolder('downloads');
   const name = safeName(fileName);
   await folder.remove(name);
   await folder.write(name, bytes);
-  // A full phone may take the beginning alone, and not say so.
+  // On a full phone, only the beginning may be written, and no error reported.
   const written = await folder.find(name);
   if (written?.size !== bytes.length) throw new Error('No space left on device');
   return { name, uri: await folder.uriOf(name) };
 }
 
-/** Files are copied in turn: two of one name would take each other's place meanwhile. */
+/** Files are copied one after another. Otherwise two files of the same name could replace each other. */
 const copying = keyedQueue();
 const inTurn = <Result>(copy: () => Promise<Result>) => copying.run('downloads', copy);
 
-/** Saves into the phone's downloads. Where that cannot be done, the share sheet opens. */
+/** Saves into the phone's downloads. If that isn't possible, the share sheet opens. */
 export async function saveNativeBytes(
   fileName: string,
   bytes: Bytes,

@@ -26,7 +26,7 @@ test.each([
   expect(onProgress.mock.calls.flat()).toEqual(steps);
 });
 
-test('a folder arrives in one transfer, and is at 100 only once it is finished', async () => {
+test('a folder arrives in one transfer, and reaches 100 percent only when it is finished', async () => {
   const { service, control, send } = await machineWithFiles();
   const files = [source('site/a.md', Buffer.from('aaa')), source('site/b/c', Buffer.from('c'))];
   const onProgress = vi.fn();
@@ -75,7 +75,7 @@ test.each([
   ['hang', 'a'],
   ['hang', 'docs/a'],
 ] as const)(
-  'a finish that meets "%s" is judged by what the folder holds of %s',
+  'after "%s" at the end, the folder shows whether %s has arrived',
   async (type, path) => {
     const { service, control, phone, send } = await machineWithFiles();
     control.next('fs.transfer.finish', { type });
@@ -97,7 +97,7 @@ test.each([
   },
 );
 
-test('the machine keeps the file that it has under the name', async () => {
+test('the machine keeps the file that already has the name', async () => {
   const { service, send } = await machineWithFiles({ 'a.txt': 'old' });
   const upload = chunkedUpload(send, new File(['new'], 'a.txt'), '~', true, () => {});
   await expect(upload).rejects.toThrow('file already exists');

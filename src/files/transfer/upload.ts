@@ -12,26 +12,28 @@ import {
   percentOf,
 } from './machineSend';
 
-/** A file that is read through `readChunk`, else through `slice`. A browser's `File` is one. */
+/**
+ * A file to upload, for example a browser's `File`. It is read with `readChunk`, or else with `slice`.
+ */
 export interface FileUploadSource {
   name: string;
   size: number;
   readChunk?(offset: number, length: number): Promise<Uint8Array> | Uint8Array;
   slice?(start: number, end: number): Pick<Blob, 'arrayBuffer'>;
-  /** The place of a folder's file: the folder's name, then the path inside it, with "/" between. */
+  /** For a file of a folder: the folder's name and the path inside it, separated by "/". */
   relativePath?: string;
-  /** A browser's word for `relativePath`. */
+  /** The browsers' name for `relativePath`. */
   webkitRelativePath?: string;
   type?: string;
   lastModified?: number;
 }
 
 interface UploadOptions {
-  /** Joins this transfer in place of starting one. */
+  /** Adds the file to this transfer instead of starting one. */
   transferId?: string;
   rootPath?: string;
   relativePath?: string;
-  /** False leaves the transfer open. */
+  /** If false, the transfer stays open. */
   finish?: boolean;
 }
 
@@ -76,7 +78,8 @@ async function abortingOnFailure<Result>(
   try {
     return await run();
   } catch (error) {
-    // Nobody waits for this: after a lost connection the person would wait for a second time-out.
+    // Nobody waits for this. After a lost connection, the person would have to wait for a second
+    // timeout.
     askThrough(send, 'fs.transfer.abort', { transferId }).catch(() => {});
     throw error;
   }
@@ -85,7 +88,7 @@ async function abortingOnFailure<Result>(
 interface Uploaded {
   targetPath: string;
   name: string;
-  /** None for a folder. */
+  /** Undefined for a folder. */
   size?: number;
 }
 
@@ -96,8 +99,8 @@ async function isThere(send: MachineSend, { targetPath, name, size }: Uploaded):
 }
 
 /**
- * Has the machine put the arrived bytes in their place. Where it gives no answer, the transfer is given up
- * before the folder is looked at: one that was still open leaves nothing there.
+ * Has the machine put the uploaded bytes in their place. If there is no answer, the transfer is aborted
+ * before the folder is checked, because an open transfer could still finish afterwards.
  */
 function finishTransfer(
   send: MachineSend,
@@ -107,7 +110,7 @@ function finishTransfer(
 ): Promise<Record<string, unknown>> {
   async function isFinished(): Promise<boolean> {
     await askThrough(send, 'fs.transfer.abort', { transferId }).catch((error) => {
-      // What is finished may be no transfer any more, and nothing to give up.
+      // The machine refuses to abort a transfer that is already finished.
       if (!(error instanceof MachineRefusal)) throw error;
     });
     return isThere(send, uploaded);
@@ -134,7 +137,7 @@ export async function chunkedUpload(
   });
 }
 
-/** Uploads a folder in one transfer, and gives its path on the machine. */
+/** Uploads a folder in one transfer, and returns its path on the machine. */
 export async function uploadFolder(
   send: MachineSend,
   sources: readonly FileUploadSource[],

@@ -1,4 +1,4 @@
-/** The person has called a download off, which is no failure. */
+/** The person has cancelled a download. That is no failure. */
 export class WebDownloadCanceledError extends Error {
   override readonly name = 'WebDownloadCanceledError';
 
@@ -11,7 +11,7 @@ export const isWebDownloadCanceled = (error: unknown): boolean =>
   error instanceof WebDownloadCanceledError ||
   (error as { name?: unknown } | null | undefined)?.name === 'AbortError';
 
-// The phone has none of a browser's ways to download: told so, a caller goes on to `saveToDevice`.
+// The phone has no browser downloads. These results tell a caller to use `saveToDevice` instead.
 export const prepareWebDownload = (_name: string): null => null;
 export const triggerWebDownload = (_name: string, _bytes: Uint8Array): boolean => false;
 export const triggerWebDownloadBlob = (_name: string, _blob: Blob): boolean => false;

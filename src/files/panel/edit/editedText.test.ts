@@ -31,12 +31,12 @@ test.each([
 test.each([
   ['a\nb\nc', 'a\nb\r\nc'],
   ['quite\nnew', 'quite\r\nnew'],
-])('all that was cut out of a field, and %j put in', (pasted, written) => {
+])('the whole text is cut out of the field, and %j is pasted', (pasted, written) => {
   const original = 'a\nb\r\nc';
   expect(withFieldText(withFieldText(original, '', original), pasted, original)).toBe(written);
 });
 
-test('a field shows what was typed, whatever the file is made of', () => {
+test('the field shows what was typed, whatever line ends the file has', () => {
   const pieces = fc.array(fc.constantFrom('a', 'b', '😀', '\r', '\n', '\r\n'), { maxLength: 12 });
   const text = fc
     .tuple(fc.constantFrom('', '\uFEFF'), pieces)

@@ -1,25 +1,26 @@
 const BYTE_ORDER_MARK = '\uFEFF';
 
-/** The text of a file; null unless the same bytes come of it when it is written. */
+/** The text of a file, or null if writing this text would change the file's bytes. */
 export function editableText(bytes: Uint8Array): string | null {
   const text = new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes);
   const written = new TextEncoder().encode(text);
   const isSame = written.length === bytes.length && written.every((byte, at) => byte === bytes[at]);
-  // Half the bytes of Latin letters in UTF-16 are zero, which no text field can hold.
+  // UTF-16 can pass this check, but has zero characters, which no text field can hold.
   return isSame && !text.includes('\0') ? text : null;
 }
 
 const withFieldLineEnds = (text: string) => text.replace(/\r\n?/g, '\n');
 
-/** What a text field shows of it: a field has line ends of its own, and no byte order mark. */
+/** The text as its field shows it: with the field's own line ends, and without a byte order mark. */
 export const fieldText = (text: string): string => withFieldLineEnds(text.replace(/^\uFEFF/, ''));
 
 /**
- * The text with what was changed in its field. All else stays as it was, to the last line end, also
- * where the person takes a change back, or cuts everything out and puts it in again.
+ * Applies the changes that were made in the field to the text. Everything else stays as it was, down to
+ * the last line end. This also holds if the person undoes a change, or cuts the whole text and pastes
+ * it again.
  */
 export function withFieldText(text: string, typed: string, original = text): string {
-  // A phone's field may hold what was pasted as it came.
+  // On a phone, pasted text may keep its own line ends in the field.
   const edited = withFieldLineEnds(typed);
   if (edited === fieldText(original)) return original;
   const shown = fieldText(text);
@@ -33,13 +34,13 @@ export function withFieldText(text: string, typed: string, original = text): str
   const lineEnd = lastLineEnd(before) || lastLineEnd(text) || lastLineEnd(original) || '\n';
   const inserted = edited.slice(start, edited.length - end).replaceAll('\n', lineEnd);
   const head = before + inserted;
-  // Two line ends that come to meet must not look like one.
+  // Two line ends that now touch must not become one.
   return head + (head.endsWith('\r') ? after.replace(/^\n+/, asReturns) : after);
 }
 
 const asReturns = (lineEnds: string) => '\r'.repeat(lineEnds.length);
 
-/** Halving the step: character by character, a long text would hold up the keys. */
+/** Finds the length by halving the step. Comparing each character would delay typing in a long text. */
 function sharedLength(a: string, b: string, cut: (of: string, from: number, to: number) => string) {
   const shorter = Math.min(a.length, b.length);
   let shared = 0;
@@ -51,7 +52,7 @@ function sharedLength(a: string, b: string, cut: (of: string, from: number, to: 
   return shared;
 }
 
-/** Where in the text a place of its field lies. */
+/** Converts a position in the field into a position in the text. */
 function placeOf(text: string, shownAt: number): number {
   let place = shownAt + Number(text.startsWith(BYTE_ORDER_MARK));
   for (let at = text.indexOf('\r\n'); at >= 0 && at < place; at = text.indexOf('\r\n', at + 2)) {

@@ -28,7 +28,7 @@ test.each([
   expect(new Uint8Array(await readFile(path))).toEqual(bytes);
 });
 
-test('a save changes what was changed, and nothing else', async () => {
+test('saving writes the person’s changes, and nothing else', async () => {
   const { panel, onDisk, text, notice, shown } = await editing('\uFEFFa\r\nb\nc\r\n');
   panel.editor.change('a\nB\nc\n');
   await panel.editor.save();
@@ -40,17 +40,20 @@ test.each([
   ['Continue editing', "the agent's", 'edited', undefined],
   ['Keep mine', 'edited', null, 'Saved a.md'],
   ['Use the new one', "the agent's", null, undefined],
-])('a file that changed meanwhile, answered with "%s"', async (choice, disk, draft, message) => {
-  const { panel, inputs, choices, path, onDisk, text, notice } = await editing();
-  panel.editor.change('edited');
-  await writeFile(path, "the agent's");
-  choices.push(choice);
-  await panel.editor.save();
-  expect([await onDisk(), text(), notice()]).toEqual([disk, draft, message]);
-  expect(inputs.drafts.all()).toHaveLength(draft ? 1 : 0);
-});
+])(
+  'a file that was changed on the machine meanwhile, with the answer "%s"',
+  async (choice, disk, draft, message) => {
+    const { panel, inputs, choices, path, onDisk, text, notice } = await editing();
+    panel.editor.change('edited');
+    await writeFile(path, "the agent's");
+    choices.push(choice);
+    await panel.editor.save();
+    expect([await onDisk(), text(), notice()]).toEqual([disk, draft, message]);
+    expect(inputs.drafts.all()).toHaveLength(draft ? 1 : 0);
+  },
+);
 
-test('a file that changes twice is asked about twice, and one that is gone is written again', async () => {
+test('the person is asked after each change of the file, and a deleted file is written again', async () => {
   const { panel, choices, path, onDisk, alert } = await editing();
   panel.editor.change('edited');
   await writeFile(path, 'once');
@@ -71,7 +74,7 @@ test.each([
   ['loseAnswer', null, 'Saved a.md'],
   ['hang', 'edited', 'Failed to save file (No answer arrived in time)'],
 ] as const)(
-  'a save that meets "%s" is judged by what the machine holds',
+  'after "%s", the file on the machine shows whether saving has worked',
   async (type, ...shown) => {
     const { panel, control, phone, text, notice, asked, onDisk } = await editing();
     panel.editor.change('edited');
@@ -86,7 +89,7 @@ test.each([
   },
 );
 
-test('an edited text outlasts every way out but a yes', async () => {
+test('an edited text is discarded only after the person has confirmed', async () => {
   const { panel, confirm, text, shown, open, press, inputs } = await editing();
   expect(await panel.mayLeave()).toBe(true);
   await panel.toggleEditing();
@@ -110,7 +113,7 @@ test('an edited text outlasts every way out but a yes', async () => {
   expect([shown().file, inputs.drafts.all()]).toEqual([null, []]);
 });
 
-test('whoever leaves during a save leaves when it is done, and stays when it fails', async () => {
+test('leaving waits for a running save, and is cancelled if the save fails', async () => {
   const { panel, control, confirm, text, shown, notice, holdNextAnswer } = await editing();
   for (const error of ['The disk is asleep', null]) {
     panel.editor.change('edited');
@@ -127,7 +130,7 @@ test('whoever leaves during a save leaves when it is done, and stays when it fai
   expect([shown().file, confirm.mock.calls]).toEqual([null, []]);
 });
 
-test('a save that ends late leaves alone what was written in the next panel', async () => {
+test('a save that ends late does not change what was typed in the next panel', async () => {
   const { panel, open, inputs, holdNextAnswer } = await editing();
   panel.editor.change('edited');
   const release = holdNextAnswer();
@@ -140,7 +143,7 @@ test('a save that ends late leaves alone what was written in the next panel', as
   expect(inputs.drafts.all()).toMatchObject([{ text: 'edited again' }]);
 });
 
-test('an edit that was cut off goes along when its folder is renamed', async () => {
+test('an interrupted edit follows its file when the folder is renamed', async () => {
   const { panel, open, prompt, entry, inputs, home } = await panelWith({ 'a/b.md': 'old' });
   await panel.preview.loadFilePreview({ path: join(home, 'a/b.md'), name: 'b.md' });
   await panel.toggleEditing();
@@ -152,7 +155,7 @@ test('an edit that was cut off goes along when its folder is renamed', async () 
   expect(inputs.drafts.all()).toMatchObject([{ path: join(home, 'c/b.md'), text: 'edited' }]);
 });
 
-test('who may only look at the files gets them as they are, and keeps an earlier edit', async () => {
+test('a person who may only view the files sees them as stored, and an earlier edit is kept', async () => {
   const { panel, open, entry, inputs, saved, alert, asked } = await editing();
   panel.editor.change('edited');
   const viewing = open(false);

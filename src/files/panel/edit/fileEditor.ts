@@ -20,35 +20,35 @@ interface NamedFile {
 interface FileEditorPorts extends PanelPorts {
   alert: Dialogs['alert'];
   drafts(): FileDrafts;
-  /** Whether the machine still has it. */
+  /** Whether the file still exists on the machine. */
   exists(file: NamedFile): Promise<boolean>;
-  /** The machine holds this now; null for what is no text to be edited. */
+  /** Shows what the machine has now. `text` is null if it can't be edited. */
   show(file: NamedFile, text: string | null): void;
 }
 
 interface FileEditorState {
   file: NamedFile | null;
-  /** The text as it is to be written; null while the file is only looked at. */
+  /** The text as it will be written. Null while the file is only viewed. */
   text: string | null;
   busy: 'reading' | 'saving' | null;
 }
 
-/** A file as the machine holds it. */
+/** A file as it is on the machine. */
 interface Version {
   digest: string;
-  /** Null where the file cannot be edited. */
+  /** Null if the file can't be edited. */
   text: string | null;
 }
 
 /**
- * The text of the open file while it is edited. What was changed stays on this device until it is
- * saved or given up, whatever becomes of the panel, and is there again when the file is opened.
+ * Edits the open file. Changes are stored on this device until they are saved or discarded. They are
+ * there again when the file is opened, even if the panel was closed.
  */
 export function createFileEditor(ports: FileEditorPorts) {
   const { send, t, setNotice, drafts } = ports;
   const store = createStore<FileEditorState>()(() => ({ file: null, text: null, busy: null }));
   const { getState, setState } = store;
-  /** What the edit began with. Of an edit that was taken up again, the text is not known. */
+  /** The file as it was when the edit began. After an interruption, its text is no longer known. */
   let origin = { digest: '', text: null as string | null };
 
   const edits = currentOnly();
@@ -61,7 +61,7 @@ export function createFileEditor(ports: FileEditorPorts) {
     else drafts().remove(path);
   }
 
-  /** Removes the draft only while it has this text: a later panel may have changed it since. */
+  /** Deletes the draft only if it still has this text, because a later panel may have changed it. */
   function forget({ path }: NamedFile, text: string | null): void {
     const isHeld = drafts()
       .all()
@@ -74,7 +74,7 @@ export function createFileEditor(ports: FileEditorPorts) {
     return { digest: await sha256Hex(bytes), text: editableText(bytes) };
   }
 
-  /** A machine that no longer has the file refuses to read it, in words of its own. */
+  /** A machine also refuses to read a missing file, but in words of its own. So `exists` is needed. */
   async function readIfThere(file: NamedFile): Promise<Version | null> {
     try {
       return await read(file);
@@ -97,13 +97,16 @@ export function createFileEditor(ports: FileEditorPorts) {
       ),
     );
 
-  /** Writes over nobody else's change unasked. Gives what the machine holds then, if it is decided. */
+  /**
+   * Writes the file, but asks before it replaces someone else's change. Returns what the machine has
+   * then, or null if the person has not decided.
+   */
   async function write(file: NamedFile, text: string): Promise<Pick<Version, 'text'> | null> {
     const isWanted = edits.begin();
     for (let known: string | undefined = origin.digest; ; ) {
       const current = await readIfThere(file);
       if (!isWanted()) return null;
-      // The machine holds this text already: only the answer to an earlier request was lost.
+      // The machine already has this text, so only the answer to an earlier request was lost.
       if (current?.text === text) return { text };
       if (current?.digest === known) {
         const isWritten = async () => (await readIfThere(file))?.text === text;
@@ -116,7 +119,7 @@ export function createFileEditor(ports: FileEditorPorts) {
     }
   }
 
-  /** One request at a time, for as long as the file is open. */
+  /** Runs one task at a time, and only while a file is open. */
   async function alone(busy: 'reading' | 'saving', work: (file: NamedFile) => Promise<void>) {
     const { file } = getState();
     if (!file || getState().busy) return;
@@ -135,7 +138,7 @@ export function createFileEditor(ports: FileEditorPorts) {
     ...readable(store),
     isChanged,
 
-    /** The file that the panel shows now. */
+    /** Switches to the file that the panel shows now, with its draft if there is one. */
     follow(file: NamedFile | null): void {
       if (file?.path === getState().file?.path) return;
       const held = drafts()
@@ -159,7 +162,7 @@ export function createFileEditor(ports: FileEditorPorts) {
         setState({ text });
       }),
 
-    /** Takes what the text field holds. */
+    /** Called with the text of the field. */
     change(edited: string): void {
       const { file, text } = getState();
       if (!file || text === null) return;
@@ -167,7 +170,7 @@ export function createFileEditor(ports: FileEditorPorts) {
       keepOnDevice(file);
     },
 
-    /** The change, if there is one, is given up. */
+    /** Ends editing and discards the changes. */
     end(): void {
       const { file } = getState();
       edits.cancel();
@@ -175,7 +178,7 @@ export function createFileEditor(ports: FileEditorPorts) {
       setState({ text: null });
     },
 
-    /** A second press joins the first. */
+    /** A second press waits for the same save. */
     save: singleFlight(
       () =>
         alone('saving', async (file) => {
@@ -189,7 +192,7 @@ export function createFileEditor(ports: FileEditorPorts) {
           if (!isOpen(file)) return forget(file, text);
           const last = getState().text;
           if (isMine && last !== text) {
-            // A keyboard may hand over its last word when the button is pressed.
+            // A keyboard may enter its last word only when the button is pressed.
             origin = { digest: await sha256Hex(text), text };
             return keepOnDevice(file);
           }

@@ -17,7 +17,7 @@ import { ChatImageGalleryScreen } from './ChatImageGalleryScreen';
 import { readPreviewRoute } from './previewRoute';
 import { SingleAttachmentPreviewScreen } from './SingleAttachmentPreviewScreen';
 
-/** What a message points to, read from its session's machine: a file, a folder, or its pictures. */
+/** A file, a folder or the pictures of a message, read from the session's machine. */
 export function ChatAttachmentPreviewScreen() {
   const route = readPreviewRoute(useRouteParams());
   const { sessionId = '', path, name, mimeType, kind, imagePaths } = route;
@@ -30,7 +30,7 @@ export function ChatAttachmentPreviewScreen() {
   );
   const machineId = session?.machineId;
   const images = useMemo(() => parseImageGallery(imagePaths, path), [imagePaths, path]);
-  // The messages are read once: an answer that grows meanwhile must not load the file again.
+  // The messages are read only once. Otherwise a growing answer would load the file again and again.
   const item = useMemo(() => {
     const { messages, sessionId: open } = useChatStore.getState();
     const known = { messages, sessionMatches: open === sessionId };

@@ -17,7 +17,7 @@ interface Props {
 export function ChatImageGalleryScreen({ machineId, images, selectedPath }: Props) {
   const goBack = useGoBack();
   const keyed = useMemo(() => images.map((image) => ({ ...image, key: image.path })), [images]);
-  // Right after the app's start the pages wait, where they would all fail.
+  // Right after the app's start, the pages wait for the connection. Otherwise they would all fail.
   const relay = useRelayConnectivitySnapshot();
   const isFirstAttempt = relay?.reason === 'initial_connect' && relay.retryAttempt === 0;
   const waits = (isFirstAttempt && relay.phase === 'connecting') || machineId === undefined;
@@ -32,7 +32,7 @@ export function ChatImageGalleryScreen({ machineId, images, selectedPath }: Prop
   );
   return (
     <>
-      {/* A swipe turns the page. */}
+      {/* A swipe turns the page, so it must not go back. */}
       <Stack.Screen options={{ fullScreenGestureEnabled: false }} />
       <MessageImageGallery
         images={keyed}

@@ -37,7 +37,7 @@ async function previewing(files: Record<string, string>) {
   return { ...machine, open };
 }
 
-test('a file that is a folder is listed and saved as a zip; the entry opened last stays', async () => {
+test('a path that turns out to be a folder is listed and saved as a zip; the entry opened last stays', async () => {
   const { control, open } = await previewing({ 'C#/a.ts': 'A', 'C#/b.ts': 'B' });
   const model = open('~/C#');
   await model.shows({ directory: { entries: { length: 2 } } });
@@ -51,7 +51,7 @@ test('a file that is a folder is listed and saved as a zip; the entry opened las
   expect(model.getState()).toMatchObject({ item: { name: 'b.ts' }, preview: { content: 'B' } });
 });
 
-test('a file that was seen shows at once, and is then read anew', async () => {
+test('a file that was seen before is shown at once, and then read again', async () => {
   const { send, open } = await previewing({ 'a.md': 'old' });
   await open('~/a.md').shows({ content: 'old' });
   await send({ type: 'req', method: 'fs.write', params: { path: '~/a.md', content: 'new' } });
@@ -73,7 +73,7 @@ test.each(['after', 'during'])(
   },
 );
 
-test('a second download meanwhile does nothing, and a cut-off one saves nothing', async () => {
+test('a second download is ignored, and an interrupted one saves nothing', async () => {
   const { control, open } = await previewing({ 'a.txt': 'abc' });
   const model = open('~/a.txt');
   await model.shows({ content: 'abc' });

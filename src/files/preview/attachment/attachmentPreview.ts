@@ -15,11 +15,11 @@ import { onMachineReturn } from '@/sync/relay/status/machineConnection';
 import { downloadChatAttachment } from './downloadChatAttachment';
 
 interface AttachmentPreviewState {
-  /** The route's item, or an entry that was opened inside a folder. */
+  /** The item of the route, or an entry that was opened in a folder. */
   item: Attachment;
   preview: AttachmentPreviewResult;
   loading: boolean;
-  /** How far the running download has come, in percent. */
+  /** The progress of the running download, in percent. */
   progress: number | null;
 }
 
@@ -30,17 +30,17 @@ interface DownloadOutcome {
 
 const FOLDER = { mimeType: 'inode/directory', kind: 'folder' } as const;
 
-/** What the header names and a download saves: a file may turn out to be a folder. */
+/** The item that the header names and a download saves. What was given as a file may be a folder. */
 export function shownItem({ item, preview }: AttachmentPreviewState): Attachment {
   const path = preview.directory?.path;
   return path ? buildAttachmentMeta({ path, name: lastSegment(path), ...FOLDER }) : item;
 }
 
-/** One file or folder of a machine, which is undefined while it is being looked up. */
+/** A file or folder of a machine. `machineId` is undefined while it is being looked up. */
 export function createAttachmentPreview(machineId: string | null | undefined, first: Attachment) {
   function atOnce(item: Attachment) {
     const cached = getCachedFilePreview(machineId, item);
-    // An old failure says nothing about the read that follows.
+    // A stored failure is ignored, because the file is read again now.
     if (cached && !cached.error) return { item, preview: cached, loading: false };
     return { item, preview: previewOf({ data: item.previewData ?? null }), loading: true };
   }
@@ -71,7 +71,8 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
       if (machineId === undefined) return;
       void show(store.getState().item);
       if (machineId === null) return;
-      // A preview does not wait for its machine, so one that failed asks again when that returns.
+      // A preview doesn't wait for an offline machine. If it has failed, it loads again when the
+      // machine is back.
       unfollow = onMachineReturn(machineId, () => {
         const { item, preview } = store.getState();
         returns += 1;
@@ -87,7 +88,7 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
     openEntry: ({ path, name, isDir }: FsEntry) =>
       show(buildAttachmentMeta({ path, name, ...(isDir && FOLDER) })),
 
-    /** Gives nothing while another download runs. */
+    /** Undefined if another download is running. */
     async download(): Promise<DownloadOutcome | undefined> {
       if (store.getState().progress !== null) return undefined;
       const attachment = shownItem(store.getState());

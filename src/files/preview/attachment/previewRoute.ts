@@ -14,7 +14,7 @@ interface PreviewRoute {
   imagePaths?: string;
 }
 
-/** Any link can lead here, with any parameter, and with each of them twice. */
+/** Any link can open this route, so each parameter may be missing, invalid or given twice. */
 export const readPreviewRoute = recordOrEmpty<PreviewRoute>({
   sessionId: text,
   path: text,

@@ -9,7 +9,7 @@ import type { Highlight } from './useHighlight';
 
 export const BLOCK_LINES = 8;
 
-/** A minified file is one line, and laying it out would stop the app. */
+/** A minified file can be a single line. Laying out the whole line would freeze the app. */
 const LONGEST_LINE = 10_000;
 
 interface Props {
@@ -17,7 +17,7 @@ interface Props {
   lines: readonly string[];
   block: number;
   language: string;
-  /** Until the highlighter has loaded the lines are plain. */
+  /** Until the highlighter has loaded, the lines are plain. */
   highlight?: Highlight;
   target?: LineRange;
   numberWidth: number;
@@ -26,14 +26,14 @@ interface Props {
 const shown = (line: string) =>
   line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}…` : line.replace(/\r$/, '');
 
-/** A few rows of a code view. They keep their height whatever the system's font size is. */
+/** A few rows of a code view. Their height doesn't depend on the system's font size. */
 export const CodeBlock = memo(function CodeBlock(props: Props) {
   const { target, numberWidth } = props;
   const styles = useStyles();
   const tokenStyles = useTokenStyles();
   const first = props.block * BLOCK_LINES;
   const texts = props.lines.slice(first, first + BLOCK_LINES).map(shown);
-  // The text comes first, and its colours when there is time.
+  // The text is drawn first, and its colours when there is time.
   const highlight = useDeferredValue(props.highlight ?? null, null);
   const highlighted = highlight?.(texts.join('\n'), props.language);
 
@@ -58,7 +58,7 @@ export const CodeBlock = memo(function CodeBlock(props: Props) {
         key={number}
         style={[styles.row, isTarget && styles.target]}
         testID={isTarget ? 'code-line-marked' : 'code-line'}
-        // A selection in a browser reads the numbers of its lines from here.
+        // In a browser, a selection reads the numbers of its lines from this attribute.
         {...{ dataSet: { line: number } }}
       >
         <Text allowFontScaling={false} style={[styles.number, { width: numberWidth }]}>

@@ -16,18 +16,19 @@ interface Props {
 }
 
 const BLOCK_HEIGHT = BLOCK_LINES * LINE_HEIGHT;
-/** How much is drawn beyond each end of the view. */
+/** How many blocks are drawn above and below the view. */
 const SPARE_BLOCKS = 3;
 const DIGIT_WIDTH = 8;
 
-/** Numbered lines, of which only those in and near the view exist. */
+/** Numbered lines. Only those in and near the view are mounted. */
 export function CodePreview({ content, language, highlight, targetLine, targetEndLine }: Props) {
   const styles = useStyles();
   const scroller = useRef<ScrollView>(null);
   const lines = useMemo(() => content.split('\n'), [content]);
   const target = useMemo(() => targetRange(targetLine, targetEndLine), [targetLine, targetEndLine]);
   const [topBlock, setTopBlock] = useState(0);
-  // The widest line so far: the view must not jump sideways when that line leaves it.
+  // The width of the widest line so far. Otherwise the view would jump sideways when that line leaves
+  // it.
   const [minWidth, setMinWidth] = useState(0);
 
   const start = target?.start;

@@ -66,7 +66,7 @@ const GRAMMARS = {
   yaml,
 };
 
-/** Several grammars take time by the square of a line's length, and nobody reads such a line. */
+/** Longer lines are not highlighted: several grammars would need far too much time for them. */
 const LONGEST_HIGHLIGHTED = 1000;
 
 export interface CodePreviewLine {
@@ -81,14 +81,14 @@ function ensureGrammars(): void {
   for (const [name, grammar] of Object.entries(GRAMMARS)) hljs.registerLanguage(name, grammar);
 }
 
-/** Escaped text with a span around each token. A language that is not known is plain text. */
+/** Escaped HTML with a span around each token. An unknown language counts as plain text. */
 export function highlightPreviewCode(text: string, language: string): string {
   ensureGrammars();
   const known = hljs.getLanguage(language) ? language : 'plaintext';
   return hljs.highlight(text, { language: known, ignoreIllegals: true }).value;
 }
 
-/** Each line is highlighted by itself, so any stretch of a file can be drawn without the rest. */
+/** Each line is highlighted by itself, so that any part of a file can be drawn without the rest. */
 export const buildCodePreviewLines = (content: string, language: string): CodePreviewLine[] =>
   content.split('\n').map((text, index) => ({
     number: index + 1,

@@ -1,4 +1,4 @@
-/** Line numbers count from 1, and both ends belong to the range. */
+/** Line numbers start at 1, and both ends belong to the range. */
 export interface LineRange {
   start: number;
   end: number;

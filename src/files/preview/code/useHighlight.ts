@@ -5,7 +5,7 @@ export type Highlight = typeof buildCodePreviewLines;
 
 let loaded: Highlight | undefined;
 
-/** The highlighter is loaded for the first file that needs it. Should that fail, the next tries again. */
+/** Loads the highlighter for the first file that needs it. If that fails, the next file tries again. */
 export function useHighlight(isNeeded: boolean): Highlight | undefined {
   const [highlight, setHighlight] = useState(() => loaded);
   useEffect(() => {

@@ -18,7 +18,7 @@ export interface ContainedPreviewImageProps extends Size {
   accessibilityLabel?: string;
 }
 
-/** A picture fitted into a box, which notices a tap beside it. */
+/** A picture that is fitted into a box. It reports taps beside the picture. */
 export function ContainedPreviewImage(props: ContainedPreviewImageProps) {
   const { uri, width, height, zoomed = false, onBackdropPress } = props;
   const [tap] = useState(createImageBackdropTap);
@@ -28,7 +28,7 @@ export function ContainedPreviewImage(props: ContainedPreviewImageProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each changes what lies under the finger
   useEffect(() => tap.cancel(), [uri, width, height, zoomed]);
 
-  // These two stay the same: in a browser the picture loads anew when one of them changes.
+  // These two functions must not change, because a browser would then load the picture again.
   const onLoad = useCallback(
     ({ nativeEvent: { source } }: ImageLoadEvent) => {
       const measured = (width: number, height: number) => {

@@ -12,7 +12,7 @@ interface Props {
 
 export function ImagePreview({ uri, name, onBackdropPress }: Props) {
   const { t } = useTranslation();
-  // Counted, because an address may be megabytes long and makes a poor key.
+  // The count is the picture's key, because its URI may be megabytes long.
   const [picture, setPicture] = useState({ uri, count: 0, failed: false });
   const draw = () => setPicture({ uri, count: picture.count + 1, failed: false });
   if (picture.uri !== uri) draw();

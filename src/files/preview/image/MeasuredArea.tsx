@@ -2,13 +2,13 @@ import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { Size } from './imageBackdrop';
 
-/** Fills its place, and draws once it knows how large that is. */
+/** Fills its place, and draws its content once the size is known. */
 export function MeasuredArea({ children }: { children: (size: Size) => ReactNode }) {
   const [size, setSize] = useState<Size>();
   return (
     <View
       onLayout={({ nativeEvent: { layout } }) => {
-        // A browser measures a screen beneath another one as nothing.
+        // In a browser, a screen below another one has no size.
         if (layout.width > 0 && layout.height > 0) {
           setSize({ width: layout.width, height: layout.height });
         }

@@ -6,7 +6,7 @@ import { PreviewNote } from '@/files/preview/PreviewNote';
 import { PreviewPage } from '@/files/preview/PreviewPage';
 import { useTheme } from '@/ui/theme/theme';
 
-/** `uri` is a data URL, a web address, or that of a file on this device. */
+/** `uri` is a data URL, a web address, or the address of a file on this device. */
 export function SvgImagePreview({ uri, label }: { uri: string; label: string }) {
   const { t } = useTranslation();
   const { bg } = useTheme().colors;

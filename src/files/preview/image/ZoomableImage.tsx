@@ -6,15 +6,19 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { useLatest } from '@/ui/useLatest';
 import { ContainedPreviewImage, type ContainedPreviewImageProps } from './ContainedPreviewImage';
 import { fittedSize, type Size } from './imageBackdrop';
-import { shiftAfterZoom, withinBox, withinZoom, ZOOMED_ABOVE } from './zoom';
 
 interface Props extends Omit<ContainedPreviewImageProps, 'zoomed' | 'onNaturalSize'> {
-  /** Out of sight: it loses its zoom and takes no gesture. */
+  /** The picture is out of sight. It loses its zoom and ignores gestures. */
   resting?: boolean;
   onZoomChange?: (zoomed: boolean) => void;
 }
 
-/** Beyond its limits the picture follows the fingers only by this power, and then springs back. */
+const LARGEST_ZOOM = 5;
+
+/** A little over 1, so that a pinch that ends about where it began doesn't count as a zoom. */
+const ZOOMED_ABOVE = 1.01;
+
+/** Beyond its limits, the picture follows the fingers less and less, and then springs back. */
 const RESISTANCE = 0.3;
 
 /** A picture that can be pinched, and dragged while it is zoomed. */
@@ -87,7 +91,7 @@ export function ZoomableImage({ resting = false, onZoomChange, ...image }: Props
   );
 
   return (
-    // In a browser a sideways swipe is left to the pager around the picture.
+    // In a browser, sideways swipes are left to the pager around the picture.
     <GestureDetector gesture={gesture} touchAction={zoomed ? 'none' : 'pan-x'}>
       <View collapsable={false} style={[styles.box, { width, height }]}>
         <Animated.View style={moved}>
@@ -96,6 +100,24 @@ export function ZoomableImage({ resting = false, onZoomChange, ...image }: Props
       </View>
     </GestureDetector>
   );
+}
+
+function withinZoom(scale: number): number {
+  'worklet';
+  return Math.min(LARGEST_ZOOM, Math.max(1, scale));
+}
+
+/** Limits the shift to the part of the picture that is larger than its box. */
+function withinBox(shift: number, drawn: number, box: number): number {
+  'worklet';
+  const most = Math.max(0, (drawn - box) / 2);
+  return Math.min(most, Math.max(-most, shift));
+}
+
+/** The shift that keeps the point under the fingers in place. `focus` counts from the box's middle. */
+function shiftAfterZoom(shift: number, focus: number, growth: number): number {
+  'worklet';
+  return focus - (focus - shift) * growth;
 }
 
 const styles = StyleSheet.create({ box: { overflow: 'hidden' } });

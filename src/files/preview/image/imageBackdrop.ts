@@ -11,13 +11,13 @@ interface PagePoint {
 const LONGEST_TAP_MS = 350;
 const FARTHEST_TAP = 8;
 
-/** The size at which a picture fits a box whole. */
+/** The size of a whole picture that is fitted into a box. */
 export function fittedSize(box: Size, image: Size): Size {
   const scale = Math.min(box.width / image.width, box.height / image.height);
   return { width: image.width * scale, height: image.height * scale };
 }
 
-/** Whether a point of the box lies beside the picture that is fitted into its middle. */
+/** Whether a point of the box is beside the picture that is fitted into its middle. */
 export function isImageBackdrop({ x, y }: { x: number; y: number }, box: Size, image: Size) {
   const sides = [box.width, box.height, image.width, image.height];
   if (!sides.every((side) => Number.isFinite(side) && side > 0)) return false;
@@ -26,7 +26,7 @@ export function isImageBackdrop({ x, y }: { x: number; y: number }, box: Size, i
   return isWithin(box) && !isWithin(fittedSize(box, image));
 }
 
-/** Tells one quick tap of one finger from a press, a drag and a pinch. */
+/** Recognises a quick tap with one finger. A long press, a drag and a pinch don't count. */
 export function createImageBackdropTap() {
   let pending: (PagePoint & { time: number }) | undefined;
   const isNear = (from: PagePoint, to: PagePoint) =>
@@ -39,7 +39,7 @@ export function createImageBackdropTap() {
     move(point: PagePoint, fingers: number) {
       if (pending && (fingers !== 1 || !isNear(pending, point))) pending = undefined;
     },
-    /** Gives whether it was a tap. */
+    /** Returns whether it was a tap. */
     end(point: PagePoint, fingersLeft: number, eligible: boolean, time = Date.now()): boolean {
       const begun = pending;
       pending = undefined;

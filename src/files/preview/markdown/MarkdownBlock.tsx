@@ -5,7 +5,7 @@ import { MarkdownSpans } from './MarkdownSpans';
 import { drawnTokens } from './markdownBlocks';
 import { useMarkdownStyles } from './markdownStyles';
 
-/** What lies deeper in quotes and lists has no room, and is shown as it is written. */
+/** Deeper quotes and lists would have no room, and are shown as source. */
 const DEEPEST = 8;
 
 interface Props {
@@ -79,7 +79,7 @@ function markerOf(list: Tokens.List, item: Tokens.ListItem, index: number): stri
   return list.ordered ? `${Number(list.start) + index}.` : '•';
 }
 
-/** A rough measure, with a Chinese character as two letters. A wider cell wraps. */
+/** A rough estimate, in which a Chinese character counts as two letters. Wider cells wrap. */
 const cellWidth = (text = '') =>
   Math.min(220, 32 + 8 * text.slice(0, 30).replace(/[^\0-\xff]/g, '..').length);
 

@@ -22,7 +22,7 @@ export function MarkdownPreview({ content, onResourcePress }: Props) {
     (href: string) => {
       const kind = linkKind(href);
       if (kind === 'resource') latestOnResourcePress()?.(href);
-      // Android knows a scheme in lower case only, and a phone may have no mail program.
+      // Android knows schemes only in lower case. Opening may fail, for example without a mail program.
       else if (kind === 'outside') openUrl(href.replace(/^\w+/, lowerCase)).catch(() => {});
     },
     [latestOnResourcePress],
@@ -34,7 +34,7 @@ export function MarkdownPreview({ content, onResourcePress }: Props) {
       <LongList
         data={blocks}
         renderItem={({ item, index }) => (
-          // The key keeps a recycled row from showing a block scrolled sideways as the last one was.
+          // Without the key, a recycled row would keep the sideways scroll position of its last block.
           <View key={index} style={styles.block}>
             <MarkdownBlock token={item} />
           </View>

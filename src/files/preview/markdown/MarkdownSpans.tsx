@@ -8,7 +8,7 @@ import { useMarkdownStyles } from './markdownStyles';
 
 export const OpenLink = createContext<(href: string) => void>(() => {});
 
-/** The running text of a block. HTML shows as it is written, and a picture as a link to it. */
+/** The text of a block. HTML is shown as source, and a picture as a link to it. */
 export function MarkdownSpans({ tokens, inLink }: { tokens: readonly Token[]; inLink?: boolean }) {
   const styles = useMarkdownStyles();
   const openLink = useContext(OpenLink);

@@ -2,11 +2,11 @@ import type { MarkedToken, Token } from 'marked';
 import { BoundedLexer } from '@/chat-page/page/markdown/markdownLexer';
 import { textPieces } from '@/files/preview/textPieces';
 
-/** A longer document would stop the app while it is read. */
+/** Parsing a longer document would freeze the app. */
 const LONGEST_DOCUMENT = 512 * 1024;
 const MOST_ITEMS = 20;
 const MOST_ROWS = 50;
-/** A block's length is counted in characters, and a table's cell counts as this many more. */
+/** A block's size is counted in characters. Each cell of a table counts as this many more. */
 const CELL = 24;
 const HEAVIEST_TEXT = 8000;
 const HEAVIEST_PART = 50_000;
@@ -19,7 +19,7 @@ function runsOf<Item>(items: readonly Item[], most: number): Item[][] {
   return Array.from({ length: count }, (_, run) => items.slice(run * most, (run + 1) * most));
 }
 
-/** A block is drawn whole, so a very long one becomes several. */
+/** A block is drawn as a whole, so a very long one is divided into several. */
 function inParts(block: MarkedToken): MarkedToken[] {
   switch (block.type) {
     case 'list':
@@ -55,14 +55,14 @@ function isTooHeavy(part: MarkedToken): boolean {
   }
 }
 
-/** What cannot be cut into parts that a phone lays out at once is cut as it is written. */
+/** If even the parts of a block are too large to be drawn at once, its source is shown in pieces. */
 function drawable(block: MarkedToken): MarkedToken[] {
   const parts = inParts(block);
   if (!parts.some(isTooHeavy)) return parts;
   return inParts({ type: 'html', block: true, pre: false, raw: block.raw, text: block.raw });
 }
 
-/** None for a document that is too costly to read: it is shown as it is written. */
+/** Undefined if the document is too long to be parsed. Its source is shown then. */
 export function markdownBlocks(content: string): MarkedToken[] | undefined {
   if (content.length > LONGEST_DOCUMENT) return undefined;
   const tokens = new BoundedLexer(false).lex(content.replace(/^\ufeff/, ''));

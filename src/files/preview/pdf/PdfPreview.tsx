@@ -5,7 +5,7 @@ import { pdfPage } from '@/files/preview/framePages';
 import { PreviewPage } from '@/files/preview/PreviewPage';
 import { useTheme } from '@/ui/theme/theme';
 
-/** Android's web view draws no PDF, so the page brings a viewer of its own. */
+/** Android's web view can't show PDFs, so the page contains a viewer of its own. */
 export function PdfPreview({ uri, name }: { uri: string; name: string }) {
   const { colors, isDark } = useTheme();
   const background = colors.groupedBackground;

@@ -1,13 +1,13 @@
-// The script of the page that `pdfPage` makes. It is bundled on its own, and runs in the frame.
-// Once the worker's code is in the page itself, pdf.js starts no worker and fetches none.
+// The script of the page that `pdfPage` creates. It is bundled on its own, and runs in the frame.
+// With the worker's code in the page itself, pdf.js neither loads nor starts a worker.
 import 'pdfjs-dist/legacy/build/pdf.worker.mjs';
 import { getDocument, type PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { base64ToBytes } from '@/model/text/base64';
 
-/** The files that pdf.js asks for by name, in base64. */
+/** The files that pdf.js requests by name, in base64. */
 declare const PDF_RESOURCES: Record<string, string>;
 
-/** A page stays sharp when zoomed a little, and far below the largest canvas of a phone. */
+/** Pages are drawn sharper than needed, for zooming. The limit is far below a phone's largest canvas. */
 const MOST_PIXELS = 4_000_000;
 const SPARE_SHARPNESS = 1.5;
 
@@ -19,7 +19,7 @@ class BundledResources {
   }
 }
 
-/** Gives the function that takes the drawing away again. */
+/** Draws a page. The returned function removes the drawing. */
 function draw(pdf: PDFDocumentProxy, number: number, sheet: HTMLElement): () => void {
   const canvas = sheet.appendChild(document.createElement('canvas'));
   let cancel: (() => void) | undefined;
@@ -42,7 +42,7 @@ function draw(pdf: PDFDocumentProxy, number: number, sheet: HTMLElement): () => 
     });
   return () => {
     cancel?.();
-    // Safari frees a canvas's memory only when it is emptied.
+    // Safari frees the memory of a canvas only when its size is 0.
     canvas.width = 0;
     sheet.replaceChildren();
   };
