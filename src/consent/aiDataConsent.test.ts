@@ -27,7 +27,7 @@ const ask = (isWanted = () => true) =>
     privacyLabel: 'privacy',
   });
 
-/** Without a button of that label the question is dismissed. */
+/** Presses the button with this label. If there is none, closes the question. */
 async function answerWith(label: string): Promise<boolean> {
   const answer = ask();
   const dialog = await vi.waitUntil(() => drawnDialogs.getState().stack[0], { interval: 1 });
@@ -37,7 +37,7 @@ async function answerWith(label: string): Promise<boolean> {
   return answer;
 }
 
-test('the question comes again until a yes has been stored', async () => {
+test('the question is asked again until a consent has been stored', async () => {
   expect(await answerWith('decline')).toBe(false);
   expect(await answerWith('the back button')).toBe(false);
   expect(await answerWith('privacy')).toBe(false);
@@ -49,7 +49,7 @@ test('the question comes again until a yes has been stored', async () => {
   expect(await ask()).toBe(true);
 });
 
-test('each account and each kind has a consent of its own', async () => {
+test('each account needs a consent for each kind', async () => {
   await Promise.all([
     grantAiDataConsent('ann', 'personal'),
     grantAiDataConsent('ben', 'room'),
@@ -69,7 +69,7 @@ test.each(['{"ann":{"personal":true}}', '{"ann":null}', 'null', '{"ann'])(
   },
 );
 
-test('a question takes no key for its answer from somebody who still types', async () => {
+test('a question waits until the person has stopped typing, so that no key answers it', async () => {
   vi.useFakeTimers();
   noteTyping();
   const answer = ask();
@@ -83,7 +83,7 @@ test('a question takes no key for its answer from somebody who still types', asy
   expect(await answer).toBe(false);
 });
 
-test('somebody who leaves while they are about to be asked is not asked', async () => {
+test('a person who leaves before the question is not asked', async () => {
   vi.useFakeTimers();
   noteTyping();
   let isThere = true;

@@ -7,7 +7,7 @@ import { openUrl } from '@/platform/openUrl';
 import { PUBLIC_SITE_URL } from '@/service/settings';
 import { whenNobodyTypes } from '@/ui/input/typing';
 
-/** An account is asked apart for its own agents, for rooms that have agents, and for its voice. */
+/** An account consents separately for its own agents, for rooms with agents, and for its voice. */
 export type AiDataConsentKind = 'personal' | 'room' | 'voice';
 
 type AccountId = string | null | undefined;
@@ -20,11 +20,11 @@ export interface AiDataConsentRequest {
   allowLabel: string;
   declineLabel: string;
   privacyLabel: string;
-  /** False once whoever was to be asked has gone. */
+  /** False if the person who was to be asked has left. */
   isWanted(): boolean;
 }
 
-/** For each account, the kinds that it has allowed, each with the value 1. */
+/** By account id: the kinds that the account has allowed, each with the value 1. */
 type Consents = Record<string, unknown>;
 
 const STORAGE_KEY = 'vantorel:ai-data-consent:v1';
@@ -43,7 +43,7 @@ function kindsOf(consents: Consents, accountId: string): Record<string, unknown>
   return isRecord(kinds) ? kinds : {};
 }
 
-/** One at a time, or a grant could write back what a withdrawal has just removed. */
+/** One change at a time. Otherwise a new consent could restore others that were just withdrawn. */
 const changes = keyedQueue();
 const changeConsents = (change: (consents: Consents) => Consents): Promise<void> =>
   changes.run(STORAGE_KEY, async () =>
@@ -70,17 +70,17 @@ export async function grantAiDataConsent(
 
 const withdrawals = createEventBus<string>('ai-data-consent');
 
-/** Ends a use that lasts, such as a call. The listener gets the account's id. */
+/** Called with the account's id after a withdrawal, to end a running use such as a call. */
 export const onAiDataConsentsRevoked = withdrawals.subscribe;
 
-/** Fails when the withdrawal could not be stored. */
+/** Throws if the withdrawal could not be stored. */
 export async function revokeAiDataConsents(accountId: AccountId): Promise<void> {
   if (!accountId) return;
   await changeConsents(({ [accountId]: _, ...others }) => others);
   withdrawals.publish(accountId);
 }
 
-/** Whether the account allows this use. Asks unless it has allowed it before. Never fails. */
+/** Whether the account allows this use. Asks, unless the account has allowed it before. Never throws. */
 export async function requestAiDataConsent(request: AiDataConsentRequest): Promise<boolean> {
   const { accountId, kind } = request;
   if (!accountId) return false;

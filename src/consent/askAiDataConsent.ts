@@ -27,7 +27,7 @@ export const askAccountForAiDataConsent = (
 
 const signedInId = () => useAuthStore.getState().user?.id;
 
-/** Asks whoever is signed in. A yes counts only while they still are. */
+/** Asks the signed-in person. The consent counts only if they are still signed in afterwards. */
 export async function askAiDataConsent(kind: AiDataConsentKind): Promise<boolean> {
   const accountId = signedInId();
   const isStillThere = () => signedInId() === accountId;

@@ -2,13 +2,13 @@ import type { ComponentType } from 'react';
 import type { RouteTable } from '@/routeTables/context';
 import { pageOnUse } from '@/web/frame/pageOnUse';
 
-/** Fetched when it is opened: somebody who reads the guide loads no room. */
+/** Each page is loaded when it is opened. Readers of the guide, for example, load no room. */
 const page = (load: () => Promise<ComponentType>) => {
   const Page = pageOnUse(load);
   return () => ({ default: Page });
 };
 
-/** What a browser shows to people who have no app: one room, and the public pages. */
+/** The pages for people without the app: one room, and the public pages. */
 export const browserRoutes: RouteTable = {
   '+not-found': () => require('@/routes/+not-found'),
   _layout: () => require('@/routes/browser/_layout'),

@@ -4,7 +4,7 @@ export interface RouteModule {
   default: ComponentType;
 }
 
-/** Path below `routes/`, without extension, and how its code is loaded. */
+/** From a path below `routes/`, without its extension, to a function that loads the route's code. */
 export type RouteTable = Record<string, () => RouteModule>;
 
 export interface RouteContext {
@@ -15,10 +15,7 @@ export interface RouteContext {
   id: string;
 }
 
-/**
- * Gives the router a table in the form that it reads: a path's code runs the first time the path
- * is looked up and stays loaded.
- */
+/** Gives the router a table in its own format. A route's code runs when it is first looked up. */
 export function createRouteContext(table: RouteTable): RouteContext {
   const loaded = new Map<string, RouteModule>();
   const keys = Object.keys(table).map((path) => `./${path}.tsx`);

@@ -2,10 +2,10 @@ import type { RouteTable } from '@/routeTables/context';
 import { workbenchRoutes } from '@/routeTables/workbench';
 import type { RootTabRoute } from '@/shell/tabs/mobileRootTab';
 
-/** What the frame of a signed-in person leads to: a table that forgets a root tab does not compile. */
+/** The routes for signed-in people. A table without one of the root tabs doesn't compile. */
 export type AppRouteTable = RouteTable & Record<`(main)/${RootTabRoute}`, RouteTable[string]>;
 
-/** The external connections are gone, and old links to them say so. */
+/** External connections no longer exist. Old links to them open a page that says so. */
 const retiredRoutes: RouteTable = {
   '(main)/chat/[sessionId]/external-channel/conversation': () =>
     require('@/routes/(main)/chat/[sessionId]/external-channel/conversation'),
@@ -21,7 +21,7 @@ const retiredRoutes: RouteTable = {
   'skills/use-wechat': () => require('@/routes/skills/use-wechat'),
 };
 
-/** What the desktop shows as the phone does, inside its own frame. */
+/** Screens that the desktop shows as the phone does, inside its own frame. */
 export const sharedRoutes: RouteTable = {
   '+not-found': () => require('@/routes/+not-found'),
   '(main)/add-machine': () => require('@/routes/(main)/add-machine'),

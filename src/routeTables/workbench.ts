@@ -1,6 +1,6 @@
 import type { RouteTable } from '@/routeTables/context';
 
-/** Pages for developers and journeys. A build without the setting carries none of their code. */
+/** Pages for developers and journeys. Without the setting, a build contains none of their code. */
 export const workbenchRoutes: RouteTable =
   process.env.EXPO_PUBLIC_WORKBENCH === '1'
     ? {

@@ -12,11 +12,11 @@ import { fixedColors } from '@/ui/theme/fixedColors';
 interface Props {
   scanner: Scanner;
   Viewfinder: Camera['Viewfinder'];
-  /** Stands at the lower edge. */
+  /** Shown at the lower edge. */
   children: ReactNode;
 }
 
-/** The camera's picture with a frame to aim with. The frame stays put whatever is said under it. */
+/** The camera's picture with a frame for aiming. The frame doesn't move when the text below changes. */
 export function CameraBody({ scanner, Viewfinder, children }: Props) {
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();
@@ -73,7 +73,7 @@ const styles = StyleSheet.create({
     borderRadius: 24,
     borderColor: fixedColors.onColor,
   },
-  // The basis is the room that the hint and a long error need on a small phone.
+  // On a small phone, the hint and a long error need this height.
   below: { flexGrow: 1, flexBasis: 192, width: '100%', maxWidth: 360, paddingTop: 24, gap: 16 },
   banner: {
     flexDirection: 'row',

@@ -10,7 +10,7 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { LoadState } from '@/ui/status/LoadState';
 import { Notice } from '@/ui/status/Notice';
 
-/** Reads a QR code with the camera or from a picture, and does what it asks for. */
+/** Reads a QR code with the camera or from a picture, and does what the code asks for. */
 export function ScanScreen() {
   const { t } = useTranslation();
   const scanner = useScanner();
@@ -22,7 +22,7 @@ export function ScanScreen() {
       tone={tone}
       icon="image-outline"
       label={t('scan_choose_image')}
-      // The camera's picture has a spinner of its own.
+      // Over the camera's picture, another spinner is shown.
       busy={scanner.processing && tone === 'brand'}
       disabled={scanner.processing}
       onPress={scanner.pickPicture}

@@ -9,7 +9,7 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
-/** A code that asks for something. Links have screens of their own. */
+/** A code that asks for an approval. Codes with a link open a screen instead. */
 export type ScanRequest = Exclude<ScanPayload, { kind: 'room' | 'share' }>;
 
 type Confirm = (question: {
@@ -18,10 +18,10 @@ type Confirm = (question: {
   confirmLabel: string;
 }) => Promise<boolean>;
 
-/** Grants what a code asks for, once the person has said yes. */
+/** Approves the request of a code after the person has confirmed it. */
 export function createScanApproval(t: TFunction, confirm: Confirm) {
   const pairing = createPairingClaim({ ...machineAccountClient, reloadMachines });
-  /** A second try of the pairing code that the person has said yes to is not asked about. */
+  /** The pairing code that the person has confirmed. Another attempt with it asks nothing. */
   let approvedToken: string | null = null;
 
   const ask = (title: string, message: string, confirmLabel = t('room_browser_approve_action')) =>
@@ -33,7 +33,9 @@ export function createScanApproval(t: TFunction, confirm: Confirm) {
     if (isCurrent()) await reloadMachines();
   }
 
-  /** False when the person said no. Nobody can tell a code by its look, so each is asked about. */
+  /**
+   * False if the person declines. Every code needs a confirmation, because nobody can read it.
+   */
   async function grant(request: ScanRequest): Promise<boolean> {
     if (request.kind === 'roomAccess') {
       const { roomName: name } = await previewRoomAccess(request.roomId, request.token);
@@ -44,7 +46,8 @@ export function createScanApproval(t: TFunction, confirm: Confirm) {
       if (!(await ask(t('scan_login_approve_title'), t('scan_login_approve_body')))) return false;
       await confirmQrLogin(request.token);
     } else {
-      // A claim may sign a computer in as well, and any stray text passes for a pairing code.
+      // A claim may also sign a computer in. And any text that happens to be in view can pass for a
+      // pairing code.
       const isApproved =
         request.token === approvedToken ||
         (await ask(

@@ -39,7 +39,7 @@ beforeEach(async () => {
 });
 afterEach(() => useMachinesStore.getState().setMachines([]));
 
-test('a code held in front of the camera pairs once, and the alert leads back', async () => {
+test('a code that stays in view pairs once, and the alert leads back', async () => {
   const visit = visitWith();
   await Promise.all([1, 2, 3].map(() => visit.handleCameraCode('pair:abc')));
   await visit.handleCameraCode('pair:other');
@@ -55,7 +55,7 @@ test('a code held in front of the camera pairs once, and the alert leads back', 
   );
 });
 
-test('an accepted claim is not sent again when only the list failed', async () => {
+test('an accepted claim is not sent again if only the list failed', async () => {
   const visit = visitWith();
   service.answerOnce(LIST, {}, 500);
   await visit.handleCameraCode('abc');
@@ -85,7 +85,7 @@ test('a refused code is tried again only after it has been out of view', async (
 });
 
 test.each(['pair:abc', 'vt-abcd-efgh-ijkl', 'qr:abc', 'WIFI:T:WPA;S:Home;P:secret;;'])(
-  '%s stays on the phone without a yes, from the camera or from a picture',
+  'without a confirmation %s is not sent, neither from the camera nor from a picture',
   async (code) => {
     const visit = visitWith({ readQrCodes: async () => [code] });
     visit.confirm.mockResolvedValue(false);
@@ -96,7 +96,7 @@ test.each(['pair:abc', 'vt-abcd-efgh-ijkl', 'qr:abc', 'WIFI:T:WPA;S:Home;P:secre
   },
 );
 
-test('declined codes are not asked about again while they stay in view', async () => {
+test('a declined code does not ask again while it stays in view', async () => {
   const visit = visitWith();
   visit.confirm.mockImplementation(async () => {
     vi.advanceTimersByTime(5000);
@@ -133,12 +133,15 @@ test.each<[code: string, call: string, status: number, body: object, error: stri
   expect(visit.alert).not.toHaveBeenCalled();
 });
 
-test.each(['pair:abc', 'qr:abc'])('without a network %s is not called wrong', async (code) => {
-  const visit = visitWith();
-  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Network request failed')));
-  await visit.handleCameraCode(code);
-  expect(visit.state().error).toBe(t('failure_unreachable'));
-});
+test.each(['pair:abc', 'qr:abc'])(
+  'without a network %s is not reported as invalid',
+  async (code) => {
+    const visit = visitWith();
+    vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Network request failed')));
+    await visit.handleCameraCode(code);
+    expect(visit.state().error).toBe(t('failure_unreachable'));
+  },
+);
 
 test.each([
   {
@@ -159,20 +162,23 @@ test.each([
     grant: ['POST /room-browser/r1/qr/confirm', { token: accessToken, confirmed: true }],
     success: 'Room access confirmed',
   },
-])('nobody gets in before a yes to $question', async ({ code, question, grant, success }) => {
-  const visit = visitWith();
-  visit.confirm.mockResolvedValueOnce(false);
-  await visit.handleCameraCode(code);
-  expect(visit.confirm.mock.lastCall?.[0].title).toBe(question);
-  expect(service.names()).not.toContain(grant[0]);
-  expect(visit.state()).toEqual({ processing: false, completed: false, error: '' });
-  expect(visit.alert).not.toHaveBeenCalled();
+])(
+  'nobody gets access before $question is confirmed',
+  async ({ code, question, grant, success }) => {
+    const visit = visitWith();
+    visit.confirm.mockResolvedValueOnce(false);
+    await visit.handleCameraCode(code);
+    expect(visit.confirm.mock.lastCall?.[0].title).toBe(question);
+    expect(service.names()).not.toContain(grant[0]);
+    expect(visit.state()).toEqual({ processing: false, completed: false, error: '' });
+    expect(visit.alert).not.toHaveBeenCalled();
 
-  vi.advanceTimersByTime(1500);
-  await visit.handleCameraCode(code);
-  expect(service.calls()).toContainEqual(grant);
-  expect(visit.alert.mock.lastCall?.[0]).toBe(success);
-});
+    vi.advanceTimersByTime(1500);
+    await visit.handleCameraCode(code);
+    expect(service.calls()).toContainEqual(grant);
+    expect(visit.alert.mock.lastCall?.[0]).toBe(success);
+  },
+);
 
 const roomJoin = (invite: string) => ({
   pathname: '/(main)/room-join',
@@ -182,7 +188,7 @@ test.each([
   [`${WEB_APP_URL}/spaces/r1?invite=${'i'.repeat(32)}`, roomJoin('i'.repeat(32))],
   [`${WEB_APP_URL}/spaces/r1`, roomJoin('')],
   ['share:a/../b', '/machine-invites/a%2F..%2Fb'],
-])('%s opens its screen once', async (code, route) => {
+])('the code %s opens its screen once', async (code, route) => {
   const visit = visitWith();
   await visit.handleCameraCode(code);
   await visit.handleCameraCode(code);
@@ -200,14 +206,14 @@ test.each<[string, Partial<ScanHost>, string]>([
   expect(visit.state()).toEqual({ processing: false, completed: false, error });
 });
 
-test("a picture's first usable code counts, and the camera waits meanwhile", async () => {
+test("the first valid code of a picture counts, and the camera's codes are ignored meanwhile", async () => {
   const visit = visitWith({ readQrCodes: async () => ['qr:', 'pair:first', 'pair:second'] });
   await Promise.all([visit.handlePickQrImage(), visit.handleCameraCode('pair:live')]);
   expect(service.calls()).toEqual([[CLAIM, { pairToken: 'first' }], [LIST]]);
 });
 
 test.each(['pair:abc', `room-access:r1:${accessToken}`])(
-  'who has left the screen is neither asked nor told about %s',
+  'after the screen was left, there is no question and no message about %s',
   async (code) => {
     const visit = visitWith();
     const scanning = visit.handleCameraCode(code);
@@ -219,7 +225,7 @@ test.each(['pair:abc', `room-access:r1:${accessToken}`])(
   },
 );
 
-test('machines that arrive after a change of account are dropped', async () => {
+test('machines that arrive after a change of account are ignored', async () => {
   const visit = visitWith();
   service.answer(LIST, { machines: [machine] }, 200, 1000);
   const scanning = visit.handleCameraCode('pair:abc');

@@ -24,17 +24,17 @@ export interface ScanState {
 
 export interface ScanHost extends Pick<Dialogs, 'alert' | 'confirm'> {
   t: TFunction;
-  /** The picture's address; null when none was chosen. */
+  /** The picture's URI, or null if none was chosen. */
   pickPicture(): Promise<string | null>;
   readQrCodes(uri: string): Promise<string[]>;
   replaceRoute(href: string | { pathname: string; params: Record<string, string> }): void;
   goBack(): void;
 }
 
-/** A code that the camera has not reported for this long has been taken away. */
+/** A code that the camera hasn't reported for this long is no longer in view. */
 const OUT_OF_VIEW_MS = 1500;
 
-/** One visit of the scan screen: what each code does, and that it does it once. */
+/** One visit to the scan screen. It does what a code asks for, and only once. */
 export function createScanVisit(host: ScanHost) {
   const { t } = host;
   const store = createStore<ScanState>()(() => ({
@@ -73,7 +73,7 @@ export function createScanVisit(host: ScanHost) {
     }
   }
 
-  /** Without this, a code that is still held up would bring its question or request back at once. */
+  /** A failed or declined code that is still in view must not ask its question again at once. */
   function isStillHeldUp(text: string): boolean {
     if (performance.now() - held.seenAt >= OUT_OF_VIEW_MS) held.texts.clear();
     if (!held.texts.has(text)) return false;
@@ -81,7 +81,7 @@ export function createScanVisit(host: ScanHost) {
     return true;
   }
 
-  /** The first code of a picture that means something, or why there is none. */
+  /** The first valid code of a picture, or the reason why there is none. */
   async function readPicture(): Promise<ScanPayload | string> {
     const uri = await host.pickPicture();
     if (!uri) return '';
@@ -96,12 +96,12 @@ export function createScanVisit(host: ScanHost) {
       hasLeft = false;
     },
 
-    /** From now on nothing is asked, announced or opened over another screen. */
+    /** After this, no question, message or screen appears any more. */
     stop() {
       hasLeft = true;
     },
 
-    /** The camera reports a code with every frame that shows it. */
+    /** The camera reports a code with every frame that contains it. */
     async handleCameraCode(text: string): Promise<void> {
       if (!isScannerEnabled(store.getState()) || isStillHeldUp(text)) return;
       const payload = parseScanPayload(text);
@@ -119,7 +119,7 @@ export function createScanVisit(host: ScanHost) {
       else await follow(found);
     },
 
-    /** A code that is still in view is then tried again. */
+    /** Also lets a code that is still in view be tried again. */
     clearError(): void {
       held.texts.clear();
       store.setState({ error: '' });

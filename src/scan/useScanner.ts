@@ -13,7 +13,7 @@ import { useModel } from '@/ui/useModel';
 
 export type Scanner = ReturnType<typeof useScanner>;
 
-/** A scan visit on this device's camera, photos and dialogs. */
+/** `createScanVisit` with this device's camera, photos and dialogs. */
 export function useScanner() {
   const goBack = useGoBack();
   const [state, visit] = useModel(
@@ -30,10 +30,10 @@ export function useScanner() {
     [goBack],
   );
 
-  /** Null while the person is being asked. */
+  /** Null while the person is being asked for access. */
   const [access, setAccess] = useState<CameraAccess | null>(camera ? null : 'unavailable');
   useEffect(() => void camera?.requestAccess().then(setAccess), []);
-  // On Android the app runs on while the person allows the camera in the system's settings.
+  // On Android, the app keeps running while the person allows the camera in the system's settings.
   useEffect(() => {
     if (access !== 'denied') return;
     return subscribeAppActivity((activity) => {

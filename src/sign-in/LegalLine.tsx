@@ -3,7 +3,7 @@ import { siteAddress } from '@/service/http/serverAddress';
 import { Text, type TextStep } from '@/ui/Text';
 import { TextLink } from '@/ui/text/TextLink';
 
-/** Stands below every form that signs somebody in. */
+/** Shown below every form with which a person signs in. */
 export function LegalLine({ step = 'metadata' }: { step?: TextStep }) {
   const { t } = useTranslation();
   return (

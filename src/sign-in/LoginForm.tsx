@@ -5,12 +5,12 @@ import { os } from '@/platform/os';
 import { surface } from '@/platform/surface';
 import { PhoneLoginSection } from '@/sign-in/phone/PhoneLoginSection';
 import { usePhoneLogin } from '@/sign-in/phone/usePhoneLogin';
-import { canShowQrLogin } from '@/sign-in/qr/canShowQrLogin';
 import { QrLoginPanel } from '@/sign-in/qr/QrLoginPanel';
+import { canShowQrLogin } from '@/sign-in/qr/qrLoginSession';
 import { useQrLogin } from '@/sign-in/qr/useQrLogin';
 import { SegmentedTabs } from '@/ui/input/SegmentedTabs';
 
-/** The ways to sign in, without the page around them. */
+/** All ways to sign in, without the page around them. */
 export function LoginForm({ redirectTo }: { redirectTo: string }) {
   const { t } = useTranslation();
   const { width } = useWindowDimensions();

@@ -7,7 +7,7 @@ import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** In a window up to this height the page needs all of it. */
+/** Up to this window height, the page has no free space above its content. */
 const SHORT_WINDOW = 620;
 
 interface Props {
@@ -15,11 +15,11 @@ interface Props {
   titleTestID?: string;
   subtitle?: string;
   children: ReactNode;
-  /** Stands at the lower edge. */
+  /** Shown at the lower edge. */
   footer: ReactNode;
 }
 
-/** The page of everything that a person sees outside the app's tabs: one column under a glow. */
+/** The page around everything that is shown outside the app's tabs: one column below a glow. */
 export function SignInPage({ title, titleTestID, subtitle, children, footer }: Props) {
   const styles = useStyles();
   const { height } = useWindowDimensions();
@@ -32,7 +32,7 @@ export function SignInPage({ title, titleTestID, subtitle, children, footer }: P
         style={styles.clear}
         contentStyle={styles.column}
       >
-        {/* Room above, not centring: the form stays put when an error comes and goes. */}
+        {/* Free space instead of centring, so that the form doesn't move when an error appears. */}
         <View style={{ height: Math.max(0, height - SHORT_WINDOW) / 4 }} />
         <Brand />
         <View style={styles.titles}>
@@ -55,7 +55,7 @@ export function SignInPage({ title, titleTestID, subtitle, children, footer }: P
 function Glow() {
   const { colors } = useTheme();
   const styles = useStyles();
-  // Two such pages can be mounted at once, and a browser has one space of ids for both.
+  // Two of these pages can be mounted at once, and a browser needs different ids for both.
   const id = useId().replace(/\W/g, '');
   return (
     <View aria-hidden style={styles.glow}>

@@ -15,7 +15,7 @@ async function runPortChecks(): Promise<Record<string, string>> {
   return verdicts;
 }
 
-/** Counts up in the app's own file, which is never closed. */
+/** Increases a number in the app's own database file, which is never closed. */
 async function countUp(): Promise<number> {
   const count = (await db.getSessionBackfillCursor()) + 1;
   await db.setSessionBackfillCursor(count);
@@ -32,7 +32,7 @@ const tasks = {
 
 export type DatabaseTasks = typeof tasks;
 
-/** Runs checks and measurements on the SQLite of this device, and shows what they give as JSON. */
+/** Runs checks and measurements on this device's SQLite, and shows the results as JSON. */
 export function DatabaseWorkbench() {
   const [running, setRunning] = useState(false);
   const [outcome, setOutcome] = useState<object | null>(null);

@@ -8,7 +8,7 @@ import { Text } from '@/ui/Text';
 
 const sheets = ['quick-switcher', 'keyboard-shortcuts'] as const;
 
-/** Opens the sheets that otherwise only a desktop's keyboard opens. */
+/** Opens the sheets that otherwise need a desktop's keyboard. */
 export function ShortcutsWorkbench() {
   const [shown, show] = useState<(typeof sheets)[number] | null>(null);
   const close = () => show(null);

@@ -8,7 +8,7 @@ export interface SyncTimings {
   listed: number;
   /** Milliseconds from the start of the sync until the list had this length. */
   listedAfter: number;
-  /** Milliseconds that each pass over the lists of the service took. */
+  /** The milliseconds of each pass over the service's lists. */
   passes: number[];
 }
 
@@ -31,7 +31,7 @@ function useSyncTimings(): SyncTimings {
   return timings;
 }
 
-/** Runs the sync of whoever is signed in, and shows how long it takes. */
+/** Runs the sync of the signed-in person, and shows its times. */
 export function SyncWorkbench() {
   const timings = useSyncTimings();
   useSync();

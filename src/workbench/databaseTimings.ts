@@ -7,7 +7,7 @@ import { createPersonalSessionBodyStore } from '@/storage/bodies/personalSession
 import { prepareDatabase } from '@/storage/database/database';
 import { MobileSQLiteStore } from '@/storage/sessions/sessionIndexStore';
 
-/** Milliseconds: ours, and those of plain statements on the same binding, run by run. */
+/** Milliseconds of each run: with our store, and with plain statements on the same SQLite. */
 export interface Timings {
   ours: number[];
   plain: number[];
@@ -46,7 +46,7 @@ function messageBatch(fromRevision: number): PersonalBodyDelta {
   return { ...scope, fromRevision, toRevision: fromRevision + BATCH_SIZE, mutations };
 }
 
-/** The same rows into a table of the same form, by the fastest plain statements there are. */
+/** Stores the same rows in an equal table, with the fastest plain statements. */
 async function storePlainly(database: Database, delta: PersonalBodyDelta): Promise<void> {
   const rows = delta.mutations.map(({ message, sequence, revision }): SqlValue[] => [
     'user',
@@ -109,7 +109,7 @@ async function fillSessions(database: Database): Promise<void> {
   await publishEveryReadySession(database);
 }
 
-/** Stores 100,000 messages and reads the newest. The file is left with 1,000 sessions in it. */
+/** Stores 100,000 messages and reads the newest. Afterwards the file contains 1,000 sessions. */
 export async function timeMessages(): Promise<{ store: Timings; read: Timings }> {
   const database = await openDatabase(FILE);
   await prepareDatabase(database);
@@ -141,7 +141,7 @@ export async function timeMessages(): Promise<{ store: Timings; read: Timings }>
   return { store, read };
 }
 
-/** In a page that was just loaded this includes the start of SQLite itself. */
+/** On a newly loaded page, this includes starting SQLite itself. */
 async function timeFromClosedFile(read: (database: Database) => Promise<unknown[]>) {
   const start = performance.now();
   const database = await openDatabase(FILE);
@@ -153,7 +153,7 @@ async function timeFromClosedFile(read: (database: Database) => Promise<unknown[
   }
 }
 
-/** What the app does at its start, on the file that `timeMessages` left. */
+/** Reads the sessions that `timeMessages` has stored, as the app does at its start. */
 export const timeReload = (): Promise<number> =>
   timeFromClosedFile(async (database) => {
     await prepareDatabase(database);

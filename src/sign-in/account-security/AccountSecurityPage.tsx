@@ -27,7 +27,7 @@ interface Props {
   accountClient: DevicesClient;
 }
 
-/** The account's signed-in devices, for a browser. The app has them in its settings. */
+/** The account's signed-in devices, in a browser. The app shows them in its settings. */
 export function AccountSecurityPage({ accountClient }: Props) {
   const user = useAuthStore((state) => state.user);
   if (surface !== 'browser') return <RedirectToMain href="/(main)/profile" />;

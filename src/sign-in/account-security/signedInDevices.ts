@@ -17,7 +17,7 @@ export interface SignedInDevicesState {
   notice: 'device_revoked' | null;
 }
 
-/** The devices of the account, any of which but this one can be signed out. */
+/** The devices of the account. Any device except this one can be signed out. */
 export function createSignedInDevices(
   client: DevicesClient,
   confirmRevoke: () => Promise<boolean>,
@@ -50,7 +50,7 @@ export function createSignedInDevices(
 
     async revoke({ id, current }: ProfileDevice): Promise<void> {
       if (current || getState().revokingId) return;
-      // Another one may have begun while the question was open.
+      // Another device may have been signed out while the question was open.
       if (!(await confirmRevoke()) || getState().revokingId) return;
       setState({ revokingId: id, error: null, notice: null });
       try {

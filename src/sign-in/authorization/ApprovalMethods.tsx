@@ -12,7 +12,7 @@ interface Props {
   onApproved: () => void;
 }
 
-/** The two ways to approve. The one out of sight goes on: a code once shown can still be scanned. */
+/** The two ways to approve. A QR code that was shown stays valid while the other way is open. */
 export function ApprovalMethods({ intentId, login, onApproved }: Props) {
   const { t } = useTranslation();
   const [method, setMethod] = useState<'phone' | 'qr'>('phone');

@@ -20,7 +20,7 @@ import type { Tone } from '@/ui/theme/tones';
 import { typography } from '@/ui/theme/typography';
 import { useModel } from '@/ui/useModel';
 
-/** Where a person approves the sign-in of a computer. It signs nobody in on this device. */
+/** Here a person approves the sign-in of a computer. Nobody is signed in on this device. */
 export function DeviceAuthorizationScreen() {
   const { t } = useTranslation();
   const [intentId] = [useLocalSearchParams<{ intentId?: string | string[] }>().intentId].flat();

@@ -23,7 +23,7 @@ test.each([
   expect(request.getState()).toEqual(state);
 });
 
-test("a phone code approves the computer before the nickname is asked, with nothing of this device's sign-in", async () => {
+test("a phone code approves the computer before the nickname is asked, without this device's own sign-in", async () => {
   await useAuthStore.getState().login('a1', 'r1', { id: 'ada', name: 'Ada' });
   const request = createAuthorizationRequest('i1');
   service.answerOnce(`POST ${intent}/verify-phone`, {}, 401);
@@ -49,7 +49,7 @@ function watched() {
   return { ...qr, onApproved, state: qr.getState };
 }
 
-test('the first poll goes at once, the next 2 seconds after its answer', async () => {
+test('the state is requested at once, and again 2 seconds after each answer', async () => {
   service.answerOnce(STATUS, { status: 'pending' }, 200, 5000);
   service.answer(STATUS, { status: 'approved' });
   const { state, onApproved } = watched();
@@ -71,7 +71,7 @@ test.each([
   [{ status: 'expired' }, 200, 'device_auth_expired'],
   [{ status: 'denied' }, 200, 'device_auth_expired'],
   [{}, 500, 'device_auth_unavailable'],
-])('%j with %i takes the code away; a retry makes a new one', async (body, status, failure) => {
+])('%j with %i removes the code, and a retry creates a new one', async (body, status, failure) => {
   service.answerOnce(STATUS, body, status);
   const { state, start } = watched();
   await vi.advanceTimersByTimeAsync(30_000);
@@ -84,7 +84,7 @@ test.each([
 });
 
 test.each([500, 1500])(
-  'a watch that is stopped after %i ms hears and asks nothing more',
+  'after a stop at %i ms, no state is requested and no answer used',
   async (ms) => {
     service.answerOnce(STATUS, { status: 'pending' }, 200, 1000);
     const { stop } = watched();

@@ -14,7 +14,7 @@ export type AuthorizationState =
   | { phase: 'failed'; reason: 'device_auth_invalid' | 'device_auth_unavailable' }
   | { phase: 'open'; intentId: string };
 
-/** A computer's request to be signed in, as the holder of its link sees it. */
+/** A computer's request to be signed in, as a person sees it who has opened its link. */
 export function createAuthorizationRequest(intentId: string | undefined) {
   const store = createStore<AuthorizationState>()(() => ({ phase: 'loading' }));
   const become = (state: AuthorizationState) => store.setState(state, true);
@@ -38,7 +38,7 @@ export function createAuthorizationRequest(intentId: string | undefined) {
     load,
     markApproved,
 
-    /** Fails as the service does; the phone form puts that into words. */
+    /** Throws the service's error, which the phone form turns into a text. */
     async approveByPhone(phone: string, code: string): Promise<void> {
       if (!intentId) return;
       const { nicknameSetup } = await approveIntentByPhone(intentId, phone, code);

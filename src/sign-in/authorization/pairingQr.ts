@@ -3,7 +3,7 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { readable } from '@/model/screen/screenModel';
 import { createPairingQr, pollPairingQr } from '@/service/sign-in/deviceAuthorization';
 
-/** Neither a text nor a failure: the code is being made. */
+/** While the code is being created, there is neither a text nor a failure. */
 export interface PairingQrState {
   text: string;
   failure: 'device_auth_expired' | 'device_auth_unavailable' | null;
@@ -11,7 +11,7 @@ export interface PairingQrState {
 
 const POLL_PAUSE_MS = 2000;
 
-/** A code with which a signed-in phone approves the computer, watched until somebody has answered. */
+/** A QR code with which a signed-in phone approves the computer. Its state is requested until then. */
 export function watchPairingQr(intentId: string, onApproved: () => void) {
   const store = createStore<PairingQrState>()(() => ({ text: '', failure: null }));
   const fail = (failure: PairingQrState['failure']) => store.setState({ text: '', failure });
@@ -32,7 +32,7 @@ export function watchPairingQr(intentId: string, onApproved: () => void) {
     clearTimeout(pause);
   }
 
-  /** Each start makes a new code. */
+  /** Each start creates a new code. */
   async function start(): Promise<void> {
     stop();
     const isCurrent = runs.begin();

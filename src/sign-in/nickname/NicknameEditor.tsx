@@ -27,7 +27,7 @@ export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
         </Text>
         <View style={styles.group}>
           <Field
-            // A finger's first tap is to select the name, and to bring up the keyboard.
+            // On a touch screen, the first tap should select the name and open the keyboard.
             autoFocus={hasFinePointer()}
             label={t('profile_nickname')}
             value={name}

@@ -8,7 +8,7 @@ export interface NicknameFormState {
   failure: 'first_login_name_required' | 'nickname_save_failed' | null;
 }
 
-/** The answer to one nickname prompt. */
+/** The form of one nickname prompt. */
 export function createNicknameForm(prompt: NicknamePrompt) {
   const store = createStore<NicknameFormState>()(() => ({
     name: prompt.name,

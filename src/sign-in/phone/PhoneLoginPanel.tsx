@@ -16,7 +16,7 @@ import { Text } from '@/ui/Text';
 import { metrics } from '@/ui/theme/metrics';
 
 interface Props {
-  /** The national number's digits, without the country code. */
+  /** The digits of the number, without the country code. */
   phone: string;
   setPhone: (phone: string) => void;
   code: string;

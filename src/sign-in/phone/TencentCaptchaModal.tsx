@@ -13,11 +13,11 @@ interface Props {
   appId: string;
   onClose: () => void;
   onVerified: (ticket: string, randstr: string) => void;
-  /** The challenge could not be shown at all. */
+  /** Called if the captcha could not be shown. */
   onFailed: () => void;
 }
 
-/** The captcha vendor's challenge in a sheet. It goes with the sheet: each opening starts afresh. */
+/** The vendor's captcha in a sheet. Each opening starts a new one. */
 export function TencentCaptchaModal({ visible, ...sheet }: Props) {
   return visible ? <CaptchaSheet {...sheet} /> : null;
 }

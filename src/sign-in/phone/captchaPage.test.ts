@@ -2,7 +2,7 @@ import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
 import { buildCaptchaPage, readCaptchaMessage } from './captchaPage';
 
-/** Runs the page's own script with a vendor in place, and gives what was posted. */
+/** Runs the page's own script with a stand-in for the vendor's, and returns the posted messages. */
 function runPage(appId: string, vendor?: (appId: string, done: (result: object) => void) => void) {
   const page = buildCaptchaPage(appId, 'https://captcha.example/script.js');
   const script = page.split('<script>\n')[1]?.split('</script>')[0] ?? '';

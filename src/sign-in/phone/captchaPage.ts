@@ -4,12 +4,12 @@ import { CAPTCHA_SCRIPT_URL } from '@/service/settings';
 export type CaptchaOutcome =
   { kind: 'solved'; ticket: string; randstr: string } | { kind: 'open' | 'closed' | 'failed' };
 
-/** The vendor's code for a challenge that the person dismissed inside the page. */
+/** The vendor's code for a captcha that the person has closed inside the page. */
 const DISMISSED_IN_PAGE = 2;
-/** The page's own: the vendor's script could not be loaded, or has thrown. */
+/** Our own code: the vendor's script could not be loaded, or has thrown an error. */
 const NOT_SHOWN = -1;
 
-/** A text as a script literal that can end neither the literal nor the script element. */
+/** Quotes a text for a script. It can end neither the string nor the script element. */
 const scriptLiteral = (text: string): string => JSON.stringify(text).replace(/</g, '\\u003c');
 
 const attribute = (text: string): string =>

@@ -13,7 +13,7 @@ const CONFIG = 'GET /auth/public-config';
 const SEND = 'POST /auth/send-code';
 const VERIFY = 'POST /auth/verify-code';
 
-/** Whatever the form has asked for, apart from its configuration. */
+/** The requests of the form, apart from those for its configuration. */
 const sent = () => service.calls().filter(([name]) => name !== CONFIG);
 
 let unmount = () => {};
@@ -78,7 +78,7 @@ test.each([
   ['failed', 503, 0],
   ['is still under way', 200, 15_000],
 ])(
-  'the captcha is asked for again when the first request for it %s',
+  'the captcha's id is requested again when the first request for it %s',
   async (_, status, afterMs) => {
     service.answerOnce(CONFIG, {}, status, afterMs);
     service.answer(CONFIG, { tencentCaptchaAppId: 'c1' });
@@ -90,7 +90,7 @@ test.each([
   },
 );
 
-test('a service that is silent about captchas holds a code up for 8 seconds, and is asked with each', async () => {
+test('if the service does not answer about captchas, a code waits for 8 seconds, and the next one asks again', async () => {
   service.answer(CONFIG, {}, 200, 60_000);
   service.answerOnce(SEND, { error: 'captcha_required' }, 400);
   const form = filledForm();
@@ -106,7 +106,7 @@ test('a service that is silent about captchas holds a code up for 8 seconds, and
   expect(form.getState()).toMatchObject({ captchaVisible: true, error: '' });
 });
 
-test('a refused code leads to the captcha that the service has begun to ask for', async () => {
+test('after a refused code, the captcha is shown that the service now requires', async () => {
   const form = filledForm();
   await vi.advanceTimersByTimeAsync(10);
   service.answer(CONFIG, { tencentCaptchaAppId: 'c1' });
@@ -131,7 +131,7 @@ test.each(['another number is typed', 'the person leaves'])(
   },
 );
 
-test('an accepted code signs in, leads on and asks for a nickname', async () => {
+test('an accepted code signs in, opens the next page and asks for a nickname', async () => {
   const form = filledForm({ redirectTo: '/account-security' });
   service.answer(VERIFY, { token: 'a1', refreshToken: 'r1', user });
   await form.handleLogin();
@@ -175,7 +175,7 @@ test.each([
 test.each([
   ['already', /./, []],
   ['only when the sign-in comes', /^vantorel_auth$/, [VERIFY]],
-])('a disk that is full %s is told as such, and costs no code before', async (_, keys, calls) => {
+])('a disk that is full %s is reported, and no code is used up if that was known before', async (_, keys, calls) => {
   const write = vi.spyOn(keyValue, 'setItem').mockImplementation(async (key) => {
     if (keys.test(key)) throw new Error('Error code 13: database or disk is full');
   });
@@ -194,7 +194,7 @@ test.each(['123', '1234567', '12a4'])('the code %s is not sent', async (code) =>
   expect(sent()).toEqual([]);
 });
 
-test('proving an identity empties the code and leads nowhere', async () => {
+test('proving an identity empties the code field and opens no other page', async () => {
   const verifyIdentity = vi.fn(async () => {});
   const form = filledForm({ verifyIdentity });
   await form.handleLogin();

@@ -24,20 +24,20 @@ import {
 
 export interface PhoneLoginOptions extends GuestRoomVerification {
   redirectTo?: string;
-  /** Takes the place of signing in: the form only proves the number to its owner. */
+  /** If given, the form signs nobody in. It only proves that the number belongs to the person. */
   verifyIdentity?(phone: string, code: string): Promise<unknown>;
-  /** Opens one room to this browser instead of signing in. */
+  /** Gives this browser access to one room instead of signing in. */
   verifyScopedRoom?: boolean;
-  /** Called after every attempt on a room, failed or not. */
+  /** Called after every attempt to open a room, whether it worked or not. */
   onScopedAttempt?(): void;
-  /** Sees the room's answer first; true ends the matter there. */
+  /** Called first with the room's answer. If it returns true, the form does nothing more. */
   onScopedResult?(answer: GuestRoomAnswer): boolean | undefined;
-  /** Sees first why a room has not opened, and may give its own words for that. */
+  /** Called first with the reason why a room didn't open. It may return the text to show. */
   onScopedFailure?(error: unknown): string | undefined;
 }
 
 export interface PhoneLoginState {
-  /** The national number. */
+  /** The number without its country code. */
   phone: string;
   code: string;
   /** Seconds until another code may be requested. */
@@ -45,7 +45,7 @@ export interface PhoneLoginState {
   sendingCode: boolean;
   loading: boolean;
   error: string;
-  /** If there is one, a captcha is solved before each code. Null until the service has told it. */
+  /** The id for the captcha before each code. Empty if there is none, null if it isn't known yet. */
   captchaAppId: string | null;
   captchaVisible: boolean;
 }
@@ -55,7 +55,7 @@ type ErrorKey =
   | ReturnType<typeof getSendCodeErrorTranslationKey | typeof getVerifyCodeErrorTranslationKey>;
 
 export interface PhoneLoginFormHost {
-  /** Called for every action, since the screen may have other options by then. */
+  /** Called anew for every action, because the screen's options may have changed. */
   options(): PhoneLoginOptions;
   translate(key: ErrorKey): string;
   replaceRoute(path: string): void;
@@ -63,7 +63,7 @@ export interface PhoneLoginFormHost {
 
 const RESEND_AFTER_SECONDS = 60;
 
-/** Gives the way on, or null when the person stays here. Fails with a wrong code. */
+/** Returns the address to open next, or null to stay here. Throws if the code is wrong. */
 async function submitCode(
   { phone, code }: Pick<PhoneLoginState, 'phone' | 'code'>,
   options: PhoneLoginOptions,
@@ -84,7 +84,7 @@ async function submitCode(
   return redirectTo;
 }
 
-/** What happens behind every form that asks for a phone number and the code sent to it. */
+/** The model of every form that asks for a phone number and the code that was sent to it. */
 export function createPhoneLoginForm(host: PhoneLoginFormHost) {
   const store = createStore<PhoneLoginState>()(() => ({
     phone: '',
@@ -123,7 +123,7 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
       startCountdown();
     } catch (error) {
       setState({ error: host.translate(getSendCodeErrorTranslationKey(error)) });
-      // The service may have begun to ask for a captcha, or for another one.
+      // Perhaps the service now requires a captcha, or another one, so its id is requested again.
       if (!outageOf(error)) setState({ captchaAppId: null });
     } finally {
       setState({ sendingCode: false });
@@ -157,7 +157,7 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
         setState({ error: '', sendingCode: true });
         await loadCaptchaAppId(createRequestTimeoutSignal());
         setState({ sendingCode: false });
-        // The person may have left, or be correcting the number.
+        // The person may have left or changed the number meanwhile.
         if (!mounted || getState().phone !== phone) return;
       }
       if (getState().captchaAppId) setState({ error: '', captchaVisible: true });
@@ -184,12 +184,13 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
         setState({ loading: false });
         if (options.verifyScopedRoom) options.onScopedAttempt?.();
       }
-      // Once the form is gone its layout has led on, and "/" no longer means the start.
+      // If the form is gone, its layout has already opened the next page. "/" would then lead
+      // elsewhere.
       if (target === null || !mounted) return;
       try {
         host.replaceRoute(target);
       } catch {
-        // The layout may have led on already.
+        // The layout may have opened the next page already.
       }
       setState({ error: '' });
     },

@@ -5,7 +5,7 @@ import { useModel } from '@/ui/useModel';
 
 export type PhoneLogin = ReturnType<typeof usePhoneLogin>;
 
-/** One phone number form with its actions, alive as long as the screen that shows it. */
+/** The model of one phone number form, which lives as long as its screen. */
 export function usePhoneLogin(inputs: PhoneLoginOptions = {}) {
   const [state, form] = useModel(
     (options) =>

@@ -7,7 +7,7 @@ import { QrCode } from '@/ui/picture/QrCode';
 import { Text } from '@/ui/Text';
 
 interface Props {
-  /** Empty while the code is being made. */
+  /** Empty while the code is being created. */
   qrText: string;
   qrStatus: QrLoginStatus;
   error?: string;

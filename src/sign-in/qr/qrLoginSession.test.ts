@@ -4,8 +4,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { useNicknamePrompt } from '@/service/sign-in/nicknameSetup';
 import { qrLoginFailureCode } from '@/service/sign-in/qrLogin';
 import { scriptedService } from '@/service/testing/scriptedService';
-import { canShowQrLogin } from '@/sign-in/qr/canShowQrLogin';
-import { createQrLoginSession } from '@/sign-in/qr/qrLoginSession';
+import { canShowQrLogin, createQrLoginSession } from '@/sign-in/qr/qrLoginSession';
 
 const service = scriptedService();
 const CREATE = 'POST /auth/qr/create';
@@ -22,7 +21,7 @@ async function shown() {
   return { ...session, onSignedIn, state: session.getState };
 }
 
-test('the code is watched every 3 seconds until a confirmation brings tokens', async () => {
+test('the state of the code is requested every 3 seconds until a confirmation brings tokens', async () => {
   const { state, onSignedIn } = await shown();
   service.answerOnce(STATUS, { status: 'scanned' });
   service.answerOnce(STATUS, { status: 'confirmed' });
@@ -43,21 +42,24 @@ test('the code is watched every 3 seconds until a confirmation brings tokens', a
 test.each([
   [{ status: 'expired' }, 200, { qrStatus: 'expired', failure: null }],
   [{}, 404, { failure: 'qr_login_failed', failureCode: 'QR_LOGIN_FAILED' }],
-])('%j with %i ends the watch until a new code is made', async (body, status, ended) => {
-  const { state, createQr } = await shown();
-  service.answer(STATUS, body, status);
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(polls()).toBe(1);
-  expect(state()).toMatchObject(ended);
+])(
+  'after %j with %i no state is requested until there is a new code',
+  async (body, status, ended) => {
+    const { state, createQr } = await shown();
+    service.answer(STATUS, body, status);
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(polls()).toBe(1);
+    expect(state()).toMatchObject(ended);
 
-  service.answer(CREATE, { qrId: 'q2' });
-  await createQr();
-  expect(state()).toMatchObject({ qrId: 'q2', qrStatus: 'pending', failure: null });
-  await vi.advanceTimersByTimeAsync(3000);
-  expect(service.names().at(-1)).toBe('GET /auth/qr/status/q2');
-});
+    service.answer(CREATE, { qrId: 'q2' });
+    await createQr();
+    expect(state()).toMatchObject({ qrId: 'q2', qrStatus: 'pending', failure: null });
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(service.names().at(-1)).toBe('GET /auth/qr/status/q2');
+  },
+);
 
-test('a slow answer is not asked for twice, and signs nobody in once the code is given up', async () => {
+test('a slow request is not repeated, and its answer signs nobody in after the screen was left', async () => {
   const { stop } = await shown();
   service.answer(STATUS, confirmed, 200, 10_000);
   await vi.advanceTimersByTimeAsync(12_000);
@@ -67,7 +69,7 @@ test('a slow answer is not asked for twice, and signs nobody in once the code is
   expect(useAuthStore.getState().isAuthenticated).toBe(false);
 });
 
-test('a code that cannot be made says so and is not watched', async () => {
+test('if no code can be created, the person is told and no state is requested', async () => {
   const session = createQrLoginSession(() => {});
   service.answer(CREATE, {}, 503);
   await session.createQr();
@@ -76,7 +78,7 @@ test('a code that cannot be made says so and is not watched', async () => {
   expect(service.names()).toEqual([CREATE]);
 });
 
-test('on a full disk no code is made that a confirmation would be lost to', async () => {
+test('no code is created on a full disk, where the sign-in could not be saved', async () => {
   const write = vi.spyOn(keyValue, 'setItem').mockRejectedValue(new Error('QuotaExceededError'));
   const session = createQrLoginSession(() => {});
   void session.createQr();

@@ -19,24 +19,24 @@ import {
  *    └─────────┴──────────┴─▶ failed ──┴─ createQr ─▶ making
  */
 export interface QrLoginState {
-  /** Empty while the code is being made. */
+  /** Empty while the code is being created. */
   qrId: string;
   qrStatus: QrLoginStatus;
   failure: 'error_create_qr' | 'qr_login_failed' | 'device_cannot_save' | null;
-  /** Names the failure to whoever is asked for help. */
+  /** A short name of the failure, which the person can pass on when asking for help. */
   failureCode: string;
 }
 
 const POLL_EVERY_MS = 3000;
 const MAKING: QrLoginState = { qrId: '', qrStatus: 'pending', failure: null, failureCode: '' };
 
-/** The waiting side of a sign-in by QR code: it shows a code until a signed-in phone confirms it. */
+/** The waiting side of a sign-in by QR code: shows a code until a signed-in phone confirms it. */
 export function createQrLoginSession(onSignedIn: () => void) {
   const store = createStore<QrLoginState>()(() => MAKING);
   const runs = currentOnly();
   let ticking: ReturnType<typeof setInterval> | undefined;
 
-  /** The code is given up without a word to the service; late answers about it are dropped. */
+  /** Stops showing the code, without telling the service. Late answers are ignored. */
   function stop(): void {
     runs.cancel();
     clearInterval(ticking);
@@ -88,3 +88,7 @@ export function createQrLoginSession(onSignedIn: () => void) {
 
   return { ...readable(store), createQr, stop };
 }
+
+/** Another device has to scan the code. So phones, and windows of their size, offer none. */
+export const canShowQrLogin = (platform: string, width: number, compact: boolean): boolean =>
+  platform === 'web' && (compact || width >= 768);

@@ -13,7 +13,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import type { ChatRemoteControl } from '@/workbench/chat/remoteControl';
 import { usePlayback } from '@/workbench/chat/usePlayback';
 
-/** Each switch is a parameter of the address. Two more have no switch: `scale=1.2` and `bare=1`. */
+/** Parameters of the address. Each has a switch on the page, except `scale=1.2` and `bare=1`. */
 type Switches = Partial<
   Record<'recording' | 'theme' | 'lang' | 'font' | 'stream' | 'scale' | 'bare', string>
 >;
@@ -21,7 +21,7 @@ type Switches = Partial<
 const empty: Recording = { id: 'empty', title: 'Empty', messages: [], runPhase: 'idle' };
 const choices = [...recordings, empty];
 
-/** Recorded conversations, shown through the real host. */
+/** Recorded conversations, shown in the app's real chat page. */
 export function ChatGallery() {
   const switches = useLocalSearchParams<Switches>();
   const { theme, lang, font, scale, bare } = switches;
@@ -141,7 +141,7 @@ function Stage(props: {
   );
 }
 
-/** As the app's preview cache gives it: the address of a blob. */
+/** The address of a blob, as the app's preview cache returns it. */
 async function recordedPreview({ messages }: Recording, path: string): Promise<string | null> {
   const files = messages.flatMap(({ attachments }) => attachments ?? []);
   const picture = files.find((file) => file.path === path)?.previewData;

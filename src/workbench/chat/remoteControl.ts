@@ -1,11 +1,11 @@
 import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
 
-/** With this a journey, or a developer in the console, plays the chat screen's part. */
+/** With this, a journey or a developer in the console controls the chat page as the chat screen does. */
 export interface ChatRemoteControl {
-  /** Lays inputs over the recording's. */
+  /** Replaces inputs of the recording. */
   set(inputs: Partial<ChatWebViewProps>): void;
   view(): ChatWebViewHandle | null;
-  /** Every call of a handler so far: its name and its arguments. */
+  /** All calls of handlers so far, with their arguments. */
   calls: [handler: string, ...values: unknown[]][];
 }
 

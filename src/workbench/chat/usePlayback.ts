@@ -4,7 +4,7 @@ import type { Recording } from '@/chat-page/recorded/recordings';
 const TICK_MS = 30;
 const CHARACTERS_PER_TICK = 12;
 
-/** A recording as it ended; or, while `streaming`, with its last answer being written again. */
+/** A finished recording. With `streaming`, its last answer is written again. */
 export function usePlayback(recording: Recording, streaming: boolean) {
   const { messages, runPhase } = recording;
   const position = messages.findLastIndex(({ role, content }) => role === 'agent' && content);

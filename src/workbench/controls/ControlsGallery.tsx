@@ -30,7 +30,7 @@ import { KitExhibits } from '@/workbench/controls/KitExhibits';
 const names = (files: PickedFile[]) =>
   files.map(({ name, mimeType }) => `${name} (${mimeType})`).join(', ');
 
-/** Every shared control in its states, for those who work on them. */
+/** All shared controls in all their states. */
 export function ControlsGallery() {
   const { isDark, setTheme } = useTheme();
   const { t } = useTranslation();

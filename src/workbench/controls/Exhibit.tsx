@@ -6,7 +6,7 @@ import { Text } from '@/ui/Text';
 export const longTitle = 'A title that is far too long for the space between the two slots';
 export const nothing = () => {};
 
-/** One subject of the gallery. */
+/** A titled part of the gallery. */
 export function Exhibit({ title, children }: { title: string; children: ReactNode }) {
   return (
     <View style={styles.exhibit}>

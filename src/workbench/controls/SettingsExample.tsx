@@ -8,7 +8,7 @@ import { Section } from '@/ui/list/Section';
 import { SwitchRow } from '@/ui/list/SwitchRow';
 import { useTheme } from '@/ui/theme/theme';
 
-/** A whole screen from the kit, to start another one from. */
+/** A complete screen made of the kit, to copy from. */
 export function SettingsExample() {
   const { t, i18n } = useTranslation();
   const { isDark, setTheme } = useTheme();
