@@ -78,7 +78,7 @@ test.each([
   ['failed', 503, 0],
   ['is still under way', 200, 15_000],
 ])(
-  'the captcha's id is requested again when the first request for it %s',
+  'the captcha’s id is requested again when the first request for it %s',
   async (_, status, afterMs) => {
     service.answerOnce(CONFIG, {}, status, afterMs);
     service.answer(CONFIG, { tencentCaptchaAppId: 'c1' });
@@ -175,19 +175,22 @@ test.each([
 test.each([
   ['already', /./, []],
   ['only when the sign-in comes', /^vantorel_auth$/, [VERIFY]],
-])('a disk that is full %s is reported, and no code is used up if that was known before', async (_, keys, calls) => {
-  const write = vi.spyOn(keyValue, 'setItem').mockImplementation(async (key) => {
-    if (keys.test(key)) throw new Error('Error code 13: database or disk is full');
-  });
-  service.answer(VERIFY, { token: 'a1', refreshToken: 'r1', user });
-  const form = filledForm();
-  void form.handleLogin();
-  await vi.advanceTimersByTimeAsync(200);
-  write.mockRestore();
-  expect(form.getState()).toMatchObject({ error: 'device_cannot_save', loading: false });
-  expect(sent().map(([name]) => name)).toEqual(calls);
-  expect(useAuthStore.getState().isAuthenticated).toBe(false);
-});
+])(
+  'a disk that is full %s is reported, and no code is used up if that was known before',
+  async (_, keys, calls) => {
+    const write = vi.spyOn(keyValue, 'setItem').mockImplementation(async (key) => {
+      if (keys.test(key)) throw new Error('Error code 13: database or disk is full');
+    });
+    service.answer(VERIFY, { token: 'a1', refreshToken: 'r1', user });
+    const form = filledForm();
+    void form.handleLogin();
+    await vi.advanceTimersByTimeAsync(200);
+    write.mockRestore();
+    expect(form.getState()).toMatchObject({ error: 'device_cannot_save', loading: false });
+    expect(sent().map(([name]) => name)).toEqual(calls);
+    expect(useAuthStore.getState().isAuthenticated).toBe(false);
+  },
+);
 
 test.each(['123', '1234567', '12a4'])('the code %s is not sent', async (code) => {
   await filledForm({}, code).handleLogin();
