@@ -3,16 +3,16 @@ import type { RoomActivationMode } from '@/model/room/room';
 import type { AgentSeed } from './state/agents';
 import type { ServiceState } from './state/state';
 
-/** What a test can do to the named agents. */
+/** Controls for tests that change named agents. */
 export const agentControls = ({ agents, roomBindings }: ServiceState) => ({
   addAgent: (accountId: string, seed: AgentSeed, id?: string): Agent =>
     agents.seed(accountId, seed, id),
   agents: (accountId: string): Agent[] => agents.list(accountId),
-  /** As another device would, or the service when it sets `availability` and `repairAction`. */
+  /** Changes an agent as another device would, or as the service does with `availability`. */
   changeAgent: (accountId: string, id: string, changes: Partial<Agent>): Agent =>
     agents.change(accountId, id, changes),
   deleteAgent: (accountId: string, id: string): void => agents.remove(accountId, id),
-  /** Gives the id of the session through which the agent takes part. */
+  /** Returns the id of the agent's session in the room. */
   addAgentToRoom(accountId: string, id: string, roomId: string, mode: RoomActivationMode): string {
     const kivoSessionId = agents.assign(accountId, id, `${id} ${roomId}`).id;
     const binding = { roomId, kivoSessionId, activationMode: mode };

@@ -1,2 +1,2 @@
-/** Clients reach the API at the root of some addresses and below "/api" at the others. */
+/** At some addresses, clients reach the API at the root, at others below "/api". */
 export const withoutApiPrefix = (url: string): string => url.replace(/^\/api(?=\/)/, '');

@@ -1,8 +1,8 @@
 import { CAPTCHA_PROOF } from './http/auth';
 
 /**
- * Stands in for the captcha vendor's script: a constructor with the app id and a callback, and a
- * `show` that draws the challenge, here two buttons.
+ * Replaces the captcha vendor's script. Like that script, it has a constructor with the app id and a
+ * callback, and a `show` that draws the captcha, here as two buttons.
  */
 export const captchaScript = `window.TencentCaptcha = class {
   constructor(appId, callback) {

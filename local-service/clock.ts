@@ -1,6 +1,6 @@
 /**
- * Times of changes. No two changes share a millisecond: clients page through changes by time,
- * and a tie across a page border would be skipped.
+ * The times of changes. No two changes have the same millisecond: clients request the changes page by
+ * page, by time, and would miss one of two equal ones at the end of a page.
  */
 export class Clock {
   private last = 0;

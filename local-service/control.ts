@@ -49,13 +49,13 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
 
   return {
     /**
-     * Disturbs the next calls of a target: "GET /sessions", "POST /rooms/*", "chat.enqueue".
-     * `times` may be Infinity in process; over HTTP any large number does.
+     * Adds a fault to the next requests of a target such as "GET /sessions", "POST /rooms/*" or
+     * "chat.enqueue". `times` may be `Infinity`; over HTTP, use a large number.
      */
     next: (target: string, fault: Fault, times = 1): void => faults.plan(target, fault, times),
     clearFaults: (): void => faults.clear(),
 
-    /** What was asked since the last clearing, oldest first. */
+    /** All requests since the last `clearRequests`, oldest first. */
     requests: (name?: string): LoggedRequest[] => log.list(name),
     clearRequests: (): void => log.clear(),
 
@@ -63,7 +63,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     addAccount: (phone: string, user?: Partial<AuthUser>): AuthUser =>
       accounts.add(phone, user).user,
     expireAccessTokens: (only?: string): void => accounts.expireAccessTokens(only),
-    /** From now on every refresh is refused with 401 until somebody signs in again. */
+    /** Every refresh is refused with 401 until somebody signs in again. */
     revokeRefreshTokens: (): void => accounts.revokeRefreshTokens(),
     /** The next person to sign in is asked for a nickname. */
     requireNickname: (): void => {
@@ -76,26 +76,26 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     addComputerSignIn: (id: string, expired?: boolean): void =>
       state.signIns.addComputer(id, expired),
 
-    /** The newest version of the machines' program, as the registry names it. */
+    /** The newest version of the machines' client, according to the registry. */
     setLatestCliVersion: (version: string): void => {
       state.releases.cliVersion = version;
     },
-    /** The answer to "GET /download/stable", sound or not. */
+    /** The answer to "GET /download/stable", which may be invalid. */
     setDownloadManifest: (manifest: object): void => {
       state.releases.manifest = manifest;
     },
 
     withholdTicks: (withheld = true): void => relay.withholdTicks(withheld),
-    /** A heartbeat ahead of its time, for a client whose clock has been put forward. */
+    /** Sends a heartbeat at once, for a client whose clock was put forward. */
     tick: (): void => relay.tick(),
     /** 1006 breaks the connections without a close frame. */
     closeSockets: (code: number, reason = ''): void => relay.disconnect(code, reason),
-    /** The open sockets stay open, and nothing passes them any more. */
+    /** The open sockets stay open, but nothing is sent or received any more. */
     silenceSockets: (): void => relay.silence(),
-    /** Likewise, those of the browsers that have one room open. */
+    /** The same two for the browsers of guests. */
     closeBrowserSockets: (code: number): void => browsers.close(code),
     silenceBrowserSockets: (): void => browsers.silence(),
-    /** An event of the service for an account, or of a machine for those who follow it. */
+    /** Sends an event to an account, or an event of a machine to everybody who follows the machine. */
     sendEvent: (
       to: { accountId: string } | { machineId: string },
       event: string,
@@ -110,38 +110,38 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
       if (!account) throw new HttpError(404, 'account_not_found');
       return state.addMachine(account, record).record;
     },
-    /** A machine that joins the account which claims this code. */
+    /** Adds a machine that joins the account that claims this code. */
     addUnpairedMachine: (code: string, record: MachineSeed): void => {
       state.unpaired.set(code, record);
     },
-    /** As if the account had accepted an invitation; it learns of it with its next list. */
+    /** As if the account had accepted an invitation. The machine is in its next list. */
     shareMachine: (id: string, accountId: string, permission: 'use' | 'view' = 'use'): void => {
       machines.redeem(accountId, machines.share(id, null, permission).token);
     },
     removeMachine: (id: string): void => machines.remove(id),
     setMachineOnline: (id: string, online: boolean): void => machines.setOnline(id, online),
-    /** As "vantorel start" on the computer would. */
+    /** Ends a pause, as "vantorel start" on the computer would. */
     resumeMachine: (id: string): void =>
       machines.change(id, { remoteAccessDisabledAt: null, online: true }),
-    /** How the next upgrades of the machine's program end. */
+    /** The result of the machine's next upgrades. */
     setUpgradeEnd: (id: string, end: UpgradeEnd): void => {
       machines.get(id).daemon.updater.end = end;
     },
-    /** The machine's program is installed anew and gets another identity. */
+    /** Installs the client on the machine anew, which gives the machine another identity. */
     reinstallMachine: (id: string): string => {
       const { daemon } = machines.get(id);
       daemon.reinstall();
       machines.announceStatus(id);
       return daemon.installationId;
     },
-    /** Nobody knows of them until the machine is asked to look, by "agents.refresh". */
+    /** The service learns of these agents only when the machine is asked to look: "agents.refresh". */
     installAgents: (machineId: string, agents: MachineAgentInfo[]): void => {
       machines.get(machineId).daemon.installedAgents = agents;
     },
     addExternalSession: (machineId: string, session: ExternalSession): void => {
       machines.get(machineId).daemon.externalSessions.push(session);
     },
-    /** Under whose id sent messages enter the conversations of a machine. */
+    /** Whether messages keep the client's id on this machine, or get one of the machine's. */
     setMessageIds: (machineId: string, ids: 'client' | 'machine'): void => {
       machines.get(machineId).daemon.messageIds = ids;
     },
@@ -149,11 +149,11 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     scriptReply: (machineId: string, steps: AgentStep[]): void => {
       machines.get(machineId).daemon.scripts.push(steps);
     },
-    /** The machine reads files in chunks of at most this many bytes. */
+    /** The machine reads files in chunks of at most this size. */
     shortenChunks: (machineId: string, bytes: number): void => {
       machines.get(machineId).daemon.files.largestChunk = bytes;
     },
-    /** Without its component a machine refuses to export a PDF, as it does at first. */
+    /** Without this component, a machine refuses to export PDFs. At first it is missing. */
     setPdfComponent: (machineId: string, installed: boolean): void => {
       machines.get(machineId).daemon.canExportPdf = installed;
     },
@@ -162,49 +162,49 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     /** `workDir` is relative to the folder that the machines serve. */
     addSession: (session: NewSession, messages?: SeedMessage[]): Session =>
       state.addSession(session, messages),
-    /** Lets an account read the session of another, as on a machine that they share. */
+    /** Lets an account read another account's session, as on a shared machine. */
     showSession: (id: string, accountId: string): void => {
       const owner = accounts.byId(sessions.get(id)?.userId ?? '');
       sessions.show(id, accountId, owner?.user.name ?? '');
     },
-    /** Under the directory as it is written, "~/src" too. Gives the project's id. */
+    /** `workDir` is stored as given, also "~/src". Returns the project's id. */
     addProject: (accountId: string, machineId: string, workDir: string): string =>
       state.projects.ensure(accountId, machineId, workDir),
     changeSession: (id: string, patch: SessionPatch): Session => sessions.change(id, patch),
     deleteSession: (id: string): Session => sessions.remove(id),
-    /** As another device of the account would, with its sessions. */
+    /** Deletes a project with its sessions, as another device of the account would. */
     deleteProject: (accountId: string, id: string): string[] =>
       state.projects.remove(accountId, id),
     setActivity: (id: string, activity: SessionActivity | null): void =>
       sessions.setActivity(id, activity),
-    /** As another device of the account would. */
+    /** Changes it as another device of the account would. */
     changeUserState: (id: string, change: UserStateChange): void =>
       sessions.changeUserState(id, change),
     sessions: (accountId: string): Session[] => sessions.all(accountId),
     session: (id: string): Session | undefined => sessions.get(id),
-    /** The conversation as the machine holds it. */
+    /** The messages as the machine stores them. */
     messages: (sessionId: string) => daemonOf(sessionId).desk(sessionId).conversation.messages(),
-    /** Every message that the agent took up, in order. */
+    /** All messages that the agent has taken up, in order. */
     received: (sessionId: string) => daemonOf(sessionId).desk(sessionId).agent.received,
-    /** Ends the agent's turn, if it has one, and gives whether it had. */
+    /** Ends the agent's turn, and returns whether it had one. */
     stopAgent: (sessionId: string): boolean => {
       const { agent } = daemonOf(sessionId).desk(sessionId);
       agent.stop();
       return agent.busy;
     },
-    /** Another device takes back the newest waiting message; gives it. */
+    /** Cancels the newest waiting message, as another device would, and returns it. */
     cancelQueued: (sessionId: string) => {
       const { agent } = daemonOf(sessionId).desk(sessionId);
       const waiting = agent.queue.at(-1);
       if (waiting) agent.cancel(waiting.queueMessageId);
       return waiting;
     },
-    /** A message of the agent, unless it has another `role`. */
+    /** Adds a message of the agent, or of another `role`. */
     addMessage: (
       sessionId: string,
       message: { id: string; ts: number; payload: string; role?: 'user' | 'agent' },
     ): void => daemonOf(sessionId).write(sessionId, { role: 'agent', ...message }),
-    /** Sends a stretch of a conversation to the open streams again, with members replaced. */
+    /** Sends a range of revisions to the open streams again. `overrides` replace fields of the event. */
     sendDelta: (
       sessionId: string,
       range: { from: number; to: number },

@@ -1,4 +1,4 @@
-/** An HTTP call answered with this status and the body `{"error": code}`. */
+/** An HTTP request is answered with this status and the body `{"error": code}`. */
 export class HttpError extends Error {
   constructor(
     readonly status: number,
@@ -8,7 +8,7 @@ export class HttpError extends Error {
   }
 }
 
-/** A machine request answered with `ok` false and this text. */
+/** A request to a machine is answered with `ok: false` and this text. */
 export class MachineError extends Error {
   constructor(
     text: string,

@@ -1,11 +1,11 @@
-/** What goes wrong with a call that would otherwise succeed. */
+/** What goes wrong with a request that would otherwise succeed. */
 export type Fault =
   /**
-   * Refused without any effect. `text` is the whole body of an HTTP answer, in place of `error`;
-   * `payload` goes with a machine's refusal.
+   * Refused without any effect. `text` replaces the whole body of an HTTP answer, `payload` is part of
+   * a machine's refusal.
    */
   | { type: 'refuse'; status?: number; error?: string; text?: string; payload?: object }
-  /** An HTTP call is sent on to its own address: whoever follows the redirect succeeds. */
+  /** An HTTP request is redirected to its own address. A client that follows the redirect succeeds. */
   | { type: 'redirect' }
   /** Never carried out and never answered. */
   | { type: 'hang' }
@@ -15,7 +15,7 @@ export type Fault =
   | { type: 'repeat' }
   /** Carried out, but the answer is lost. */
   | { type: 'loseAnswer' }
-  /** Carried out, and these members replace those of the answer. */
+  /** Carried out, and these fields replace those of the answer. */
   | { type: 'alter'; answer: Record<string, unknown> };
 
 interface PlannedFault {
@@ -25,8 +25,8 @@ interface PlannedFault {
 }
 
 /**
- * The faults that tests have ordered. A target is a name of the request log, "GET /rooms/*"
- * or "chat.enqueue", in which a star stands for anything. One without a star comes first.
+ * The faults that tests have ordered. A target is a name from the request log, such as "GET /rooms/*"
+ * or "chat.enqueue", in which a star stands for anything. A target without a star is tried first.
  */
 export class Faults {
   private planned: PlannedFault[] = [];

@@ -8,7 +8,7 @@ type Access = NonNullable<ReturnType<RoomGuests['find']>>;
 const CLOSE_CODES = { over: 4401, removed: 4403 };
 const CHECK_MS = 50;
 
-/** The browsers that follow one room each. They hear of it for as long as they have access. */
+/** The sockets of guests' browsers. Each follows one room for as long as it has access. */
 export class GuestSockets {
   private readonly open = new Map<WebSocket, Access>();
   private checks: NodeJS.Timeout | undefined;
@@ -56,7 +56,7 @@ export class GuestSockets {
     clearInterval(this.checks);
   }
 
-  /** They stay open, and nothing passes them any more. */
+  /** The sockets stay open, but nothing is sent or received any more. */
   silence(): void {
     for (const socket of this.open.keys()) socket.pause();
     this.open.clear();

@@ -5,7 +5,7 @@ const PRIVATE_HOST =
 
 /**
  * Whether a request comes from this computer or its own network. The service serves real files and
- * takes any sign-in code, so a web page from elsewhere must not talk to it through the browser.
+ * accepts any sign-in code. So a web page from elsewhere must not reach it through the browser.
  */
 export function isLocalRequest({ host, origin }: IncomingHttpHeaders): boolean {
   return isPrivate(`http://${host}`) && (origin === undefined || isPrivate(origin));

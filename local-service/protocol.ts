@@ -1,6 +1,6 @@
 /**
- * The service's side of what client, service and machines agree on. Written out here on purpose:
- * a slip in the client's own constants then shows as a refused connection.
+ * The service's own copy of the constants that client, service and machines have to agree on. If a
+ * constant of the client is wrong, the connection is therefore refused.
  */
 export const PROTOCOL_VERSION = 2;
 export const DATA_EPOCH = 2;

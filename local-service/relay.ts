@@ -18,11 +18,11 @@ interface Connection {
   socket: WebSocket;
   credential: Credential;
   followed: Set<string>;
-  /** For each machine, the caller that its daemon knows this connection by. */
+  /** By machine: this connection, as the machine's daemon knows it. */
   callers: Map<string, Caller>;
 }
 
-/** The relay's end: one socket for each client, through which it reaches all of its machines. */
+/** The service's side of the relay. A client reaches all its machines through one socket. */
 export class Relay implements Outbox {
   private readonly connections = new Set<Connection>();
   private readonly ticker: NodeJS.Timeout;
@@ -70,13 +70,13 @@ export class Relay implements Outbox {
     for (const { socket, credential } of this.connections) {
       if (accountId && credential.account.user.id !== accountId) continue;
       if (deviceId && credential.deviceId !== deviceId) continue;
-      // 1006 stands for a connection that broke without a word.
+      // 1006 means that the connection broke without a close frame.
       if (code === 1006) socket.terminate();
       else socket.close(code, reason);
     }
   }
 
-  /** From now on nothing passes the open sockets, and neither end is told. */
+  /** The sockets stay open, but nothing is sent or received any more. Neither side is told. */
   silence(): void {
     for (const connection of this.connections) {
       connection.socket.pause();

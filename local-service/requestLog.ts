@@ -1,15 +1,15 @@
 import { matchesName } from './faults';
 
-/** One thing a client asked: an HTTP call, a machine request, or something of the relay socket. */
+/** A request of a client: an HTTP request, a request to a machine, or an event of the relay socket. */
 export interface LoggedRequest {
   /** "GET /sessions" without the query, "chat.enqueue", "relay.open", "relay.subscribe" … */
   name: string;
   at: number;
-  /** Path and query as they were sent (HTTP calls and "relay.open"). */
+  /** The path with its query, for HTTP requests and "relay.open". */
   url?: string;
   headers?: Record<string, string | string[] | undefined>;
   machineId?: string;
-  /** JSON body, or the parameters of a machine request. */
+  /** The JSON body, or the parameters of a request to a machine. */
   body?: unknown;
 }
 
@@ -35,7 +35,7 @@ export class RequestLog {
   }
 }
 
-/** File contents would fill the memory of a long demo. */
+/** Whole files would fill the memory of a demo that keeps running. */
 export function shorten(body: unknown): unknown {
   if (Buffer.isBuffer(body)) return { bytes: body.length };
   if (typeof body !== 'object' || body === null || Array.isArray(body)) return body;

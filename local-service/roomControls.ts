@@ -14,12 +14,12 @@ type RoomSettings = Partial<
 >;
 
 interface Saying extends Partial<Pick<RoomMessage, 'kind' | 'createdAt'>> {
-  /** No event announces the message. */
+  /** If true, no event announces the message. */
   silent?: boolean;
   files?: (FileDescription & { base64: string })[];
 }
 
-/** What a test can do to the rooms. Members are named by their alias. */
+/** Controls for tests that change rooms. Members are named by their alias. */
 export function roomControls(state: ServiceState) {
   const { accounts, rooms, roomBindings, guests } = state;
 
@@ -49,40 +49,40 @@ export function roomControls(state: ServiceState) {
   }
 
   return {
-    /** `firstSequence` is a decimal text of any length. */
+    /** `firstSequence` is a decimal number of any length. */
     addRoom: (
       ownerId: string,
       room: { name: string } & Partial<Pick<StoredRoom, 'id' | 'joinPolicy' | 'visibility'>>,
       firstSequence = '1',
     ): string => rooms.create(userOf(ownerId), room, BigInt(firstSequence)).id,
-    /** As its owner would on another device; `status` "archived" dissolves it. */
+    /** Changes a room as its owner would on another device. The `status` "archived" dissolves it. */
     changeRoom: (roomId: string, settings: RoomSettings): void =>
       rooms.change(rooms.get(roomId), settings),
-    /** The room stays in the list, and everything else about it is answered 403. */
+    /** The room stays in the list, but every request to it is answered with 403. */
     forbidRoom: (roomId: string, forbidden = true): void => {
       if (forbidden) rooms.forbidden.add(roomId);
       else rooms.forbidden.delete(roomId);
     },
 
-    /** The account joins, with the events and the system message of a join. */
+    /** The account joins the room, with the usual events and the system message. */
     addRoomMember: (roomId: string, accountId: string): void =>
       rooms.admit(rooms.get(roomId), userOf(accountId)),
     removeRoomMember: (roomId: string, name: string, how: 'left' | 'removed' = 'removed'): void =>
       rooms.removeMember(rooms.get(roomId), memberOf(roomId, name).id, how),
-    /** With their bindings. */
+    /** The members, with their bindings. */
     roomMembers: (roomId: string) => rooms.get(roomId).members,
     roomInviteToken: (roomId: string): string => rooms.get(roomId).invite.id,
-    /** Gives the id of the request. */
+    /** Returns the id of the request. */
     requestToJoinRoom: (roomId: string, accountId: string, note: string | null = null): string =>
       rooms.requestToJoin(rooms.get(roomId), { id: accountId, name: userOf(accountId).name }, note),
-    /** All that wait, as the owner would on another device. */
+    /** Approves all waiting requests, as the owner would on another device. */
     approveJoinRequests: (roomId: string): void => {
       const room = rooms.get(roomId);
       for (const { id, applicant, status } of room.joinRequests) {
         if (status === 'pending') rooms.settleJoinRequest(room, id, userOf(applicant.id));
       }
     },
-    /** Gives the room's id and the token of its invitation. */
+    /** Returns the room's id and the token of its invitation. */
     setOfficialRoomPolicy: (joinPolicy: RoomJoinPolicy) => {
       const room = state.roomInvitations.officialRoom();
       rooms.change(room, { joinPolicy });
@@ -94,16 +94,18 @@ export function roomControls(state: ServiceState) {
       fields?: Partial<RoomBrowserSession>,
     ): RoomBrowserSession => guests.addSession(rooms.get(roomId), accountId, fields),
 
-    /** The end of the access of all browsers that the person has in the room. */
+    /** When the access of all the person's browsers to the room ends. */
     setRoomBrowserExpiry: (roomId: string, accountId: string, expiresAt: string): void =>
       guests.setExpiry(rooms.get(roomId), accountId, expiresAt),
 
-    /** As the agent's owner would on another device. */
+    /** Changes the mode as the agent's owner would on another device. */
     setRoomAgentMode: (roomId: string, name: string, mode: RoomActivationMode): void => {
       const { id, ownerUserId } = memberOf(roomId, name);
       roomBindings.setMode(ownerUserId, roomId, id, mode);
     },
-    /** Likewise. Gives the id of the agent's new session; the former one is deleted. */
+    /**
+     * Restarts an agent as its owner would. Its old session is deleted. Returns the id of the new one.
+     */
     restartRoomAgent: (roomId: string, name: string): string => {
       const { binding, ownerUserId } = memberOf(roomId, name);
       if (!binding) throw new HttpError(404, 'room_binding_not_found');
@@ -115,27 +117,27 @@ export function roomControls(state: ServiceState) {
       return id;
     },
 
-    /** Another person of the room says something. */
+    /** Writes a message as another member of the room. */
     addRoomMessage: say,
-    /** "No. 1", "No. 2" …, of which only the last is announced. */
+    /** Writes "No. 1", "No. 2" and so on. Only the last message is announced by an event. */
     addRoomMessages: (roomId: string, name: string, count: number, saying?: Saying): void => {
       for (let n = 1; n <= count; n += 1) {
         say(roomId, name, `No. ${n}`, { silent: n < count, ...saying });
       }
     },
     roomMessages: (roomId: string): RoomMessage[] => rooms.get(roomId).messages,
-    /** The service keeps only the newest ones. No event tells of that. */
+    /** Deletes all but the newest messages, as the service does with old ones. There is no event. */
     expireRoomMessages: (roomId: string, kept: number): void => {
       const room = rooms.get(roomId);
       room.messages = room.messages.slice(-kept);
       room.retentionCutoff = room.messages[0]?.createdAt;
     },
-    /** As that person would on another device. No event tells of that. */
+    /** Clears the history as that person would on another device. There is no event. */
     clearRoomHistory: (roomId: string, accountId: string): void =>
       void rooms.deleteRecord(accountId, rooms.get(roomId)),
     roomHistoryFloor: (roomId: string, accountId: string): string =>
       String(rooms.viewOf(rooms.get(roomId), accountId).historyFrom),
-    /** It keeps its place and loses its content. No event tells of that. */
+    /** The message keeps its place but loses its content. There is no event. */
     deleteRoomMessage: (roomId: string, messageId: string): void => {
       const message = rooms.get(roomId).messages.find(({ id }) => id === messageId);
       if (!message) throw new HttpError(404, 'message_not_found');

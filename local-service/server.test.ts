@@ -68,7 +68,7 @@ async function call<T = { error?: string }>(
   return { status: response.status, body: (await response.json()) as T };
 }
 
-/** A client of the relay that keeps every frame it gets. */
+/** A client of the relay that keeps all received frames. */
 async function connect(service: LocalService, token: string) {
   const query = new URLSearchParams({
     syncProtocol: '2',
@@ -273,7 +273,7 @@ it('pages through changes without losing one, deletions included', async () => {
   });
 });
 
-it('disturbs HTTP calls as ordered', async () => {
+it('applies the ordered faults to HTTP requests', async () => {
   const service = await start();
   const { control } = service;
   const { token, refreshToken } = control.signIn();
@@ -304,7 +304,7 @@ it('disturbs HTTP calls as ordered', async () => {
   expect(control.requests('POST /rooms')).toHaveLength(2);
 });
 
-it('disturbs machines and sockets as ordered', async () => {
+it('applies the ordered faults to machines and sockets', async () => {
   const service = await start();
   const { control } = service;
   const { token, client, identity } = await signedIn(service);
@@ -359,7 +359,7 @@ it('keeps files inside the served folder', async () => {
 });
 
 describe('a machine that is shared with another account', () => {
-  /** Another account with this grant, to which the conversation in "project" is shown. */
+  /** Another account with this permission on the machine. It may read the session in "project". */
   async function visit(permission: 'view' | 'use') {
     const service = await start();
     const { control, folder } = service;
@@ -392,7 +392,7 @@ describe('a machine that is shared with another account', () => {
     return { service, token, guest, sessionId, client, identity, isAllowed };
   }
 
-  it('shows a viewer a conversation with its folder, and the files that it leads to', async () => {
+  it('shows a session to a viewer, with its folder and the files that its messages link to', async () => {
     const { client, identity, sessionId, isAllowed } = await visit('view');
     const history = { ...identity, sessionId, syncId: 's', afterRevision: 0, limit: 9 };
     const { payload } = await client.request<Page>('session.history.sync', history);
@@ -414,33 +414,36 @@ describe('a machine that is shared with another account', () => {
     }
   });
 
-  it.each(['view', 'use'] as const)('lets who may "%s" it change files, or not', async (grant) => {
-    const { service, token, guest, identity, isAllowed } = await visit(grant);
-    const own = { userId: guest.id, machineId: HOME.machineId, workDir: 'project' };
-    const { id: sessionId } = service.control.addSession(own);
-    const file = { name: 'new', targetPath: 'project', totalSize: 0 };
-    const attachment = { ...identity, transferId: 't', rootPath: 'project', name: 'new' };
-    for (const [method, params] of [
-      ['fs.write', { path: 'project/a.md', content: 'B' }],
-      ['fs.rename', { path: 'project/a.md', newName: 'b.md' }],
-      ['fs.transfer.start', file],
-      ['fs.transfer.start', attachment],
-      ['fs.export.markdown-pdf.setup', {}],
-      ['fs.export.markdown-pdf', { path: 'project/b.md' }],
-      ['chat.enqueue', { ...identity, sessionId, clientMessageId: 'm', text: 'Change it' }],
-    ] as const) {
-      expect(await isAllowed(method, params), method).toBe(grant === 'use');
-    }
-    // Its folder would be open to whoever begins a conversation there.
-    const place = { machineId: HOME.machineId, agentType: 'claude', workDir: '.ssh' };
-    for (const record of ['sessions', 'projects']) {
-      const { status } = await call(service, `POST /${record}`, token, place);
-      expect(status).toBe(grant === 'use' ? 200 : 403);
-    }
-  });
+  it.each(['view', 'use'] as const)(
+    'allows or refuses changes of files with the permission "%s"',
+    async (grant) => {
+      const { service, token, guest, identity, isAllowed } = await visit(grant);
+      const own = { userId: guest.id, machineId: HOME.machineId, workDir: 'project' };
+      const { id: sessionId } = service.control.addSession(own);
+      const file = { name: 'new', targetPath: 'project', totalSize: 0 };
+      const attachment = { ...identity, transferId: 't', rootPath: 'project', name: 'new' };
+      for (const [method, params] of [
+        ['fs.write', { path: 'project/a.md', content: 'B' }],
+        ['fs.rename', { path: 'project/a.md', newName: 'b.md' }],
+        ['fs.transfer.start', file],
+        ['fs.transfer.start', attachment],
+        ['fs.export.markdown-pdf.setup', {}],
+        ['fs.export.markdown-pdf', { path: 'project/b.md' }],
+        ['chat.enqueue', { ...identity, sessionId, clientMessageId: 'm', text: 'Change it' }],
+      ] as const) {
+        expect(await isAllowed(method, params), method).toBe(grant === 'use');
+      }
+      // Otherwise a viewer could open any folder by starting a session there.
+      const place = { machineId: HOME.machineId, agentType: 'claude', workDir: '.ssh' };
+      for (const record of ['sessions', 'projects']) {
+        const { status } = await call(service, `POST /${record}`, token, place);
+        expect(status).toBe(grant === 'use' ? 200 : 403);
+      }
+    },
+  );
 });
 
-it('goes on with an upload where it stopped, and keeps two files of one name apart', async () => {
+it('continues an interrupted upload, and keeps two files of the same name', async () => {
   const service = await start();
   const { client, identity } = await signedIn(service);
   const upload = async (transferId: string, content: string) => {
@@ -478,7 +481,7 @@ it('goes on with an upload where it stopped, and keeps two files of one name apa
   }
 });
 
-it('talks only to this computer and its network', async () => {
+it('answers only this computer and its own network', async () => {
   const service = await start({ control: true });
   const from = (origin: string) =>
     fetch(`${service.url}/auth/public-config`, { headers: { origin } });

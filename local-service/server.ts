@@ -20,18 +20,18 @@ import { answerCall } from './voice/voiceChief';
 import { createVoiceLines } from './voice/voiceLines';
 
 export interface LocalServiceOptions {
-  /** 0, the default, takes a free one. */
+  /** 0, the default, uses a free port. */
   port?: number;
   host?: string;
-  /** The folder whose files the machine serves; a temporary one when none is given. */
+  /** The folder whose files the machine serves. By default, a temporary one. */
   folder?: string;
-  /** Projects, conversations, rooms and agents to look at, and an agent that takes its time. */
+  /** Adds projects, sessions, rooms and agents to look at, and lets the agents answer slowly. */
   demo?: boolean;
-  /** What the person of the demo writes; Chinese, like the app at first, unless it is named. */
+  /** The language of the demo's texts. Chinese by default, like the app. */
   language?: 'zh' | 'en';
-  /** The address of the page for guests. Invitations then lead there by way of this service. */
+  /** The address of the page for guests. Invitations then lead there through this service. */
   webApp?: string;
-  /** Answers `control` over HTTP too, on loopback. */
+  /** Also offers `control` over HTTP, on the loopback address. */
   control?: boolean;
 }
 
@@ -44,14 +44,14 @@ export interface LocalService {
   close(): Promise<void>;
 }
 
-/** The account and the machine that every fresh service has. */
+/** Every new service has this account and this machine. */
 export const HOME = { userId: 'user_demo', machineId: 'machine_home' } as const;
 
 const DEMO_BEAT_MS = 60;
 
 /**
- * Stands in for the remote service and for one computer: for development, tests and the demo.
- * Everything is kept in memory, and any number of services can run side by side.
+ * Replaces the remote service and one computer, for development, tests and the demo. Everything is kept
+ * in memory, and several services can run side by side.
  */
 export async function startLocalService(options: LocalServiceOptions = {}): Promise<LocalService> {
   const { port = 0, host = '127.0.0.1', demo = false } = options;
@@ -93,7 +93,7 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
 
   const { port: taken } = app.server.address() as AddressInfo;
   if (options.webApp) {
-    // A page on "localhost" gets no cookies of 127.0.0.1.
+    // A page on "localhost" doesn't get the cookies of 127.0.0.1.
     state.webApp = { invitations: `http://localhost:${taken}`, page: options.webApp };
   }
   return {

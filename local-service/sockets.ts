@@ -8,13 +8,13 @@ const LARGEST_FRAME = 16 * 1024 * 1024;
 
 export interface SocketRoute {
   path: string;
-  /** What the log of requests calls an opening. */
+  /** The name of the opened socket in the request log. */
   name: string;
-  /** A client is let in before it is refused: a browser cannot read why a handshake failed. */
+  /** A refused client is accepted first, because a browser can't read why a handshake has failed. */
   accept(socket: WebSocket, query: URLSearchParams, headers: IncomingHttpHeaders): void;
 }
 
-/** Hands each socket to the route of its path. Gives the function that breaks them all. */
+/** Passes each socket to the route of its path. The returned function breaks all connections. */
 export function routeSockets(http: Server, log: RequestLog, routes: SocketRoute[]): () => void {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_FRAME });
 

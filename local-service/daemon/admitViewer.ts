@@ -12,16 +12,17 @@ import { MachineError } from '../errors';
 import type { Daemon } from './daemon';
 import type { Caller } from './streams';
 
-/** Where the zips lie that are made for an account. */
+/** The folder for the zips of one account. */
 export const archivesOf = ({ accountId }: Caller) => `~/.archives/${accountId}`;
 
-/** An agent that is told something could do anything on the machine. */
+/** These requests instruct an agent, which could do anything on the machine. */
 const INSTRUCTING = /^(chat\.enqueue|chat\.queue\.edit|agent\.permission\.respond)$/;
 
 /**
- * Lets an account that may only look at the machine change nothing there. Of the files, it sees the
- * folders of the conversations that it can read, what their messages lead to, and its own zips,
- * whatever "rootPath" a request names. Gives the request, with the real path of its file.
+ * Checks a request of an account that may only view the machine. Changes are refused. The account may
+ * read the folders of its sessions, the files that their messages link to, and its own zips, whatever
+ * "rootPath" the request names.
+ * Returns the request with the real path of its file.
  */
 export async function admitViewer(
   daemon: Daemon,
@@ -35,7 +36,7 @@ export async function admitViewer(
   if (!isReading || typeof request.path !== 'string') throw new MachineError('permission denied');
 
   const { files, service } = daemon;
-  // A path under which there is nothing is judged as it is written.
+  // A path that doesn't exist is checked as it is written.
   const locate = (path: string) => files.locate(path).catch(() => files.absolute(path));
   const path = await locate(request.path);
   const sessions = service.sessionsFor(caller.accountId);
@@ -51,7 +52,7 @@ export async function admitViewer(
   throw new MachineError('permission denied: outside the shared conversation');
 }
 
-/** The files behind all that can be pressed in a message. */
+/** All files that a press in a message can open. */
 function linkedPaths(message: MessageEnvelope, workDir: string): string[] {
   const { content, attachments = [] } = envelopeToChatMessage(message);
   const links = renderMarkdown(content).matchAll(/ (?:href|data-resource-path)="([^"]*)"/g);

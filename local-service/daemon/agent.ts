@@ -6,7 +6,7 @@ import type { RunPhase, SessionActivity } from '@/model/session/session';
 import { MachineError } from '../errors';
 import type { BodyChange, Conversation, DeliveryState } from './conversation';
 
-/** What the agent does in answer to a message, one step after the other. */
+/** One step of the agent's answer to a message. */
 export type AgentStep =
   | { do: 'think'; beats?: number }
   | { do: 'say'; text: string }
@@ -16,7 +16,7 @@ export type AgentStep =
       command?: string;
       args?: unknown;
       result: string;
-      /** A file that it leaves in the working directory. */
+      /** A file that the tool writes into the working directory. */
       writes?: { path: string; content: string };
     }
   | {
@@ -27,10 +27,10 @@ export type AgentStep =
       allowed?: AgentStep[];
       refused?: AgentStep[];
     }
-  /** Without a text the agent says nothing of it. */
+  /** With an empty text, the agent says nothing about the failure. */
   | { do: 'fail'; text: string };
 
-/** A message that a person sent, from its arrival to the end of its turn. */
+/** A message of a person, from its arrival to the end of its turn. */
 export interface Delivery {
   clientMessageId: string;
   queueMessageId: string;
@@ -44,14 +44,14 @@ export interface Delivery {
 
 export interface AgentHost {
   conversation: Conversation;
-  /** Milliseconds of one beat: the wait between two pieces of text. */
+  /** A beat is the pause between two pieces of text, in milliseconds. */
   beat: number;
   /** Aborted when the machine is switched off for good. */
   closed: AbortSignal;
   respond(text: string): Promise<AgentStep[]>;
   writeFile(path: string, content: string): Promise<unknown>;
   committed(change: BodyChange): void;
-  /** Tells the session index; `attention` names what the person should look at. */
+  /** Reports the session to the index. `attention` is the message that the person should look at. */
   report(attention?: string): void;
   activityChanged(activity: SessionActivity | null): void;
   queueChanged(): void;
@@ -74,9 +74,9 @@ const ACTIVITY_REFRESH_MS = 60_000;
  *                       running ── enqueue ──► the message waits in the queue
  */
 export class Agent {
-  /** Every message that the agent took up, in order. */
+  /** All messages that the agent has taken up, in order. */
   readonly received: Array<{ clientMessageId: string; text: string }> = [];
-  /** What the service is told of the session. */
+  /** The session's status in the index. */
   status: 'active' | 'completed' = 'active';
   private readonly deliveries = new Map<string, Delivery>();
   private readonly permissions = new Map<string, (allowed: boolean) => void>();
@@ -98,7 +98,7 @@ export class Agent {
     return this.deliveries.get(clientMessageId);
   }
 
-  /** A message that arrives again is answered as before and not taken up twice. */
+  /** A message that arrives again gets the same answer as before, and isn't taken up twice. */
   enqueue(
     message: Pick<
       Delivery,
@@ -184,7 +184,7 @@ export class Agent {
     const waited = delivery.deliveryState === 'queued';
     this.writeUserMessage(delivery, 'executing', waited);
     this.enter(run, 'thinking');
-    // A phase that lasts is reported again, because an old report counts as a dead run.
+    // A long phase is reported again and again, because an old report counts as a dead run.
     const refresh = setInterval(() => this.enter(run, run.phase), ACTIVITY_REFRESH_MS);
     refresh.unref();
 
@@ -317,7 +317,7 @@ export class Agent {
     });
   }
 
-  /** A message that had to wait moves below what was said in the meantime. */
+  /** A message that had to wait is moved below everything that was written in the meantime. */
   private writeUserMessage(
     delivery: Delivery,
     state: DeliveryState = delivery.deliveryState,
@@ -337,7 +337,7 @@ export class Agent {
     this.host.committed(change);
   }
 
-  /** Conversations are shown in the order of time, so no two messages share a millisecond. */
+  /** Conversations are sorted by time, so no two messages have the same millisecond. */
   private nextTime(): number {
     this.lastTime = Math.max(Date.now(), this.lastTime + 1);
     return this.lastTime;

@@ -28,16 +28,16 @@ const methods = new Map([
   ...Object.entries(upkeepMethods),
 ]);
 
-/** An upload that does not name the daemon's identity goes straight into a folder. */
+/** An upload without the daemon's identity goes straight into a folder. */
 const withoutIdentity = new Map(Object.entries(directTransferMethods));
 
-/** These requests carry the identity of the daemon, and their answers repeat it. */
+/** These requests contain the daemon's identity, and so do their answers. */
 const PERSONAL = /^(chat\.|session\.|fs\.transfer\.)/;
 
-/** Somebody else's conversation can be read where it is shown, and no more. */
+/** The only methods for a session of another account. */
 const READING = new Set(['session.history.sync', 'session.tool.detail', 'session.refresh']);
 
-/** What a machine answers to a request that has reached it. */
+/** The machine's answer to a request that has reached it. */
 export async function answerRequest(
   daemon: Daemon,
   method: string,

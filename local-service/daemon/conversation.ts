@@ -3,7 +3,7 @@ import type { MessageEnvelope } from '@/model/message/messagePayload';
 export type DeliveryState =
   'queued' | 'committed' | 'executing' | 'completed' | 'failed' | 'cancelled';
 
-/** One revision of a conversation: a message written (again) or taken out. */
+/** One revision of a conversation: a message is written, changed or removed. */
 export interface BodyChange {
   revision: number;
   mutation: 'upsert' | 'tombstone';
@@ -20,7 +20,7 @@ export interface ToolDetail {
   result: string;
 }
 
-/** What the session index tells about the conversation. */
+/** The conversation's data in the session index. */
 export interface ConversationSummary {
   bodyRevision: number;
   visibleMessageCount: number;
@@ -32,7 +32,7 @@ export interface ConversationSummary {
   lastUserMessageAt: string | null;
 }
 
-/** The messages of one session as the machine keeps them: a log in which every change is a revision. */
+/** The messages of one session as the machine stores them: a log in which every change is a revision. */
 export class Conversation {
   readonly toolDetails = new Map<string, ToolDetail>();
   private readonly changes: BodyChange[] = [];
@@ -45,7 +45,7 @@ export class Conversation {
     return this.changes.length;
   }
 
-  /** A message keeps its place when it is written again, unless it is to `moveToEnd`. */
+  /** A rewritten message keeps its place, unless `moveToEnd` is set. */
   write(
     message: Omit<MessageEnvelope, 'sessionId'>,
     options: { deliveryState?: DeliveryState; moveToEnd?: boolean } = {},
@@ -73,7 +73,7 @@ export class Conversation {
     return this.changes.slice(revision, revision + limit);
   }
 
-  /** The messages as they stand, oldest first. */
+  /** The current messages, oldest first. */
   messages(): Array<MessageEnvelope & { deliveryState?: DeliveryState }> {
     return [...this.latest.values()]
       .sort((a, b) => (a.sequence ?? 0) - (b.sequence ?? 0))
@@ -111,7 +111,7 @@ export class Conversation {
   }
 }
 
-/** One line of a message for the session list; tool calls have none. */
+/** A message as one line of the session list. Tool calls have no such line. */
 function previewOf(payload: string): string | null {
   let text = payload;
   if (payload.startsWith('{"v":1,')) {

@@ -19,14 +19,14 @@ import { BodyStreams, type Caller } from './streams';
 import { Transfers } from './transfers';
 import { type OwnMachine, Updater } from './updater';
 
-/** What the machine's daemon needs of the service. */
+/** What the daemon needs from the service. */
 export interface DaemonService {
   machine: OwnMachine;
   online(): boolean;
-  /** Takes the agents into the machine's record, where there are any, and gives what it holds. */
+  /** Stores the agents in the machine's record, if any are given, and returns those of the record. */
   reportAgents(agents: MachineAgentInfo[] | undefined): object;
   session(id: string): Session | undefined;
-  /** Those that an account may read on this machine: its own, and what others show it. */
+  /** The sessions on this machine that an account may read: its own, and those shown to it by others. */
   sessionsFor(accountId: string): Session[];
   addSession(session: Omit<NewSession, 'machineId'>, messages: SeedMessage[]): void;
   projectFolder(accountId: string, fileBrowserRef: string): string | undefined;
@@ -43,7 +43,7 @@ export interface SeedMessage {
   id?: string;
   ts?: number;
   deliveryState?: DeliveryState;
-  /** For a tool call: what "session.tool.detail" tells about it. */
+  /** For a tool call: the answer to "session.tool.detail". */
   detail?: ToolDetail;
 }
 
@@ -57,17 +57,14 @@ interface Desk {
   agent: Agent;
 }
 
-/**
- * Stands for the program on the user's computer: conversations, their agents, and the files.
- * What it can be asked lies in `methods/`.
- */
+/** Replaces the program on the user's computer. The requests that it answers are in `methods/`. */
 export class Daemon {
   installationId = newInstallationId();
-  /** Whether a sent message enters the conversation under the client's id or one of the machine's. */
+  /** Whether a message keeps the client's id in the conversation, or gets one of the machine's. */
   messageIds: 'client' | 'machine' = 'client';
-  /** Unset: those of the machine's record. */
+  /** If not set, the agents of the machine's record. */
   installedAgents: MachineAgentInfo[] | undefined;
-  /** Conversations that the agents have had without the service. */
+  /** Sessions that the agents have had outside the app. */
   readonly externalSessions: ExternalSession[] = [];
   readonly files: Files;
   readonly projectLeases: ProjectLeases;
@@ -77,7 +74,7 @@ export class Daemon {
   /** Whether the component that turns markdown into a PDF is installed. */
   canExportPdf = false;
   readonly streams = new BodyStreams();
-  /** Answers for the next messages, in place of the demo agent's. */
+  /** The answers to the next messages, in place of the demo agent's. */
   readonly scripts: AgentStep[][] = [];
   private readonly desks = new Map<string, Desk>();
   private readonly unreported = new Map<string, string | undefined>();
@@ -103,7 +100,7 @@ export class Daemon {
     };
   }
 
-  /** Fills a conversation that took place before. */
+  /** Fills a session with earlier messages. */
   seed(sessionId: string, messages: SeedMessage[]): void {
     const { conversation } = this.desk(sessionId);
     const start = Date.now() - messages.length * 1000;
@@ -115,7 +112,7 @@ export class Daemon {
     }
   }
 
-  /** Something that the machine writes into a conversation by itself. */
+  /** Writes a message of the machine itself into a session. */
   write(sessionId: string, message: Omit<MessageEnvelope, 'sessionId'>): void {
     this.committed(sessionId, this.desk(sessionId).conversation.write(message));
     this.report(sessionId, message.id);
@@ -147,7 +144,7 @@ export class Daemon {
     this.desks.delete(sessionId);
   }
 
-  /** For work that takes a real machine a moment. */
+  /** Waits as long as a real machine would need for some work. */
   takeBeats(beats: number): Promise<void> {
     return pause(this.beat * beats, undefined, { ref: false });
   }
@@ -156,18 +153,18 @@ export class Daemon {
     return this.service.reportAgents(this.installedAgents);
   }
 
-  /** As after a fresh installation on the same computer: every stream ends. */
+  /** Simulates a new installation on the same computer: all streams end. */
   reinstall(): void {
     this.installationId = newInstallationId();
     this.streams.closeAll();
   }
 
-  /** Back on the network: tells the service what happened meanwhile. */
+  /** Called when the machine is back on the network. Reports what has happened in the meantime. */
   reconnected(): void {
     for (const [sessionId, attention] of this.unreported) this.report(sessionId, attention);
   }
 
-  /** Sends revisions to the open streams. `overrides` replace members of the event. */
+  /** Sends revisions to the open streams. `overrides` replace fields of the event. */
   sendDelta(sessionId: string, changes: BodyChange[], overrides?: Record<string, unknown>): void {
     const session = this.service.session(sessionId);
     if (!session || session.deletedAt || !this.service.online()) return;
@@ -193,7 +190,7 @@ export class Daemon {
     if (!sessions.some(({ id }) => id === sessionId)) throw new MachineError('session_not_found');
   }
 
-  /** Tells the service how a conversation stands, at once or when back on the network. */
+  /** Reports the state of a session to the index, at once or when the machine is back on the network. */
   report(sessionId: string, attention?: string): void {
     const session = this.service.session(sessionId);
     if (!session || session.deletedAt) return;

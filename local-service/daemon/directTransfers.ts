@@ -17,9 +17,9 @@ interface ArrivingFile {
   bytes: Buffer;
 }
 
-/** Uploads without checksums, which cannot be resumed. Nothing is written before the finish. */
+/** Uploads without checksums, which can't be resumed. The files are written only at the end. */
 export class DirectTransfers {
-  /** `parts` by relative path; a single file has none. */
+  /** `parts` are stored by relative path. A single file has no relative path. */
   private readonly open = new Map<string, { path: string; parts: Map<string, ArrivingFile> }>();
 
   constructor(private readonly files: Files) {}

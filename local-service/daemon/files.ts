@@ -14,11 +14,11 @@ import { basename, dirname, join, parse, resolve, sep } from 'node:path';
 import type { FsDirectoryListing, FsEntry } from '@/model/machine/fsListing';
 import { MachineError } from '../errors';
 
-/** The path that stands for the list of the machine's file-system roots. */
+/** Listing this path returns the machine's file-system roots. */
 const ROOTS = '__roots__';
 const LARGEST_WHOLE_FILE = 20 * 1024 * 1024;
 
-/** Synchronous: for a large folder a promise for each entry takes five times as long. */
+/** Synchronous, because with a promise for each entry a large folder takes five times as long. */
 function look(file: string): Pick<FsEntry, 'size' | 'modifiedAt'> {
   try {
     const { size, mtime } = statSync(file);
@@ -30,9 +30,9 @@ function look(file: string): Pick<FsEntry, 'size' | 'modifiedAt'> {
 
 const lookAt = (path: string) => lstat(path).catch(() => null);
 
-/** The files of one folder, which is all that a client sees of this computer. */
+/** The files of one folder. Clients see no other files of this computer. */
 export class Files {
-  /** A range is answered with at most this many bytes, however many were asked for. */
+  /** The most bytes in one answer, even if more were requested. */
   largestChunk = Number.POSITIVE_INFINITY;
   private opened: Promise<string> | undefined;
 
@@ -90,7 +90,7 @@ export class Files {
     return file;
   }
 
-  /** Where the name is taken, the file goes beside what is there, unless that is the same. */
+  /** If another file has the name, the new one gets a number. An identical file is not written again. */
   async writeBeside(path: string, content: Uint8Array): Promise<string> {
     const { dir, name, ext } = parse(path);
     for (let count = 1; ; count += 1) {
@@ -101,30 +101,30 @@ export class Files {
     }
   }
 
-  /** A link is renamed itself, and not what it leads to. */
+  /** Renames a link itself, not its target. */
   async rename(path: string, newName: string): Promise<void> {
     if (!newName || newName !== basename(newName)) throw new MachineError('invalid_name');
     const folder = await this.locate(dirname(path));
     const [from, to] = [join(folder, basename(path)), join(folder, newName)];
     const entry = await lookAt(from);
     if (!entry) throw new MachineError('no such file or directory');
-    // Where case makes no difference, a file stands under its own name in capitals too.
+    // If the file system ignores case, a file is also found under its own name in capitals.
     const taken = await lookAt(to);
     if (taken && taken.ino !== entry.ino) throw new MachineError('file already exists');
     await rename(from, to);
   }
 
-  /** For a new file or folder that must take no other's place. */
+  /** Refuses a path at which there is already something. */
   async requireFree(path: string): Promise<void> {
     if (await lookAt(path)) throw new MachineError('file already exists');
   }
 
-  /** Makes the folder for a new file or directory and gives the path of the latter. */
+  /** Creates the folder for a new file or directory, and returns the new path. */
   async locateNew(path: string): Promise<string> {
     const target = await this.absolute(path);
     await this.requireInside(target);
     await mkdir(dirname(target), { recursive: true });
-    // The folder, or the file itself, may be a link that leads out.
+    // The folder, or the file itself, may be a link that leads out of the served folder.
     const parent = await realpath(dirname(target));
     const real = await realpath(target).catch(() => join(parent, basename(target)));
     return this.requireInside(real);
@@ -143,11 +143,11 @@ export class Files {
     return file;
   }
 
-  /** The path as it is written, whatever is there. */
+  /** The absolute path as written, whether it exists or not. */
   async absolute(path: string): Promise<string> {
     const root = await this.root;
     if (path === '~' || path.startsWith('~/')) return join(root, path.slice(1));
-    // The folder may be known by a path that goes through a link.
+    // The served folder's own path may contain a link.
     if (path === this.folder || path.startsWith(this.folder + sep)) {
       return join(root, path.slice(this.folder.length));
     }

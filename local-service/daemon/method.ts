@@ -2,7 +2,7 @@ import { MachineError } from '../errors';
 import type { Daemon } from './daemon';
 import type { Caller } from './streams';
 
-/** Gives the payload of the answer, or throws a `MachineError`. Each names its own parameters. */
+/** Returns the payload of the answer, or throws a `MachineError`. Each method has its own parameters. */
 type Method = (params: never, daemon: Daemon, caller: Caller) => object | Promise<object>;
 
 /** The methods of one topic, by their names on the wire. */
@@ -12,7 +12,7 @@ export interface SessionRequest {
   sessionId: string;
 }
 
-/** The machine, for its owner; anybody else is refused. */
+/** The machine, if the caller owns it. Others are refused. */
 export function ownedBy({ service: { machine } }: Daemon, { accountId }: Caller) {
   if (!machine.isOwner(accountId))
     throw new MachineError('Only the owner of the machine may do this');

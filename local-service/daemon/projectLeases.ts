@@ -13,14 +13,14 @@ import {
 import { MachineError } from '../errors';
 import type { Files } from './files';
 
-/** Since the lease was last used. */
+/** A lease ends when it has not been used for this long. */
 const LEASE_MS = 10 * 60_000;
 
 interface Lease {
   projectRef: string;
   root: string;
   expiresAt: number;
-  /** By handle, and the other way round. */
+  /** Paths by handle, and handles by path. */
   paths: Map<string, string>;
   handles: Map<string, string>;
 }
@@ -30,7 +30,7 @@ export const rejection = (code: string, requiredAction = 'none') =>
     rejection: { code, retryable: requiredAction !== 'none', requiredAction },
   });
 
-/** Read-only views of project folders, whose files a client knows by handles alone. */
+/** Read-only views of project folders. A client knows the files only by their handles. */
 export class ProjectLeases {
   private readonly leases = new Map<string, Lease>();
 

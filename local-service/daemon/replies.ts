@@ -4,11 +4,11 @@ import type { AgentStep } from './agent';
 const WANTS_TESTS = /\b(run|tests?|build|install|commit)\b|运行|测试|提交|安装/i;
 const WANTS_WORK =
   /\b(write|create|change|fix|delete|save)\b|写|生成|整理|新建|修改|修复|改一下|删除|保存/i;
-/** To the offer that ends the first look around. */
+/** A person's "yes" to the offer at the end of the first answer. */
 const AGREES = /^\s*(yes|ok|sure|please|go|好|可以|行|嗯|对|要)/i;
 const ENGLISH = /^[^\u4e00-\u9fff]*[a-z][^\u4e00-\u9fff]*$/i;
 
-/** The answer of the demo agent: it looks at the real folder, and asks before it does more. */
+/** The answer of the demo agent. It looks at the real folder, and asks before it does more. */
 export function demoReply(text: string, workDir: string, files: string[]): AgentStep[] {
   const names = files.filter((name) => !name.startsWith('.'));
   const words = ENGLISH.test(text) ? english : chinese;
@@ -51,7 +51,7 @@ export function demoReply(text: string, workDir: string, files: string[]): Agent
   return [...steps, { do: 'say', text: words.overview(names) }];
 }
 
-/** The folder may be somebody's own, and nothing in it is written over. */
+/** The folder may belong to a real person, so no file in it is overwritten. */
 function unusedName(name: string, taken: string[]): string {
   const extension = extname(name);
   let free = name;

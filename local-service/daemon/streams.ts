@@ -1,7 +1,7 @@
 import type { PersonalSyncIdentity } from '@/model/session/sessionSync';
 import type { BodyChange } from './conversation';
 
-/** The client connection that a request came through. */
+/** The client connection that has sent a request. */
 export interface Caller {
   accountId: string;
   sendEvent(event: string, payload: Record<string, unknown>): void;
@@ -17,7 +17,7 @@ interface Stream extends StreamRequest {
   caller: Caller;
 }
 
-/** The clients that are told of every new revision as it is written. */
+/** The clients that get every new revision as soon as it is written. */
 export class BodyStreams {
   private readonly streams = new Map<string, Stream>();
 
@@ -25,7 +25,7 @@ export class BodyStreams {
     this.streams.set(streamId, { streamId, appInstallationId, generation, caller });
   }
 
-  /** A late goodbye of an earlier generation leaves the present one alone. */
+  /** A late "close" for an earlier generation must not close the current stream. */
   close({ streamId, generation }: StreamRequest): void {
     if (this.streams.get(streamId)?.generation === generation) this.streams.delete(streamId);
   }
@@ -43,7 +43,7 @@ export class BodyStreams {
     this.streams.clear();
   }
 
-  /** `overrides` replace members of the event. */
+  /** `overrides` replace fields of the event. */
   send(
     identity: PersonalSyncIdentity,
     session: { id: string; userId: string },
@@ -73,7 +73,7 @@ export class BodyStreams {
   }
 }
 
-/** Changes as they travel, in a stream or in a page of history. */
+/** Changes in the form in which they are sent, in a stream or in a page of history. */
 export function toMutations(
   identity: PersonalSyncIdentity,
   sessionId: string,

@@ -32,13 +32,13 @@ interface StoredAttachment {
 
 interface Transfer extends TransferStart {
   path: string;
-  /** The bytes that arrived, by relative path; a single file has the key of `WHOLE`. */
+  /** The received bytes by relative path. A single file has the key `WHOLE`. */
   parts: Map<string, Buffer>;
 }
 
 const WHOLE = '__file__';
 
-/** Uploads into ".uploads" of a project. A transfer that starts again goes on where it stopped. */
+/** Uploads into ".uploads" of a project. An interrupted transfer continues where it stopped. */
 export class Transfers {
   private readonly open = new Map<string, Transfer>();
   private readonly stored = new Map<string, StoredAttachment>();
@@ -108,7 +108,7 @@ export class Transfers {
     return transfer;
   }
 
-  /** Two different files of one name both stay. */
+  /** Two different files of the same name are both kept. */
   private async freePath(directory: string, name: string): Promise<string> {
     const extension = extname(name);
     const stem = name.slice(0, name.length - extension.length);

@@ -1,24 +1,24 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Machine } from '@/model/machine/machine';
 
-/** What the daemon knows and tells of the machine that it runs on. */
+/** The machine on which the daemon runs. */
 export interface OwnMachine {
   isOwner(accountId: string): boolean;
-  /** Whether the account may look at the machine and change nothing on it. */
+  /** Whether the account may only view the machine. */
   isViewer(accountId: string): boolean;
   record(): Machine;
-  /** Everybody who sees the machine gets its new status. */
+  /** Changes the machine's record, and reports the change to everybody who sees the machine. */
   change(patch: Partial<Machine>): void;
-  /** An event for those who follow the machine. */
+  /** Sends an event to everybody who follows the machine. */
   tell(event: string, payload: Record<string, unknown>): void;
 }
 
-/** "restarting": nothing more is heard of the machine. */
+/** "restarting": the machine is never heard of again. */
 export type UpgradeEnd = 'success' | 'failed' | 'rolled_back' | 'restarting';
 
 const BEATS_A_STAGE = 15;
 
-/** Plays an upgrade of the daemon, stage by stage. */
+/** Simulates an upgrade of the daemon, stage by stage. */
 export class Updater {
   end: UpgradeEnd = 'success';
   isRunning = false;

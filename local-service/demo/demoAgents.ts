@@ -8,7 +8,7 @@ import type { Say } from './say';
 
 type DemoAgent = Omit<AgentSeed, 'machineId' | 'workDir'> & { colour: Colour };
 
-/** By their ids; the newest comes last. The first two show the editor's rarer parts. */
+/** By id, the newest last. The first two show the rarer parts of the editor. */
 const demoAgents = (say: Say): Record<string, DemoAgent> => ({
   agent_reader: {
     colour: [5, 150, 105],

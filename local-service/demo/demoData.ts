@@ -10,7 +10,7 @@ import { addDemoWorker } from './demoWorker';
 import type { Say } from './say';
 import { ended } from './talk';
 
-/** Things to look at: conversations in three projects, four agents and four rooms. */
+/** Data to look at: sessions in three projects, four agents and four rooms. */
 export async function addDemoData(
   state: ServiceState,
   account: Account,

@@ -1,7 +1,7 @@
 import type { ExternalSession } from '../daemon/daemon';
 import type { Say } from './say';
 
-/** What was said to Scribe in a terminal, and waits to be imported. */
+/** A session that Scribe has had in a terminal, and that can be imported. */
 export const demoExternalSessions = (cwd: string, say: Say): ExternalSession[] => [
   {
     agentType: 'acp:scribe',

@@ -128,7 +128,7 @@ export function addDemoRooms(
   rooms.requestToJoin(review, { id: maya.id, name: maya.name }, 'I look after the English texts.');
 }
 
-/** Moves all that was said so far into the past. */
+/** Moves all messages so far into the past. */
 function backdate(room: StoredRoom, minutes: number): void {
   for (const message of room.messages) Object.assign(message, ago(minutes));
 }
@@ -156,7 +156,7 @@ const chatterIn = (say: Say) => [
   say('已合并，谢谢！', 'Merged, thanks!'),
 ];
 
-/** A long history, files of every kind, and two agents of one's own. */
+/** A room with a long history, files of all kinds, and two agents of the demo account. */
 function addLaunchRoom(state: ServiceState, me: AuthUser, others: AuthUser[], say: Say): void {
   const chatter = chatterIn(say);
   const { agents, rooms, roomBindings } = state;
@@ -202,7 +202,7 @@ function addLaunchRoom(state: ServiceState, me: AuthUser, others: AuthUser[], sa
 
   const member = (index: number) => room.members[index] as StoredMember;
   for (let n = 0; n < 288; n += 1) {
-    // In bursts of eight, with an hour or two between them.
+    // In groups of eight, with an hour or two between the groups.
     const minutesAgo = 60 * 70 - Math.floor(n / 8) * 108 - (n % 8);
     const text = chatter[n % chatter.length] ?? '';
     rooms.write(room, member(((n * 7) >> 1) % 4), text, ago(minutesAgo));

@@ -3,7 +3,7 @@ import type { Say } from './say';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-/** One task that repeats and one that runs once, three days from now at 09:30 in Shanghai. */
+/** A task that repeats, and one that runs once, in three days at 09:30 in Shanghai. */
 export function addDemoSchedules({ schedules }: ServiceState, sessionId: string, say: Say): void {
   schedules.add({
     sessionId,

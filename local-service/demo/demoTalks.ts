@@ -4,7 +4,7 @@ import type { Say } from './say';
 import { agent, tool, user } from './talk';
 
 interface Talk {
-  /** The same at every start, like those of the rooms, so that an address can name it. */
+  /** The same at every start, so that an address can contain it. */
   id: string;
   title: string;
   project: string;

@@ -3,7 +3,7 @@ import type { Say } from './say';
 
 const WORKER_ID = 'sess_worker_links';
 
-/** A manager agent's conversation, and that of the worker whose reports stand in it. */
+/** The session of a manager agent, and the session of the worker whose reports it contains. */
 export function addDemoWorker(
   state: ServiceState,
   place: { userId: string; machineId: string; workDir: string },

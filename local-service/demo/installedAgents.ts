@@ -13,7 +13,7 @@ const PROTECTION = {
   platform: 'darwin',
 };
 
-/** More than fit side by side. */
+/** So many models that they are not shown side by side. */
 const MANY_MODELS = ['Alder', 'Birch', 'Cedar', 'Maple'].flatMap((family) =>
   [
     ['Mini', 'Quick answers'],
@@ -27,7 +27,7 @@ const MANY_MODELS = ['Alder', 'Birch', 'Cedar', 'Maple'].flatMap((family) =>
   })),
 );
 
-/** What is installed on the machine of the demo account. */
+/** The agents that are installed on the demo account's machine. */
 export const HOME_AGENTS: Pick<Machine, 'agentList' | 'agents'> = {
   agentList: ['claude', 'codex', 'gemini', 'opencode', 'acp:scribe'],
   agents: [

@@ -9,19 +9,19 @@ function chunk(type: string, data: Buffer): Buffer {
   return bytes;
 }
 
-/** A picture of the two colours, the second where `isDrawn` says so. */
+/** A picture in two colours. `isDrawn` says which pixels have the second. */
 export function palettePng(
   width: number,
   height: number,
   colours: [ground: Colour, drawing: Colour],
   isDrawn: (x: number, y: number) => boolean,
 ): Buffer {
-  // Each row begins with the byte of its filter, which is none.
+  // Each row begins with a byte for its filter. 0 means no filter.
   const rows = Buffer.alloc((width + 1) * height);
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) if (isDrawn(x, y)) rows[y * (width + 1) + 1 + x] = 1;
   }
-  // After the size: eight bits a pixel, which name a colour of the palette.
+  // After the size: eight bits for each pixel, which are the index of a colour in the palette.
   const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 8, 3, 0, 0, 0]);
   header.writeUInt32BE(width, 0);
   header.writeUInt32BE(height, 4);

@@ -1,2 +1,2 @@
-/** Gives a text in the language that the demo account's person writes. */
+/** Returns the text in the language of the demo. */
 export type Say = (chinese: string, english: string) => string;

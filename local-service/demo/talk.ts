@@ -20,7 +20,7 @@ export function tool(name: string, command: string, result: string): SeedMessage
   return { id, role: 'agent', payload, detail: { status: 'completed', command, result } };
 }
 
-/** A talk that ended so long ago. */
+/** Gives the messages their times, so that the last one is so many minutes old. */
 export function ended(minutesAgo: number, messages: SeedMessage[]): SeedMessage[] {
   const end = Date.now() - minutesAgo * 60_000;
   return messages.map((message, index) => ({

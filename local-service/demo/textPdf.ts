@@ -1,6 +1,6 @@
 const LINES_A_PAGE = 40;
 
-/** A Chinese font that is only named, as in many real documents: the viewer has to bring it. */
+/** The Chinese font isn't embedded, as in many real documents, so the viewer has to provide it. */
 const FONTS = `<< /Latin << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>
 /Chinese << /Type /Font /Subtype /Type0 /BaseFont /STSong-Light /Encoding /UniGB-UTF16-H
 /DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light
@@ -17,7 +17,7 @@ function drawn(line: string): string {
   return `${runs.join(' ')} T*`;
 }
 
-/** A PDF of A4 pages that show these lines as they are. */
+/** A PDF with A4 pages that show these lines. */
 export function textPdf(lines: readonly string[]): Buffer {
   const objects = ['<< /Type /Catalog /Pages 2 0 R >>', '', FONTS];
   const pages: string[] = [];
@@ -32,7 +32,7 @@ export function textPdf(lines: readonly string[]): Buffer {
   }
   objects[1] = `<< /Type /Pages /Count ${pages.length} /Kids [${pages.join(' ')}] >>`;
 
-  // The second line is binary, by which programs tell that the file is no text.
+  // The second line has binary characters. By these, programs recognise that the file is no text.
   let file = '%PDF-1.4\n%\0\xe2\xe3\xcf\xd3\n';
   let table = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n`;
   for (const [index, object] of objects.entries()) {

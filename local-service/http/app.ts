@@ -23,7 +23,7 @@ import { thisComputerRoutes } from './thisComputer';
 import { voiceDraftRoutes } from './voiceDrafts';
 
 const LARGEST_BODY = 110 * 1024 * 1024;
-/** Marks the second arrival of a call that is to arrive twice. */
+/** Marks the second copy of a request that was ordered to arrive twice. */
 const REPEATED = 'x-local-repeated';
 
 export function createApp(state: ServiceState, log: RequestLog, faults: Faults): FastifyInstance {
@@ -33,7 +33,7 @@ export function createApp(state: ServiceState, log: RequestLog, faults: Faults):
     routerOptions: { maxParamLength: 1000 },
     rewriteUrl: ({ url = '/' }) => withoutApiPrefix(url),
   });
-  // Pictures arrive as they are.
+  // Pictures are taken as they are sent.
   app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body));
   app.setNotFoundHandler(() => {
     throw new HttpError(404, 'not_found');
@@ -69,7 +69,7 @@ export function createApp(state: ServiceState, log: RequestLog, faults: Faults):
   return app;
 }
 
-/** The app runs in a browser on another port, and some calls carry cookies. */
+/** The app runs in a browser on another port, and some requests contain cookies. */
 function allowOtherOrigins(app: FastifyInstance): void {
   app.addHook('onRequest', async (request, reply) => {
     if (!isLocalRequest(request.headers)) throw new HttpError(403, 'local_use_only');

@@ -8,7 +8,7 @@ interface PhoneCode {
   code: string;
 }
 
-/** What the test script hands out in place of the captcha vendor. */
+/** The result of our captcha script. */
 export const CAPTCHA_PROOF = { ticket: 'local-ticket', randstr: '@local' };
 
 export function authRoutes(app: FastifyInstance, state: ServiceState): void {
@@ -149,7 +149,7 @@ export function authRoutes(app: FastifyInstance, state: ServiceState): void {
   });
 }
 
-/** Any code will do: no message is ever sent. */
+/** Any code is accepted, because no text message is ever sent. */
 export function requireCode({ phone, code }: PhoneCode): void {
   if (!/^\+86\d{11}$/.test(phone)) throw new HttpError(400, 'phone_invalid');
   if (!/^\d{4,6}$/.test(code)) throw new HttpError(400, 'code_invalid');

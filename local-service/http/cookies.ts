@@ -6,12 +6,12 @@ export function readCookie({ cookie = '' }: IncomingHttpHeaders, name: string): 
   return entry && decodeURIComponent(entry.slice(name.length + 1));
 }
 
-/** Out of reach for the page's scripts. 0 seconds take it back. */
+/** The page's scripts can't read the cookie. With 0 seconds, it is deleted. */
 export function setCookie(reply: FastifyReply, name: string, value: string, seconds: number): void {
   const cookie = `${name}=${encodeURIComponent(value)}`;
   reply.header('set-cookie', `${cookie}; Max-Age=${seconds}; Path=/; HttpOnly; SameSite=Lax`);
 }
 
-/** Each room has a cookie of its own, and an id may hold signs that a cookie's name may not. */
+/** One cookie for each room. The id is encoded, since a cookie's name may not contain all characters. */
 export const accessCookie = (roomId: string): string =>
   `vantorel_room_${Buffer.from(roomId).toString('base64url')}`;

@@ -48,7 +48,7 @@ export function projectRoutes(app: FastifyInstance, state: ServiceState): void {
     deletedSessionIds: projects.remove(userOf(headers.authorization), params.id),
   }));
 
-  // Pinned and working sessions stay.
+  // Pinned and working sessions are not deleted.
   app.post<ById & { Body: { count?: number } }>(
     '/projects/:id/sessions/prune-oldest',
     ({ headers, params, body }) => {

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify';
 import type { ServiceState } from '../state/state';
 import type { ById, PartById } from './rooms';
 
-/** A person's browser asks to enter one room, and the phone says yes. */
+/** A person's browser asks for access to one room, and the person approves on the phone. */
 export function roomBrowserRoutes(app: FastifyInstance, state: ServiceState): void {
   const { accounts, rooms, guests } = state;
   const userOf = (authorization?: string) => accounts.authenticate(authorization).account.user.id;

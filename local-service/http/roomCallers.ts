@@ -3,7 +3,7 @@ import { HttpError } from '../errors';
 import type { ServiceState } from '../state/state';
 import { accessCookie, readCookie } from './cookies';
 
-/** The two ways to a room's conversation: an account names it by path, a guest's browser by header. */
+/** The two ways to a room's conversation: accounts name the room in the path, guests in a header. */
 export interface RoomDoor {
   path: string;
   callerOf(request: FastifyRequest): { userId: string; roomId: string };

@@ -15,7 +15,7 @@ export const invitationOf = ({ webApp }: ServiceState, room: StoredRoom) => ({
   },
 });
 
-/** What a member does in a room, by either door. */
+/** A member's requests in a room, for accounts and for guests. */
 export function roomConversationRoutes(app: FastifyInstance, state: ServiceState): void {
   const { rooms } = state;
   for (const { path, callerOf } of roomDoors(state)) {

@@ -23,11 +23,11 @@ const OPENING_SIZE = 50;
 
 const pagePath = (roomId: string) => `/spaces/${encodeURIComponent(roomId)}`;
 
-/** How a browser without an account comes into one room, and what it gets there. */
+/** How a browser without an account gets into one room, and what it can do there. */
 export function roomGuestRoutes(app: FastifyInstance, state: ServiceState): void {
   const { accounts, rooms, roomInvitations, guests } = state;
 
-  /** The page never sees the token: it stays in the cookie. */
+  /** The page's script never sees the token, which stays in the cookie. */
   app.get<ById & { Querystring: { invite?: string } }>(
     '/spaces/:id',
     ({ params: { id }, query: { invite } }, reply) => {
@@ -56,7 +56,7 @@ export function roomGuestRoutes(app: FastifyInstance, state: ServiceState): void
     return { outcome: 'joined', scopedPath: pagePath(room.id) };
   }
 
-  /** Without an invitation only members come in. */
+  /** Without an invitation, only members get in. */
   function outcomeFor(room: StoredRoom, user: AuthUser, token?: string): string {
     const standing = standingIn(room, user.id);
     if (standing) return standing;

@@ -20,7 +20,7 @@ const ticketHeaders = ({ attachment, sha256 }: RoomAttachmentFile) => ({
   'x-oss-meta-sha256': sha256,
 });
 
-/** The service itself takes the place of the object storage that keeps the files. */
+/** In place of the object storage that keeps the files of rooms. */
 export function roomStorageRoutes(app: FastifyInstance, state: ServiceState): void {
   const { rooms } = state;
   const fileOf = (id: string, roomId?: string) => {
@@ -69,7 +69,7 @@ export function roomStorageRoutes(app: FastifyInstance, state: ServiceState): vo
     });
   }
 
-  // A file is stored as it comes, even when it holds JSON.
+  // A file is stored as it is sent, even if it contains JSON.
   app.register(async (storage) => {
     storage.removeAllContentTypeParsers();
     storage.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) =>
@@ -98,7 +98,7 @@ export function roomStorageRoutes(app: FastifyInstance, state: ServiceState): vo
   });
 }
 
-/** A signature covers the storage's own headers, the type, and the absence of any other credential. */
+/** The signature covers the type and the storage's own headers, and allows no other credentials. */
 function isSignedFor(headers: IncomingHttpHeaders, file: RoomAttachmentFile): boolean {
   const signed: Record<string, string> = ticketHeaders(file);
   const sent = Object.keys(headers).filter((name) => /^(authorization$|x-oss-)/.test(name));

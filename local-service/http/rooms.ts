@@ -114,7 +114,7 @@ export function roomRoutes(app: FastifyInstance, state: ServiceState): void {
     const userId = userOf(headers.authorization);
     const { room } = rooms.joined(userId, params.id);
     const member = room.members.find(({ id }) => id === params.partId);
-    // People may take their own agents out; anybody else is for the managers to remove.
+    // People may remove their own agents. Other members can be removed only by managers.
     if (member && member.ownerUserId !== userId) rooms.managed(userId, params.id);
     rooms.removeMember(room, params.partId, 'removed');
     return {};

@@ -26,7 +26,7 @@ export function sessionRoutes(app: FastifyInstance, state: ServiceState): void {
     ({ headers, query }) => {
       const userId = userOf(headers.authorization);
       const limit = Number(query.limit ?? 50);
-      // Sessions on a machine that is no longer shared come back with it.
+      // Sessions on a machine that is no longer shared are hidden. They return if it is shared again.
       const reachable = new Set(machines.visibleTo(userId).map(({ id }) => id));
       const isReachable = ({ machineId }: Session) => reachable.has(machineId);
       if (query.updatedAfter !== undefined) {
@@ -52,7 +52,7 @@ export function sessionRoutes(app: FastifyInstance, state: ServiceState): void {
     session: create(userOf(headers.authorization), body),
   }));
 
-  // The client chose the id and may ask again when the answer was lost.
+  // The client has chosen the id. If the answer was lost, it sends the same request again.
   app.post<ById & { Body: SessionInput }>('/sessions/local/:id', ({ headers, params, body }) => {
     const userId = userOf(headers.authorization);
     const known = sessions.get(params.id);

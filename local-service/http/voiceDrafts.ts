@@ -10,7 +10,7 @@ interface Dictation {
   audioBase64?: string;
 }
 
-/** Cleaning up drops the hesitation and ends the sentence. */
+/** With `cleanup`, the hesitation at the start is removed and the sentence gets a full stop. */
 function draftOf(currentDraft: string, transcript: string, cleanup: boolean) {
   const words = cleanup
     ? `${transcript.replace(/^嗯，(?=.)/, '').replace(/[，。]$/, '')}。`

@@ -21,7 +21,7 @@ export interface Account {
   devices: Device[];
 }
 
-/** Who a token speaks for. */
+/** The account and device to which a token belongs. */
 export interface Credential {
   account: Account;
   deviceId: string;
@@ -54,7 +54,7 @@ export class Accounts {
     return [...this.accounts.values()].find(({ user }) => user.id === id);
   }
 
-  /** The first proof of a number makes its account. */
+  /** The account of a phone number. The first confirmed code creates it. */
   ofPhone(phone: string): Account {
     const account =
       this.accounts.get(phone) ??
@@ -86,14 +86,14 @@ export class Accounts {
     return this.issue({ account, deviceId: device.id });
   }
 
-  /** The old refresh token stays good: its successor may be lost on the way. */
+  /** The old refresh token stays valid, because the new one may get lost on its way. */
   refresh(refreshToken: string): SignedIn {
     const credential = this.refreshTokens.get(refreshToken);
     if (!credential) throw new HttpError(401, 'refresh_token_invalid');
     return this.issue(credential);
   }
 
-  /** Reads an "Authorization" header. */
+  /** Reads the "Authorization" header. */
   authenticate(authorization: string | undefined): Credential {
     const credential = this.accessTokens.get(authorization?.replace(/^Bearer /, '') ?? '');
     if (!credential) throw new HttpError(401, 'unauthorized');

@@ -16,7 +16,7 @@ export type AgentSeed = Partial<AgentWorkspaceDraft> &
 /** The named agents of the accounts. */
 export class Agents {
   private readonly agents = new Map<string, StoredAgent>();
-  /** Room sessions by the intent they were made for: a repeated request gives the same one. */
+  /** Sessions by the intent id of their request, so that a repeated request returns the same session. */
   private readonly assigned = new Map<string, string>();
 
   constructor(
@@ -43,7 +43,7 @@ export class Agents {
     return this.describe(agent);
   }
 
-  /** An ordinary agent with full access, but for what the seed says. */
+  /** An ordinary agent with full access, except for the fields of `seed`. */
   seed(userId: string, seed: AgentSeed, id?: string): Agent {
     const ordinary = {
       description: seed.displayName,
@@ -56,7 +56,7 @@ export class Agents {
     return this.add(userId, { ...ordinary, ...seed }, id);
   }
 
-  /** Pinned first, then the newest change. */
+  /** Pinned agents first, then by the latest change. */
   list(userId: string): Agent[] {
     return [...this.agents.values()]
       .filter((agent) => agent.userId === userId)
@@ -84,7 +84,7 @@ export class Agents {
     this.rooms.dismissAgent(id);
   }
 
-  /** A session through which the agent takes part in a room. */
+  /** The session with which the agent takes part in a room. */
   assign(userId: string, id: string, intentId: string, sessionId?: string): Session {
     const known = this.sessions.get(this.assigned.get(intentId) ?? '');
     if (known) return known;

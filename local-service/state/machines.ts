@@ -14,7 +14,7 @@ import {
 } from '../protocol';
 import type { Accounts } from './accounts';
 
-/** What a machine runs unless a test says otherwise. */
+/** The client version of the machines, unless a test changes it. */
 export const CLI_VERSION = '0.3.70';
 
 export interface OwnedMachine {
@@ -23,7 +23,7 @@ export interface OwnedMachine {
   daemon: Daemon;
 }
 
-/** A machine shared with somebody: an invitation until it is accepted. */
+/** A machine's share. Until somebody accepts it, it is an invitation. */
 interface Grant {
   id: string;
   machineId: string;
@@ -94,7 +94,7 @@ export class Machines {
     return machine;
   }
 
-  /** The machines of an account and those shared with it, as it sees them. */
+  /** The machines of an account and those shared with it, in the form that this account gets. */
   visibleTo(accountId: string): Machine[] {
     return this.all().flatMap(({ ownerId, record, daemon }): Machine[] => {
       const machine = { ...record, daemonInstallationId: daemon.installationId };
@@ -107,7 +107,7 @@ export class Machines {
     });
   }
 
-  /** The machine, unless the account may only look at it or does not see it at all. */
+  /** The machine, if the account sees it and may do more than view it. */
   usableBy(accountId: string, id: string): Machine | undefined {
     return this.visibleTo(accountId).find((machine) => machine.id === id && !isViewOnly(machine));
   }

@@ -7,7 +7,7 @@ interface Picture {
   bytes: Buffer;
 }
 
-/** Uploaded avatars; every size is the picture as it came. */
+/** Uploaded avatars. Every size returns the original picture. */
 export class Pictures {
   private readonly pictures = new Map<string, Picture>();
 

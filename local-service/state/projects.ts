@@ -16,7 +16,7 @@ interface StoredProject {
   defaults?: ProjectDefaults;
 }
 
-/** The folders that an account works in: one project for each machine and folder. */
+/** The folders in which an account works. There is one project for each machine and folder. */
 export class Projects {
   private projects: StoredProject[] = [];
 
@@ -26,7 +26,7 @@ export class Projects {
     private readonly sessions: Sessions,
   ) {}
 
-  /** Gives the id of the project, which is made when there is none yet. */
+  /** Returns the id of the project, which is created if there is none yet. */
   ensure(userId: string, machineId: string, workDir: string): string {
     const known = this.projects.find(
       (project) =>
@@ -61,7 +61,7 @@ export class Projects {
     return this.describe(project);
   }
 
-  /** Removes a project with its sessions and gives their ids. */
+  /** Deletes a project with its sessions, and returns the ids of these. */
   remove(userId: string, id: string): string[] {
     const deleted = this.sessionsOf(userId, id).map((session) => this.sessions.remove(session.id));
     this.projects = this.projects.filter((project) => project.id !== id);
@@ -75,7 +75,7 @@ export class Projects {
     return project;
   }
 
-  /** The sessions of named agents belong to their agent. */
+  /** Sessions of named agents belong to their agent, and not to the project. */
   private sessionsIn({ userId, machineId, workDir }: StoredProject): Session[] {
     return this.sessions
       .all(userId)

@@ -27,14 +27,14 @@ export interface RestartRequest {
 
 const statusFor = (mode: RoomActivationMode) => (mode === 'paused' ? 'paused' : 'active');
 
-/** Through which session, and in which work mode, an agent takes part in a room. */
+/** The session with which an agent takes part in a room, and its work mode there. */
 export class RoomBindings {
   constructor(
     private readonly clock: Clock,
     private readonly rooms: Rooms,
   ) {}
 
-  /** Brings an agent into the room. One that is there already is bound anew. */
+  /** Adds an agent to the room. An agent that is already there gets a new binding. */
   bind(userId: string, agent: BoundAgent, request: BindRequest) {
     const { room, member: parent } = this.rooms.joined(userId, request.roomId);
     const { kivoSessionId, activationMode = 'mention_only' } = request;
@@ -53,7 +53,7 @@ export class RoomBindings {
     return this.announce(room, member, binding);
   }
 
-  /** Moves a binding to a fresh session. A repeated request changes nothing. */
+  /** Moves a binding to a new session. A repeated request changes nothing. */
   restart(userId: string, request: RestartRequest) {
     const { room } = this.rooms.joined(userId, request.roomId);
     const member = room.members.find(({ binding }) => binding?.id === request.bindingId);

@@ -7,7 +7,7 @@ export type FileDescription = Pick<RoomMessageAttachment, 'name' | 'mediaKind' |
 
 export const sha256Of = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex');
 
-/** A file whose bytes are still to come. */
+/** A file whose bytes have yet to be uploaded. */
 export function announceFile(
   rooms: Rooms,
   roomId: string,
@@ -28,7 +28,7 @@ export function announceFile(
   return announced;
 }
 
-/** A file as it stands after its upload. */
+/** A file as it is after its upload. */
 export function storeFile(
   rooms: Rooms,
   roomId: string,

@@ -6,7 +6,7 @@ import type { Outbox } from '../outbox';
 import type { Rooms } from './rooms';
 import type { StoredRoom } from './storedRoom';
 
-/** One browser of one person in one room. */
+/** A person's browser with access to one room. */
 interface Access {
   roomId: string;
   userId: string;
@@ -18,12 +18,12 @@ export type AccessState = 'valid' | 'over' | 'removed';
 const MOST_SESSIONS = 8;
 export const ACCESS_SECONDS = 8 * 3600;
 
-/** Browsers that are let into one room, and what their cookies stand for. */
+/** The browsers that have access to one room, and the meaning of their cookies. */
 export class RoomGuests {
   private readonly accesses = new Map<string, Access>();
-  /** People who have proven a phone number, by the secret that their browser holds. */
+  /** People who have confirmed a phone number, by the secret in their browser's cookie. */
   private readonly visitors = new Map<string, string>();
-  /** By the token that lets a new person choose a name. */
+  /** People who have yet to choose a name, by the token with which they may do so. */
   private readonly unnamed = new Map<string, string>();
 
   constructor(
@@ -31,7 +31,7 @@ export class RoomGuests {
     private readonly outbox: Outbox,
   ) {}
 
-  /** Lists the browser among those of the person. */
+  /** Adds the browser to the person's list of browsers. */
   addSession(
     room: StoredRoom,
     userId: string,
@@ -52,7 +52,7 @@ export class RoomGuests {
     return session;
   }
 
-  /** Gives the secret for the browser's cookie. */
+  /** Returns the secret for the browser's cookie. */
   letIn(room: StoredRoom, userId: string, clientLabel: string): string {
     const living = this.rooms.viewOf(room, userId).browserSessions.filter(isLiving);
     if (living.length >= MOST_SESSIONS) {
@@ -97,7 +97,7 @@ export class RoomGuests {
     this.outbox.toAccount(userId, 'room.updated', { event: 'room.updated', roomId });
   }
 
-  /** Gives the secret by which the browser is known when it applies. */
+  /** Returns the secret by which the browser is recognised when it applies. */
   remember(userId: string): string {
     const secret = randomUUID();
     this.visitors.set(secret, userId);
@@ -106,7 +106,7 @@ export class RoomGuests {
 
   visitor = (secret: string | undefined): string | undefined => this.visitors.get(secret ?? '');
 
-  /** Null for somebody who has a name. */
+  /** Null for a person who already has a name. */
   nicknameSetup({ id, name, nameSetupRequired }: AuthUser) {
     if (!nameSetupRequired) return null;
     const token = randomUUID();
@@ -114,7 +114,7 @@ export class RoomGuests {
     return { token, name };
   }
 
-  /** A token serves once. */
+  /** A token can be used only once. */
   takeUnnamed(token: string): string {
     const userId = this.unnamed.get(token);
     if (!userId) throw new HttpError(410, 'nickname_setup_expired');

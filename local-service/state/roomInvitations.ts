@@ -6,7 +6,7 @@ import type { Accounts } from './accounts';
 import type { Rooms } from './rooms';
 import type { StoredRoom } from './storedRoom';
 
-/** How a person with the token of a room's link comes into that room. */
+/** Lets a person with the token of a room's link join that room. */
 export class RoomInvitations {
   private readonly handles = new Map<string, { userId: string; roomId: string; token: string }>();
   private official: StoredRoom | undefined;
@@ -16,7 +16,7 @@ export class RoomInvitations {
     private readonly rooms: Rooms,
   ) {}
 
-  /** The support room, which is there from the first time that somebody asks for it. */
+  /** The support room, which is created when it is first requested. */
   officialRoom(): StoredRoom {
     if (this.official) return this.official;
     const { user } = this.accounts.add('+8613900009999', { name: 'Vantorel' });
@@ -24,7 +24,7 @@ export class RoomInvitations {
     return this.official;
   }
 
-  /** A member, and somebody who has applied, needs no token. */
+  /** Members and applicants need no token. */
   exchange(userId: string, roomId: string, token: string): RoomInvitationExchange {
     const room = this.rooms.get(roomId);
     if (room.status !== 'active') throw new HttpError(410, 'invite_unavailable');
@@ -38,7 +38,7 @@ export class RoomInvitations {
     return { entryState: 'can_join', joinHandle, invite };
   }
 
-  /** A handle serves one join, of the person who was given it. */
+  /** A handle works for one join, and only for the person who got it. */
   join(user: AuthUser, joinHandle: string, message?: string): RoomInvitationJoinResult {
     const handle = this.handles.get(joinHandle);
     if (handle?.userId !== user.id) throw new HttpError(410, 'invite_unavailable');
@@ -59,7 +59,7 @@ export class RoomInvitations {
   }
 }
 
-/** Null for a stranger. */
+/** Null for a person who has nothing to do with the room. */
 export function standingIn({ views, joinRequests }: StoredRoom, userId: string) {
   if (views.get(userId)?.membershipStatus === 'active') return 'joined';
   const waits = joinRequests.some(

@@ -12,7 +12,7 @@ const MODE: Record<RoomActivationMode, string> = {
   paused: 'paused',
 };
 
-/** The sentences of system messages. Clients know them word for word, and translate them. */
+/** The texts of system messages. Clients know these exact texts and translate them. */
 export const notices = {
   joined: ({ displayAlias }: RoomMember) => `${displayAlias} joined the Room.`,
   left: ({ displayAlias }: RoomMember) => `${displayAlias} left the Room.`,

@@ -14,9 +14,9 @@ import type { Outbox } from '../outbox';
 import { notices } from './roomNotices';
 import type { RoomAttachmentFile, RoomView, StoredMember, StoredRoom } from './storedRoom';
 
-/** Group conversations of people and their agents. */
+/** Group chats of people and their agents. */
 export class Rooms {
-  /** Rooms whose every request is refused, although they stay in the list. */
+  /** Rooms that stay in the list, although every request to them is refused. */
   readonly forbidden = new Set<string>();
   readonly files = new Map<string, RoomAttachmentFile>();
   private readonly rooms = new Map<string, StoredRoom>();
@@ -28,7 +28,7 @@ export class Rooms {
     private readonly closed: AbortSignal,
   ) {}
 
-  /** `firstSequence` lets a room begin beyond the range of ordinary numbers. */
+  /** With `firstSequence`, a room's numbers can begin beyond the range of JavaScript numbers. */
   create(
     owner: AuthUser,
     input: Partial<Pick<StoredRoom, 'id' | 'name' | 'description' | 'visibility' | 'joinPolicy'>>,
@@ -83,7 +83,7 @@ export class Rooms {
     return member;
   }
 
-  /** Somebody comes in by an invitation, and everybody hears of it. */
+  /** Adds a person to the room, and tells all members. */
   admit(room: StoredRoom, user: AuthUser): void {
     const member = this.addPerson(room, user);
     this.announce(room, 'room.membership.updated', { entityId: member.id });
@@ -100,7 +100,7 @@ export class Rooms {
     return room;
   }
 
-  /** A room that the person may read: also one that was left or dissolved. */
+  /** A room that the person may read, even if they have left it or it was dissolved. */
   visible(userId: string, roomId: string): StoredRoom {
     const room = this.get(roomId);
     if (this.forbidden.has(roomId)) throw new HttpError(403, 'room_forbidden');
@@ -110,10 +110,10 @@ export class Rooms {
     return room;
   }
 
-  /** A living room of which the person is a member, and that membership. */
+  /** An active room of which the person is a member, with the membership. */
   joined(userId: string, roomId: string): { room: StoredRoom; member: StoredMember } {
     const room = this.visible(userId, roomId);
-    // Not 403, which would tell the client that it may not even read the room.
+    // Not 403, which would mean that the person may not even read the room.
     if (room.status !== 'active') throw new HttpError(409, 'room_archived');
     const member = this.membershipOf(room, userId);
     if (member) return { room, member };
@@ -122,7 +122,7 @@ export class Rooms {
       : new HttpError(403, 'room_forbidden');
   }
 
-  /** A room that the person manages. */
+  /** A room that the person may manage. */
   managed(userId: string, roomId: string): StoredRoom {
     const { room, member } = this.joined(userId, roomId);
     if (member.role === 'member') throw new HttpError(403, 'room_forbidden');
@@ -212,14 +212,14 @@ export class Rooms {
     return message;
   }
 
-  /** The service's own word on what a member did; no news to the person behind that member. */
+  /** Writes a system message about what a member has done. For that member, it counts as read. */
   notify(room: StoredRoom, about: RoomMember, text: string, extra?: Partial<RoomMessage>): void {
     const view = room.views.get(about.ownerUserId);
     if (view?.lastRead === room.lastSequence) view.lastRead += 1n;
     this.post(room, about, text, { kind: 'system', source: 'system', ...extra });
   }
 
-  /** A message of which nobody is told. */
+  /** Writes a message without an event. */
   write(
     room: StoredRoom,
     author: RoomMember,
@@ -279,7 +279,7 @@ export class Rooms {
     if (member) this.notify(room, member, notices.renamed(member, name));
   }
 
-  /** Somebody who came in under a provisional name has chosen one. */
+  /** Called when a person with a provisional name has chosen one. */
   renamePerson(userId: string, name: string): void {
     for (const room of this.of(userId)) {
       const member = this.membershipOf(room, userId);
@@ -289,7 +289,7 @@ export class Rooms {
     }
   }
 
-  /** Gives whether the person stays in the room, without what was said so far. */
+  /** Deletes the history for one person. Returns whether the person stays in the room. */
   deleteRecord(userId: string, room: StoredRoom): boolean {
     const view = this.viewOf(room, userId);
     const stays = view.membershipStatus === 'active' && room.status === 'active';
@@ -305,7 +305,7 @@ export class Rooms {
     room.members = room.members.filter(
       ({ id, parentHumanMembershipId }) => id !== memberId && parentHumanMembershipId !== memberId,
     );
-    // The one who goes hears of it too.
+    // Before the membership ends, so that the removed person is told too.
     this.notify(room, member, notices[status](member));
     this.announce(room, 'room.membership.updated', { entityId: memberId });
     const view = member.principalType === 'human' && room.views.get(member.ownerUserId);
@@ -315,7 +315,7 @@ export class Rooms {
     view.browserSessions = [];
   }
 
-  /** The agent leaves every room that it is in. */
+  /** Removes the agent from all its rooms. */
   dismissAgent(agentId: string): void {
     for (const room of this.rooms.values()) {
       const member = room.members.find(({ agentIdentityId }) => agentIdentityId === agentId);
@@ -323,14 +323,14 @@ export class Rooms {
     }
   }
 
-  /** The rooms in which an account has, or had, a part. */
+  /** The rooms in which an account is or was a member. */
   of(userId: string): StoredRoom[] {
     return [...this.rooms.values()].filter(
       (room) => room.status !== 'deleted' && room.views.has(userId),
     );
   }
 
-  /** The room that a session serves. */
+  /** The room in which a session's agent takes part. */
   bindingOf(sessionId: string) {
     for (const room of this.rooms.values()) {
       for (const { binding, displayAlias } of room.members) {
@@ -362,7 +362,7 @@ export class Rooms {
     );
   }
 
-  /** `joined` is the account of an approved applicant. */
+  /** If the request was approved, `joined` is the applicant. */
   settleJoinRequest(room: StoredRoom, requestId: string, joined?: AuthUser): void {
     const request = this.joinRequest(room, requestId);
     if (request.status !== 'pending') throw new HttpError(409, 'join_request_settled');
@@ -427,7 +427,7 @@ export class Rooms {
     }
   }
 
-  /** An event for the members, and for `outsider` whether a member or not. */
+  /** Sends an event to all members, and to `outsider` even if they are no member. */
   announce(room: StoredRoom, event: string, fields: object = {}, outsider?: string): void {
     const told = new Set(outsider ? [outsider] : []);
     for (const [userId, view] of room.views) {

@@ -17,7 +17,7 @@ export interface ScheduleChange extends ScheduleChanges {
 
 const INSTANT = /^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d)?(Z|[+-]\d\d:\d\d)$/;
 
-/** The scheduled tasks of sessions. They are kept and changed here, and never run. */
+/** The scheduled tasks of sessions. They can be stored and changed, but never run. */
 export class Schedules {
   private readonly tasks = new Map<string, StoredSchedule>();
 

@@ -24,10 +24,10 @@ export interface UserStateChange {
   };
 }
 
-/** The session index. Every change of a record raises its `indexRevision` by one. */
+/** The session index. Every change of a record increases its `indexRevision` by one. */
 export class Sessions {
   private readonly sessions = new Map<string, Session>();
-  /** By session id: who may read it without its being theirs, and whose they are told it is. */
+  /** By session id: another account that may read the session, and the owner's name that it sees. */
   private readonly onlookers = new Map<string, { accountId: string; ownerName: string }>();
 
   constructor(
@@ -39,7 +39,7 @@ export class Sessions {
     return this.sessions.get(id);
   }
 
-  /** The session of the person who asks; a deleted one is gone. */
+  /** The session, if it belongs to this person and isn't deleted. */
   owned(userId: string, id: string): Session {
     const session = this.sessions.get(id);
     if (!session || session.deletedAt) throw new HttpError(404, 'session_not_found');
@@ -47,7 +47,7 @@ export class Sessions {
     return session;
   }
 
-  /** Like `owned`, but also a session that is shown to the person who asks. */
+  /** Like `owned`, but also returns a session that others show to this person. */
   readable(userId: string, id: string): Session {
     return this.shownTo(userId).find((session) => session.id === id) ?? this.owned(userId, id);
   }
@@ -57,7 +57,7 @@ export class Sessions {
     this.outbox.toAccount(accountId, 'session.update', { session: this.readable(accountId, id) });
   }
 
-  /** The sessions of other people that this one may read. */
+  /** The sessions of others that this person may read. */
   shownTo(userId: string): Session[] {
     return [...this.onlookers].flatMap(([id, { accountId, ownerName }]) => {
       const session = this.known(id);
@@ -82,7 +82,7 @@ export class Sessions {
     );
   }
 
-  /** Changes since a time, oldest first, deletions included. */
+  /** The sessions that have changed since a time, oldest first, deleted ones included. */
   changedAfter(userId: string, time: number): Session[] {
     return [...this.sessions.values()]
       .filter((session) => session.userId === userId && Date.parse(session.updatedAt) > time)
@@ -204,7 +204,7 @@ export class Sessions {
   }
 }
 
-/** One page of a list, newest activity first, below a time when one is given. */
+/** A page of a list, newest activity first, optionally only sessions from before a time. */
 export function newestPage(sessions: Session[], limit: number, before?: number): Session[] {
   return sessions
     .filter(({ lastActivityAt }) => !before || Date.parse(lastActivityAt) < before)

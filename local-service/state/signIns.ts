@@ -15,7 +15,7 @@ interface ComputerSignIn {
   tokens: Set<string>;
 }
 
-/** Sign-ins that wait on one device for the word of a person on another. */
+/** Sign-ins on one device that a person has to approve on another. */
 export class SignIns {
   private readonly qrSignIns = new Map<string, QrSignIn>();
   private readonly computers = new Map<string, ComputerSignIn>();
@@ -32,7 +32,7 @@ export class SignIns {
     return signIn;
   }
 
-  /** A computer whose command-line client waits at "/authorize/" and this id. */
+  /** A computer whose client waits for approval at "/authorize/" and this id. */
   addComputer(id: string, expired = false): void {
     this.computers.set(id, { id, expired, approved: false, tokens: new Set() });
   }

@@ -31,7 +31,7 @@ export interface StateOptions {
   beat: number;
 }
 
-/** Everything the service knows, in memory. */
+/** All data of the service, in memory. */
 export class ServiceState {
   readonly clock = new Clock();
   readonly accounts = new Accounts();
@@ -50,11 +50,11 @@ export class ServiceState {
   readonly agents: Agents;
   /** Machines that wait to be paired, by the code that they show. */
   readonly unpaired = new Map<string, MachineSeed>();
-  /** The machine that is the computer on which a desktop app runs. */
+  /** The id of the computer on which a desktop app runs. */
   thisComputer = 'machine_home';
-  /** While set, a text message is sent only to those who solved the captcha. */
+  /** While this is set, a code is sent only after a solved captcha. */
   captchaAppId: string | null = null;
-  /** Where the links of invitations lead, and where the page is that shows a room to a guest. */
+  /** Where the links of invitations lead, and the address of the page for guests. */
   webApp = { invitations: WEB_APP_URL, page: WEB_APP_URL };
   private readonly closing = new AbortController();
 
@@ -120,7 +120,7 @@ export class ServiceState {
     );
   }
 
-  /** A session with the conversation that it has had so far. */
+  /** Adds a session with its earlier messages. */
   addSession(input: NewSession, messages: SeedMessage[] = []): Session {
     const id = input.id ?? `sess_${randomUUID()}`;
     const workDir = resolve(this.options.folder, input.workDir);
@@ -134,14 +134,14 @@ export class ServiceState {
     });
   }
 
-  /** Gives a session that exists the conversation that it has had so far. */
+  /** Adds earlier messages to an existing session. */
   fillSession(id: string, messages: SeedMessage[]): void {
     const session = this.sessions.get(id);
     if (!session) throw new HttpError(404, 'session_not_found');
     this.sessions.change(id, this.hold(session.machineId, id, messages));
   }
 
-  /** Puts messages on the machine, and tells how the index sums them up. */
+  /** Stores messages on the machine, and returns what the index says about them. */
   private hold(machineId: string, sessionId: string, messages: SeedMessage[]): SessionPatch {
     if (messages.length === 0) return {};
     const { daemon } = this.machines.get(machineId);

@@ -10,20 +10,20 @@ import type {
   RoomOwnBinding,
 } from '@/model/room/room';
 
-/** What one person's account keeps about a room. */
+/** The data of a room that belong to one person. */
 export interface RoomView {
   membershipStatus: RoomMembershipStatus;
   pinnedAt: string | null;
   lastRead: bigint;
   historyFrom: bigint;
-  /** The last message from before the person went. */
+  /** The last message before the person left. */
   historyThrough: bigint | null;
   browserSessions: RoomBrowserSession[];
   muteRegularNotifications: boolean;
   muteMentionNotifications: boolean;
 }
 
-/** The id is the secret of the link. */
+/** The id is the secret part of the link. */
 interface Invitation {
   id: string;
   version: number;
@@ -43,9 +43,9 @@ export interface StoredRoom {
   lastSequence: bigint;
   members: StoredMember[];
   messages: RoomMessage[];
-  /** Older messages are no longer kept. */
+  /** The service no longer has messages from before this time. */
   retentionCutoff?: string;
-  /** Sent messages by author and client id: a repeated send gives the message of the first. */
+  /** Sent messages by author and client id. If a message is sent again, the first one is returned. */
   sent: Map<string, RoomMessage>;
   views: Map<string, RoomView>;
   joinRequests: Array<RoomJoinApplication & { status: 'pending' | 'approved' | 'rejected' }>;

@@ -1,8 +1,8 @@
-/** Sound here is 16-bit signed little-endian samples, mono. */
+/** All audio is 16-bit signed little-endian, mono. */
 
 const QUIET = 0.005;
 
-/** A sine at half the full scale; at 0 Hz, silence. */
+/** A sine at half the full scale, or silence at 0 Hz. */
 export function tone(hz: number, ms: number, sampleRate: number): Buffer {
   const pcm = Buffer.alloc(2 * Math.round((ms * sampleRate) / 1000));
   for (let i = 0; i < pcm.length / 2; i++) {
@@ -19,7 +19,7 @@ export function hasSound(pcm: Buffer): boolean {
   return Math.sqrt(samples.reduce((sum, s) => sum + s * s, 0) / samples.length) > QUIET;
 }
 
-/** The pitch of a tone by its usual period, which pauses and cuts do not move. 0 for silence. */
+/** The pitch of a tone, or 0 for silence. The usual period gives it, which pauses don't change. */
 export function pitchOf(samples: number[], sampleRate: number): number {
   const rises: number[] = [];
   samples.forEach((sample, i) => {

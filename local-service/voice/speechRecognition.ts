@@ -1,17 +1,17 @@
 import { hasSound, samplesOf } from './sound';
 import type { VoiceLine, VoicePartner } from './voiceLines';
 
-/** What anybody who makes a sound is understood to say. */
+/** Recognised in every sound, whoever speaks. */
 export const DICTATED = '嗯，请帮我看看登录页面为什么打不开，然后补上测试';
 
 /** 200 ms at 16000 Hz. */
 const BYTES_PER_CHARACTER = 6400;
 
-/** What one connection after another hears. */
+/** Recognises the speech of one connection after another. */
 export function createSpeechRecognition() {
   let hearsNumbers = false;
 
-  /** The longer the sound, the more of that one sentence it has heard. */
+  /** The longer the sound, the more of the sentence is recognised. */
   function hearSentence() {
     let bytesOfSound = 0;
     return (pcm: Buffer) => {
@@ -33,7 +33,7 @@ export function createSpeechRecognition() {
     answer: (line: VoiceLine) =>
       recogniseSpeech(line, hearsNumbers ? hearNumbers() : hearSentence()),
     controls: {
-      /** From now on each frame is a word that names its loudness, as "w7" does 0.007. */
+      /** From now on, each frame is recognised as a word that names its loudness: 0.007 is "w7". */
       hearNumbers(): void {
         hearsNumbers = true;
       },
@@ -43,7 +43,7 @@ export function createSpeechRecognition() {
 
 export type SpeechRecognition = ReturnType<typeof createSpeechRecognition>;
 
-/** `hear` gives all that its connection has understood so far. */
+/** `hear` returns everything that was recognised on this connection so far. */
 function recogniseSpeech({ send }: VoiceLine, hear: (pcm: Buffer) => string): VoicePartner {
   let text = '';
 

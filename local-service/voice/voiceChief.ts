@@ -7,26 +7,26 @@ export const CHIEF_VOICE = { hz: 660, sampleRate: 24_000, ms: 1000 } as const;
 const CHUNK_MS = 40;
 const CHUNK_BYTES = (2 * CHIEF_VOICE.sampleRate * CHUNK_MS) / 1000;
 const THINKING_MS = 300;
-/** A frame lasts 40 ms: less sound is a noise, and a shorter silence is a breath. */
+/** A frame lasts 40 ms. Less sound counts as noise, and a shorter silence as breathing. */
 const FRAMES_OF_SPEECH = 3;
 const FRAMES_OF_PAUSE = 12;
 
 const QUESTION = ['今天的', '构建', '怎么样了？'];
 const ANSWER = ['构建已经通过，', '有两个会话', '在等你确认。'];
 
-/** The assistant of a call. It understands nothing: sound and then a pause get a hummed answer. */
+/** The assistant of a call. It understands nothing: after sound and a pause, it answers with a hum. */
 export function answerCall({ send }: VoiceLine): VoicePartner {
   let spoken = 0;
   let paused = 0;
   let thinking: NodeJS.Timeout | undefined;
-  /** From the end of a question until its answer has been played. */
+  /** Set from the end of a question until the answer has been played. */
   let answering: string | undefined;
 
   function answer(responseId: string) {
     const { hz, ms, sampleRate } = CHIEF_VOICE;
     send({ type: 'audio_start', responseId, sampleRate });
     for (const text of ANSWER) send({ type: 'output_transcript', responseId, text, final: false });
-    // Like any synthesis, faster than it is spoken.
+    // Like real speech synthesis, faster than it is spoken.
     const pcm = tone(hz, ms, sampleRate);
     for (let at = 0; at < pcm.length; at += CHUNK_BYTES) send(pcm.subarray(at, at + CHUNK_BYTES));
     send({ type: 'output_transcript', responseId, text: ANSWER.join(''), final: true });

@@ -7,14 +7,14 @@ export type VoicePath = '/voice-chief/ws' | '/voice/asr';
 
 export type VoiceFrame = { type: string } & Record<string, unknown>;
 
-/** One socket, as the one who answers on it sees it. */
+/** One socket, from the point of view of the side that answers. */
 export interface VoiceLine {
   query: URLSearchParams;
   send(frame: VoiceFrame | Uint8Array): void;
   close(code?: number): void;
 }
 
-/** Who answers on a line. */
+/** The side that answers on a socket. */
 export interface VoicePartner {
   frame(frame: VoiceFrame): void;
   sound(pcm: Buffer): void;
@@ -28,7 +28,7 @@ interface Connection {
   pcm: Buffer[];
 }
 
-/** Five minutes of 40 ms frames: a demo that is left running must not fill the memory. */
+/** Five minutes of 40 ms frames. Without a limit, a demo that keeps running would fill the memory. */
 const KEPT_SOUND_FRAMES = 7500;
 
 function readFrame(data: Buffer): VoiceFrame | undefined {
@@ -43,7 +43,7 @@ function readFrame(data: Buffer): VoiceFrame | undefined {
 const write = (socket: WebSocket, frame: VoiceFrame | Uint8Array) =>
   socket.send(frame instanceof Uint8Array ? frame : JSON.stringify(frame));
 
-/** What the sockets of call and dictation share: the token's check, a record, and the controls. */
+/** For the sockets of calls and dictation: the check of the token, a record, and controls for tests. */
 export function createVoiceLines(state: ServiceState) {
   const connections: Connection[] = [];
   const withheld = new Set<string>();
@@ -87,7 +87,7 @@ export function createVoiceLines(state: ServiceState) {
   });
 
   const controls = {
-    /** Every socket that was let in at this path, oldest first, with what it has sent. */
+    /** All sockets that were accepted at this path, oldest first, with all that they have sent. */
     voiceSockets: (path: VoicePath) =>
       of(path).map((connection) => ({
         open: isOpen(connection),
@@ -104,7 +104,7 @@ export function createVoiceLines(state: ServiceState) {
         else socket.close(code);
       }
     },
-    /** The service leaves out its frames of this type, such as "ready" or "end". */
+    /** Stops sending frames of this type, such as "ready" or "end". */
     withholdVoiceFrames(path: VoicePath, type: string, withhold = true): void {
       if (withhold) withheld.add(`${path} ${type}`);
       else withheld.delete(`${path} ${type}`);

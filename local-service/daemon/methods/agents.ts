@@ -10,7 +10,7 @@ export const agentMethods: Methods = {
 
   'models.refresh': () => ({}),
 
-  /** An agent behind the agent client protocol has modes, and no models of its own to choose from. */
+  /** An agent that uses the agent client protocol has modes, but no models to choose from. */
   'agent.session-options.get': ({ sessionId }: { sessionId: string }, daemon, caller) => {
     daemon.requireSession(sessionId, caller);
     const modes = [

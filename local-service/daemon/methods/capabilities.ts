@@ -18,7 +18,7 @@ const SKILLS = [
   { id: 'charts:draw', name: 'Draw a chart', kind: 'plugin_skill', source: 'plugin' },
 ];
 
-/** What stands before a skill's name in a prompt. */
+/** The character before a skill's name in a prompt. */
 const MARKS = new Map([
   ['claude', '/'],
   ['codex', '$'],

@@ -12,7 +12,7 @@ interface Content {
   attachments?: Attachment[];
 }
 
-/** Talking to the agent of a session: sending, the queue, stopping, permissions. */
+/** Sends messages to a session's agent, changes the queue, stops the agent and answers its questions. */
 export const chatMethods: Methods = {
   'chat.enqueue': (
     request: SessionRequest & Content & { clientMessageId: string; queueMessageId?: string },

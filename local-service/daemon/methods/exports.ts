@@ -7,10 +7,10 @@ import { archivesOf } from '../admitViewer';
 import type { Files } from '../files';
 import type { Methods } from '../method';
 
-/** A folder that has not changed gives the same zip. */
+/** With a fixed time, an unchanged folder always produces the same zip. */
 const SAME_TIME = new Date(2000, 0);
 
-/** Files that the machine makes of other files. */
+/** Files that the machine creates from other files. */
 export const exportMethods: Methods = {
   'fs.archive.zip': async ({ path }: { path: string }, { files }, caller) => {
     const folder = await files.locate(path);
@@ -41,7 +41,7 @@ async function made(files: Files, path: string, bytes: Uint8Array) {
   return { outputPath, entry };
 }
 
-/** Links are left out, as they may lead out of the served folder. */
+/** Links are left out, because they may lead out of the served folder. */
 async function treeOf(folder: string): Promise<Zippable> {
   const tree: Zippable = {};
   for (const entry of await readdir(folder, { withFileTypes: true })) {

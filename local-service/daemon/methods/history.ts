@@ -1,7 +1,7 @@
 import type { Methods, SessionRequest } from '../method';
 import { type StreamRequest, toMutations } from '../streams';
 
-/** Reading conversations: page by page, or as they are written. */
+/** Reads conversations, page by page or as they are written. */
 export const historyMethods: Methods = {
   'session.history.sync': (
     request: SessionRequest & { syncId: string; afterRevision: number; limit: number },

@@ -5,7 +5,7 @@ interface AgentRequest {
   agentType: string;
 }
 
-/** What an owner asks of one AI tool: its sign-in, and the sessions that it has had elsewhere. */
+/** An owner's requests to one AI tool: signing it in, and its sessions from outside the app. */
 export const toolMethods: Methods = {
   'agent.auth.start': (request: AgentRequest & { methodId: string }, daemon, caller) => {
     const { agents = [] } = ownedBy(daemon, caller).record();
@@ -13,7 +13,7 @@ export const toolMethods: Methods = {
     const agent = installed.find(({ type }) => type === request.agentType);
     const method = agent?.acpAuthMethods?.find(({ id }) => id === request.methodId);
     if (!method || method.type === 'terminal') throw new MachineError('No such way to sign in');
-    // The record learns of it when the machine next looks at its agents.
+    // The machine's record changes only when the machine looks for its agents again.
     daemon.installedAgents = installed.map((other) =>
       other === agent ? { ...other, authState: 'ready' } : other,
     );

@@ -4,7 +4,7 @@ import { type Methods, ownedBy } from '../method';
 
 const majorOf = (version = '') => Number.parseInt(version, 10) || 0;
 
-/** What only its owner may ask of a machine. */
+/** Requests that only the machine's owner may make. */
 export const upkeepMethods: Methods = {
   'upgrade.start': (request: { version: string; confirmedMajor: boolean }, daemon, caller) => {
     const { version, confirmedMajor } = request;
@@ -26,7 +26,7 @@ export const upkeepMethods: Methods = {
   'machine.remote-access.pause': (_request, daemon, caller) => {
     const machine = ownedBy(daemon, caller);
     const remoteAccessDisabledAt = new Date().toISOString();
-    // The answer leaves first.
+    // The answer has to be sent before the machine goes offline.
     setImmediate(() => machine.change({ remoteAccessDisabledAt, online: false }));
     return { remoteAccessDisabledAt };
   },
