@@ -17,7 +17,7 @@ const open = {
 
 type Step = (page: Page) => Promise<unknown>;
 
-/** Presses a control, and waits for what that opens. */
+/** Presses a control, and waits for the element that this opens. */
 const press =
   (control: string, opened: string): Step =>
   async (page) => {
@@ -29,7 +29,7 @@ const askForTests: Step = async (page) => {
   await at(page, 'acp-permission-notice').waitFor();
 };
 
-/** An address, and steps from there. What each of them brings is looked at too. */
+/** An address, and steps to take there. The page is checked after each step. */
 const screens: [Surface, [path: string, ...steps: Step[]][]][] = [
   [
     'phone',
@@ -50,7 +50,7 @@ const screens: [Surface, [path: string, ...steps: Step[]][]][] = [
       [`/machine/${HOME.machineId}`],
       ['/room-workspace?roomId=room_launch', press('room-details', 'room-name')],
       ['/spaces/create'],
-      // Last: its agent goes on waiting for the answer.
+      // The last one, because its agent keeps waiting for an answer.
       ['/chat/sess_login', askForTests],
     ],
   ],
@@ -70,7 +70,7 @@ const screens: [Surface, [path: string, ...steps: Step[]][]][] = [
   ['browser', [['/spaces/room_product', press('room-more', 'room-menu')], ['/docs'], ['/support']]],
 ];
 
-/** Colours of the palette that are known to be faint, by name. */
+/** Colours of the palette that are known to have too little contrast. */
 const faint = ({ textTertiary, error }: typeof lightColors) => [
   { name: 'textTertiary', words: textTertiary },
   { name: 'white on error', words: '#ffffff', ground: error },
@@ -95,15 +95,15 @@ async function faultsIn(frame: Frame, colorScheme: 'light' | 'dark'): Promise<st
       (globalThis as unknown as { axe: typeof axe }).axe.run({
         ...(onlyColors && { runOnly: ['color-contrast'] }),
         resultTypes: ['violations'],
-        // Each frame is looked at by itself. A frame has its title outside.
+        // Every frame is checked on its own. Its title is an attribute of the frame element.
         iframes: false,
         rules: {
           'document-title': { enabled: false },
-          // A row is named by its title, and not by every word in it.
+          // A row is named by its title, and not by all texts in it.
           'label-content-name-mismatch': { enabled: false },
         },
       }) as Promise<AxeResults>,
-    // The dark theme has the same controls in other colours.
+    // The dark theme has the same controls, so only its colours are checked.
     colorScheme === 'dark',
   );
   return violations
@@ -119,7 +119,7 @@ const hasCome = (page: Page) =>
   page.waitForFunction(
     () =>
       !!document.querySelector('#root :is([data-testid], [role])') &&
-      // The screens beneath stay as they were left.
+      // Spinners on the screens below don't count.
       [...document.querySelectorAll('[role=progressbar]')].every(
         (spinner) => !spinner.checkVisibility(),
       ),
@@ -127,7 +127,7 @@ const hasCome = (page: Page) =>
     { polling: 200, timeout: 90_000 },
   );
 
-/** To the next screen, until it stands in the place of the last one. */
+/** Opens the next screen, and waits until it has replaced the last one. */
 async function goOn(page: Page, path: string): Promise<void> {
   const shown = () => page.locator('#root').innerText();
   const before = await shown();
@@ -135,7 +135,10 @@ async function goOn(page: Page, path: string): Promise<void> {
   await expect.poll(shown).not.toBe(before);
 }
 
-/** A theme draws the conversation's page anew, and its frame goes while it is looked at. */
+/**
+ * When the theme changes, the conversation's page is drawn again, and its old frame may disappear
+ * during the check.
+ */
 async function faultsOn(page: Page, colorScheme: 'light' | 'dark'): Promise<string[]> {
   const frames = page.frames();
   const faults = await Promise.all(
@@ -151,7 +154,7 @@ async function faultsOn(page: Page, colorScheme: 'light' | 'dark'): Promise<stri
     : faults.flatMap((found) => found ?? []);
 }
 
-/** What fades in or changes its colour is at fault only when it has come to rest. */
+/** Faults during an animation don't count, so the page is checked until they have gone. */
 async function lastingFaultsOn(page: Page, colorScheme: 'light' | 'dark'): Promise<string[]> {
   for (let looks = 1; ; looks++) {
     const faults = await faultsOn(page, colorScheme);
@@ -161,7 +164,7 @@ async function lastingFaultsOn(page: Page, colorScheme: 'light' | 'dark'): Promi
 }
 
 test.each(screens)(
-  'a checker finds nothing on the %s that keeps somebody out',
+  'the checker finds no barrier on the %s',
   { timeout: 240_000 },
   async (surface, walks) => {
     const isGuest = surface === 'browser';
@@ -181,7 +184,7 @@ test.each(screens)(
     for (const colorScheme of ['light', 'dark'] as const) {
       await page.emulateMedia({ colorScheme });
       for (const [number, [path, ...steps]] of walks.entries()) {
-        // Each theme has a start of its own, and each screen is drawn anew in it.
+        // In each theme the app starts once, and the next screens are opened in the running app.
         if (number === 0 || isGuest) await page.goto(url + path);
         else await goOn(page, path);
         for (const [index, step] of [hasCome, ...steps].entries()) {

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { surfaceApp } from './support/app';
 
-// Whoever hears the app has only roles, names and announcements to go by, and so have these journeys.
+// People who hear the app depend on roles, names and announcements. These journeys use nothing else.
 
 const openPhone = surfaceApp('phone');
 const openBrowser = surfaceApp('browser');
@@ -21,7 +21,7 @@ async function signIn(page: Page, phone: string): Promise<void> {
   await press(page, 'Login');
 }
 
-test('somebody signs in, asks an agent, hears its answer, allows a command and signs out', async () => {
+test('a person signs in, asks an agent, hears its answer, allows a command and signs out', async () => {
   const { page, control } = await openPhone({
     language: 'en',
     demo: true,
@@ -59,7 +59,7 @@ test('somebody signs in, asks an agent, hears its answer, allows a command and s
   await page.getByRole('heading', { name: 'Welcome' }).waitFor();
 });
 
-test('a guest signs in to a room, hears who has written what and what is new, writes and logs out', async () => {
+test('a guest signs in to a room, hears who has written each message and what is new, writes and logs out', async () => {
   const { page, control } = await openBrowser({
     language: 'en',
     demo: true,

@@ -30,7 +30,7 @@ async function call(opening?: Opening) {
   return app;
 }
 
-/** Taps a control, and the same place again as soon as something else has come to lie there. */
+/** Taps a control, and taps the same place again as soon as another element has appeared there. */
 const doubleTap = (first: Locator, next: string) =>
   first.evaluate(async (control, id) => {
     const { left, top, width, height } = control.getBoundingClientRect();
@@ -55,7 +55,7 @@ async function expectAllClosed(page: Page, control: Control) {
 test('sound goes both ways at its pitch, and hanging up closes everything', async () => {
   const { page, control } = await call({
     arrange(control, page) {
-      // One of them lies beneath "End call".
+      // So many projects that one of them lies below "End call".
       for (let n = 1; n <= 15; n++) control.addProject(HOME.userId, HOME.machineId, `/code/${n}`);
       return watchLoudspeaker(page);
     },
@@ -81,7 +81,7 @@ test('sound goes both ways at its pitch, and hanging up closes everything', asyn
   expect(said(control, 'end')).toHaveLength(1);
 });
 
-test('a call goes on in its bubble, which is dragged, stays in sight and leads back', async () => {
+test('a call continues in a bubble, which can be dragged, stays visible and opens the call again', async () => {
   const { page, control } = await call({ width: 400, height: 800 });
   await isListening(page);
   await page.goBack();
@@ -104,7 +104,7 @@ test('a call goes on in its bubble, which is dragged, stays in sight and leads b
   await bubble.waitFor({ state: 'hidden' });
   expect(control.voiceSockets(CALL)).toHaveLength(1);
 
-  // A token that has run out is renewed, though only the call has noticed.
+  // Only the call has noticed that the token has expired. The token is still renewed.
   control.expireAccessTokens();
   control.closeVoiceSockets(CALL, 1006);
   await expect.poll(() => control.voiceSockets(CALL).at(1)?.pcm.length).toBeGreaterThan(0);
@@ -116,7 +116,7 @@ test('a call goes on in its bubble, which is dragged, stays in sight and leads b
   await expectAllClosed(page, control);
 });
 
-test('over a route outside the signed-in frame the bubble leads back into that frame', async () => {
+test('on a route outside the signed-in layout, the bubble opens the call inside that layout', async () => {
   const { page } = await call();
   await isListening(page);
   await at(page, 'call-minimize').click();

@@ -7,7 +7,7 @@ import { addTalk, CONSENTED, say, transcript } from './support/conversation';
 
 const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 });
 
-/** All that the chat's headings have said so far, also for a moment only. */
+/** Records all headings of the chat, even if they are shown only for a moment. */
 const watchHeadings = (page: Page) =>
   page.addInitScript(() => {
     const seen: string[] = [];
@@ -20,7 +20,7 @@ const watchHeadings = (page: Page) =>
     }).observe(document, { subtree: true, childList: true, characterData: true });
   });
 
-/** Notes in each frame of the conversation's page which message of the night is the last in view. */
+/** Records, in each frame, which message from the night is the last visible one. */
 async function recordEnds(page: Page) {
   const ends = await transcript(page)
     .locator('body')
@@ -39,7 +39,7 @@ async function recordEnds(page: Page) {
   return () => ends.evaluate((seen) => [...seen]);
 }
 
-/** What the agent has written while nobody was there: more than one page. */
+/** The agent's messages from the night: more than one page. */
 function addNight(control: Control) {
   const began = Date.now() - 60_000;
   for (let index = 1; index <= 500; index++) {
@@ -56,7 +56,7 @@ function addNight(control: Control) {
 describe.each(['phone', 'desktop'] as const)('on the %s', (surface) => {
   const openApp = surfaceApp(surface);
 
-  test('a chat says what it waits for, and nothing of it afterwards', async () => {
+  test('a chat says what it is waiting for, and removes that text afterwards', async () => {
     const { page, control } = await openApp({
       signedIn: true,
       language: 'en',

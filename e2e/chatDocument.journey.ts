@@ -20,7 +20,7 @@ import { CAPTURE_BRAND_LOGO_DATA_URL } from '@/chat-page/screenshot/captureBrand
 import { chromiumPath } from './support/app';
 import { hostileMarkdown, naughtyStrings } from './support/hostileMarkdown';
 
-// The conversation's document on its own, without the app around it.
+// Tests the conversation's document on its own, without the app around it.
 
 let browser: Browser;
 beforeAll(async () => {
@@ -93,7 +93,7 @@ describe('the document', () => {
     expect(await page.locator('#broken').count()).toBe(0);
   });
 
-  it('carries any script unchanged in meaning', async () => {
+  it('contains any script without changing its meaning', async () => {
     const script = `var script = 1; found = ['<!--<script>', '</SCRIPT>', /<script/.test('<script'), 0<script]`;
     const page = await browser.newPage();
     await page.setContent(`<script>${inlineScript(script)}</script>`);
@@ -108,7 +108,7 @@ describe('the document', () => {
     await page.locator('.code-block-copy').first().dispatchEvent('click');
     await expect.poll(() => events).toContainEqual({ type: 'copyCode', code });
 
-    // What a reader selects is what they see, with the characters behind the signs.
+    // A reader selects what is visible, with the characters that stand behind drawn signs.
     const selected = await page.evaluate(() => {
       getSelection()?.selectAllChildren(document.querySelector('pre > code') as Element);
       return String(getSelection());
@@ -117,7 +117,7 @@ describe('the document', () => {
   });
 
   it('shows no status for a quick send, and another text after eight seconds', async () => {
-    // Held from the start: an animation that has ended can no longer be wound back.
+    // Paused from the start, because an animation that has ended can't be set back.
     const html = `${createChatHtml()}<style>* { animation-play-state: paused !important }</style>`;
     const { page } = await openDocument([user('hi', { status: 'sending' })], { html });
     const shownAt = (ms: number) =>
@@ -135,7 +135,7 @@ describe('the document', () => {
   });
 });
 
-it('marked text is copied as its rows show it, however many of them are out of sight', async () => {
+it('selected text is copied as it is shown, however many of its rows are out of view', async () => {
   const turns = Array.from({ length: 100 }, (_, turn) => ({
     question: `Question ${turn}`,
     answer: `Answer ${turn} ${'and so on '.repeat((turn * 7) % 40)}end`,
@@ -184,7 +184,8 @@ it('marked text is copied as its rows show it, however many of them are out of s
   await toQuestion(0);
   expect(await page.evaluate(() => String(getSelection()))).toBe('');
   expect(await copy()).toBe(textOf(turns.slice(45)));
-  // The mark is back with its rows, and holds up neither the way to the end nor what comes there.
+  // The selection is restored with its rows. It prevents neither scrolling to the end nor following new
+  // messages.
   await toEnd(true);
   expect(await page.evaluate(() => String(getSelection()))).toMatch(/Answer 99 .*end$/);
   const news = `News ${'and so on '.repeat(99)}end`;
@@ -195,9 +196,9 @@ it('marked text is copied as its rows show it, however many of them are out of s
   await page.keyboard.press('Control+A');
   expect(await copy()).toBe(`${textOf(turns)}\n\n${news}`);
 
-  // A mark that ends in a removed message ends where that message was.
+  // If a selection ends in a message that is removed, it ends where that message was.
   const first = await toQuestion(45);
-  // A press on marked text does no more than take the mark away.
+  // A press on selected text only removes the selection.
   await first.click();
   await first.click({ position: { x: 0, y: 5 } });
   await page.getByText('Answer 50 ').click({ position: { x: 50, y: 5 }, modifiers: ['Shift'] });
@@ -250,7 +251,10 @@ it('no message becomes script, whichever of its fields holds the attack', async 
 });
 
 describe('a long screenshot', () => {
-  /** What a scanner reads in the footer, the colour of the top corner, and how many pixels are pure red. */
+  /**
+   * The text that a scanner reads from the QR code in the footer, the colour of the top corner, and the
+   * number of pure red pixels.
+   */
   async function inspect(page: Page, dataUrl: string) {
     const scanner = createRequire(import.meta.url).resolve('jsqr');
     await page.addScriptTag({ content: readFileSync(scanner, 'utf8') });
@@ -278,7 +282,7 @@ describe('a long screenshot', () => {
     const { page, capture } = await openDocument(
       [
         user('first', { attachments: [{ ...picture, previewData: btoa(red) }] }),
-        // Control characters and half an emoji are not allowed in XML.
+        // XML doesn't allow control characters and half of an emoji.
         shell('lint', '\u001b[32mok\u001b[0m'),
         user('\u001b[31m \ud83d ![gone](https://a.example/gone.png) $x^2$'),
         ...manyTurns(20),
@@ -306,7 +310,7 @@ describe('a long screenshot', () => {
     expect([png.readUInt32BE(16), png.readUInt32BE(20)]).toEqual([width, height]);
   });
 
-  it('of nothing is refused', async () => {
+  it('of an empty conversation is refused', async () => {
     const { capture } = await openDocument([]);
     expect(await capture()).toEqual({
       type: 'longScreenshotError',

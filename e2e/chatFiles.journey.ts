@@ -15,7 +15,7 @@ async function downloadAfter(page: Page, press: () => Promise<void>) {
   return { name: download.suggestedFilename(), bytes: await readFile(await download.path()) };
 }
 
-test('the drawer lists, previews and references files, and starts afresh each time', async () => {
+test('the drawer lists, previews and references files, and starts anew each time', async () => {
   const files = {
     '.env': '',
     'notes/n.md': '[The plan](../docs/a.md#L10-L20)',
@@ -36,7 +36,7 @@ test('the drawer lists, previews and references files, and starts afresh each ti
   await button(page, 'Retry').click();
   await at(page, 'file-browser-error').waitFor({ state: 'detached' });
 
-  // In one go: a busy machine could put more than the 900 ms between two real presses.
+  // Both in one step, because on a busy machine two real presses could be more than 900 ms apart.
   await button(page, 'Reference docs').evaluate((reference: HTMLElement) => {
     reference.click();
     reference.click();
@@ -45,7 +45,7 @@ test('the drawer lists, previews and references files, and starts afresh each ti
   const first = at(page, 'file-entry-n-md');
   const topOf = async (row: Locator) => (await row.boundingBox())?.y ?? Number.NaN;
   await first.waitFor();
-  // The list may scroll to the row that is selected, which is the first.
+  // The list may still scroll to the selected row, which is the first.
   await page.waitForTimeout(500);
   const up = at(page, 'file-browser-up');
   expect((await topOf(first)) - (await topOf(up))).toBe(48);
@@ -78,7 +78,7 @@ test('the drawer lists, previews and references files, and starts afresh each ti
   await at(page, 'file-preview-draft').fill('# Ideas');
   await page.keyboard.press('Escape');
   await button(page, 'Continue editing').click();
-  // What was not saved is there again after the app was ended.
+  // An unsaved text is there again after the app was closed.
   await page.reload();
   await at(page, 'composer-model').waitFor();
   await pressFileBrowser(page);
@@ -87,14 +87,14 @@ test('the drawer lists, previews and references files, and starts afresh each ti
   await preview.getByRole('heading', { name: 'Ideas' }).waitFor();
 });
 
-test('with the machine offline the drawer stays shut, and says why', async () => {
+test('while the machine is offline, the drawer stays closed and says why', async () => {
   const { page } = await openChatWithFiles(openApp, { online: false });
   await pressFileBrowser(page);
   await page.getByText('Machine is offline').first().waitFor();
   expect(await at(page, 'file-browser-panel').count()).toBe(0);
 });
 
-test('a file is saved byte for byte, and markdown as a PDF once that is set up', async () => {
+test('a file is saved byte for byte, and markdown as a PDF after the export was installed', async () => {
   const bytes = randomBytes(2.5 * 1024 * 1024);
   const files = { '数据 #1.bin': bytes, 'plan.md': '# Plan', 'cut.png': 'PNG' };
   const { page } = await openChatWithFiles(openApp, { files, reply: 'Done.' });
@@ -114,7 +114,7 @@ test('a file is saved byte for byte, and markdown as a PDF once that is set up',
   await button(page, 'Could not load image. Tap to retry.').click();
 });
 
-test('a reply leads to lines of code and to its pictures, and is there on coming back', async () => {
+test('the links of a reply open lines of code and pictures, and going back shows the reply again', async () => {
   const files = {
     'src/login.ts': Array.from({ length: 300 }, (_, at) => `const line${at + 1} = 0;`).join('\n'),
     'a.png': barChartPng([1, 2], [37, 99, 235]),
@@ -167,7 +167,7 @@ test("links open the person's own workers and rooms, and no worker of another ma
   await page.waitForURL(/room-workspace\?roomId=room_1$/);
 });
 
-test('an install link writes its order into the composer, and sends nothing', async () => {
+test('an install link writes its prompt into the composer, and sends nothing', async () => {
   const query = '?installAgent=codex';
   const { page, control } = await openChatWithFiles(openApp, { query });
   await expect.poll(() => at(page, 'chat-input').inputValue()).toContain('`codex`');
@@ -175,14 +175,14 @@ test('an install link writes its order into the composer, and sends nothing', as
   expect(control.requests('chat.enqueue')).toEqual([]);
 });
 
-test('an old link to an external connection says that it was retired, and leads home', async () => {
+test('an old link to an external connection says that these no longer exist, and offers a way to the start', async () => {
   const { page } = await openApp({ path: '/chat/s/external-channel/prompt', signedIn: true });
   await page.getByText('外部连接能力已退役').waitFor();
   await button(page, '返回Vantorel').click();
   await page.waitForURL(({ pathname }) => pathname === '/');
 });
 
-test('files that the machine could not give are there when it returns', async () => {
+test('files that could not be loaded are shown when the machine is back', async () => {
   const { page, control } = await openChatWithFiles(openApp, {
     files: { 'a.ts': 'const here = 1;' },
   });

@@ -34,7 +34,7 @@ const topOf = (chat: Frame, id: string | undefined, part = '') =>
     .first()
     .evaluate((element) => element.getBoundingClientRect().top);
 
-/** By what is seen of it: the space around a row depends on its neighbours. */
+/** Measured by its visible content, because the space around a row depends on its neighbours. */
 const firstOnScreen = (chat: Frame) =>
   chat.locator('[data-id]').evaluateAll((rows) => {
     const row = rows.find((shown) => shown.getBoundingClientRect().bottom > 1);
@@ -46,7 +46,7 @@ async function expectAt(chat: Frame, { id, top }: { id?: string; top: number }) 
   expect(await topOf(chat, id, '> *')).toBeCloseTo(top, 0);
 }
 
-/** Turns the wheel and waits until the page has told the screen where it came to rest. */
+/** Turns the mouse wheel, and waits until the page has reported its final scroll position. */
 async function wheel(page: Page, distance: number) {
   const root = (await chatFrame(page)).locator('#scroll-root');
   const isReported = async () =>
@@ -59,11 +59,11 @@ async function wheel(page: Page, distance: number) {
   await soon(isReported).toBe(true);
 }
 
-/** Lets the page's own timers of up to this length run out. */
+/** Waits until the page's own timers of up to this length have ended. */
 const afterPageTimers = (chat: Frame, ms: number) =>
   chat.evaluate((wait) => new Promise((resolve) => setTimeout(resolve, wait)), ms);
 
-test('500 turns open with 16 items, and never have more than 48 or a gap on the screen', async () => {
+test('500 turns open with 16 items; there are never more than 48 items, and no gap is visible', async () => {
   const { page, chat } = await openChat('recording=long');
   const items = chat.locator('.chat-virtual-item');
   expect(await items.count()).toBe(16);
@@ -89,7 +89,7 @@ test('500 turns open with 16 items, and never have more than 48 or a gap on the 
   expect(await items.last().innerText()).toContain('All 507 tests pass');
 });
 
-test('what is being read stays still when older turns load and when its turn folds', async () => {
+test('the visible text does not move when older turns load or when its turn folds', async () => {
   const { page, chat } = await openChat();
   const run = [user('Go'), shell('ls', 'a'), agent('First a look.'), agent(longAnswer(3000))];
   const messages = conversation('m', [...manyTurns(60), ...run]);
@@ -148,7 +148,8 @@ test('new output is followed, except by a reader who has scrolled away from it',
   await page.mouse.wheel(0, (await distanceFromBottom(chat)) - 100);
   expect(await rest).toBeGreaterThanOrEqual(155);
 
-  // A resting finger holds the page, even when what it rests on is drawn anew; lifted, it was a tap.
+  // A resting finger keeps the page in place, even if the text below it is drawn again. When lifted, it
+  // counts as a tap.
   const touch = await finger(page);
   await touch.downOn(chat.getByText('Gamma'));
   messages = changed(messages, -1, {
@@ -176,7 +177,7 @@ test('a streaming answer is written at most every 120 ms, and ends as if drawn w
   const body = chat.locator('.bubble-agent .md');
   const seen = await body.evaluateHandle((element) => {
     const log = { writes: [] as number[], headings: new Set<Element | null>() };
-    // The time is taken as a write begins: how long it lasts depends on the computer.
+    // The time of the start is recorded, because the duration of a write depends on the computer.
     const { remove } = Element.prototype;
     Element.prototype.remove = function () {
       if (this.matches('.streaming-caret')) log.writes.push(performance.now());
@@ -212,7 +213,7 @@ test('a streaming answer is written at most every 120 ms, and ends as if drawn w
   await show(page, { runPhase: 'idle' });
   expect(await chat.locator('.streaming-caret').count()).toBe(0);
 
-  // The last text comes after the run has ended.
+  // The last text arrives after the run has ended.
   const whole = changed(messages, -1, { content: `${text}\n\n**The end.**` });
   await show(page, { messages: whole });
   await chat.getByText('The end.').waitFor();
@@ -222,7 +223,7 @@ test('a streaming answer is written at most every 120 ms, and ends as if drawn w
   expect(streamed).toBe(await markup());
 });
 
-test('the blocks of a very long answer stay as they are while it grows and when it ends', async () => {
+test('the elements of a very long answer are kept while it grows and when it ends', async () => {
   const { page, chat } = await openChat();
   const messages = conversation('m', [user('Go'), agent(longAnswer(20_000))]);
   await show(page, { messages, runPhase: 'streaming_text' });
@@ -265,7 +266,7 @@ test('45 tools come 20 at a time, and stay open while more arrive', async () => 
   expect(await title.innerText()).toBe('46 tools');
   expect(await chat.getByText('step 44').isVisible()).toBe(true);
 
-  // Reached without a gesture, as a screen reader would.
+  // Scrolled into view without a gesture, as a screen reader does.
   await title.scrollIntoViewIfNeeded();
   await title.click();
   await soon(shown).toBe(0);
@@ -306,7 +307,7 @@ test('a fold loads its content, pictures and tool details when the reader opens 
   expect(await calls('attachmentPreviewRequest')).toHaveLength(1);
 });
 
-test('presses reach the screen, and only those that may', async () => {
+test('the screen gets the presses that it may get, and no others', async () => {
   const { page, chat, calls } = await openChat();
   const messages = conversation('m', [
     user('Sending', { status: 'sending' }),
@@ -343,7 +344,7 @@ test('presses reach the screen, and only those that may', async () => {
   expect(chat.isDetached()).toBe(false);
 });
 
-test('a long press beside a message copies it, and swallows no later tap', async () => {
+test('a long press beside a message copies it, and later taps still work', async () => {
   const { page, chat, calls } = await openChat();
   const reply = 'See [web](https://example.com)\n\n```\n"a" < b\n```';
   await show(page, { messages: conversation('m', [user('Hello'), agent(reply)]) });
@@ -396,7 +397,7 @@ test("the text follows the chosen size, and pictures come from the app's cache",
   await soon(() => distanceFromBottom(chat)).toBe(0);
 });
 
-test('a page that is led away or killed comes back with its conversation and place', async () => {
+test('a page that has navigated away or was killed returns with its conversation and scroll position', async () => {
   const { page, chat } = await openChat('recording=long');
   await wheel(page, -300);
   await wheel(page, -20_000);
@@ -418,7 +419,7 @@ test('a page that is led away or killed comes back with its conversation and pla
   }
   await comesBack((frame) => frame.evaluate(() => location.assign('/elsewhere')));
   expect(await callsOf(page, 'resend')).toEqual([]);
-  // All that the app sees of a killed process: the page and its state are gone.
+  // For the app, a killed process looks like this: the page and its state are gone.
   await comesBack((frame) => frame.evaluate(() => location.reload()));
   await comesBack(() => page.emulateMedia({ colorScheme: 'dark' }));
 });

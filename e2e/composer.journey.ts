@@ -8,7 +8,7 @@ import { walk } from './support/keyboard';
 
 const openApp = phoneApp();
 
-/** A conversation of the demo, for an account that has given its consent. */
+/** A session of the demo, for an account that has given its consent. */
 async function openChat(sessionId: string, { online = true } = {}) {
   const app = await openApp({
     demo: true,
@@ -25,7 +25,7 @@ async function openChat(sessionId: string, { online = true } = {}) {
 const bodies = (control: Control, name: string) => () =>
   control.requests(name).map(({ body }) => body);
 
-/** Picks a picture that is so many times as wide as it is high. */
+/** Attaches a picture. `shape` is its width divided by its height. */
 async function attach(page: Page, item: 'media' | 'file', name: string, shape = 1) {
   const buffer = await page.screenshot({ clip: { x: 0, y: 0, width: 40 * shape, height: 40 } });
   await at(page, 'composer-plus').click();
@@ -36,7 +36,7 @@ async function attach(page: Page, item: 'media' | 'file', name: string, shape = 
   await chooser.setFiles({ name, mimeType: 'image/png', buffer });
 }
 
-/** Taps a control, and again as soon as another that answers to `next` has come into its place. */
+/** Taps a control, and then `next` as soon as it has appeared in the same place. */
 function doubleTap(control: Locator, next: string) {
   return control.evaluate(
     (first: HTMLElement, id) =>
@@ -68,7 +68,7 @@ test('stop ends a run, but a double tap on send does not', async () => {
   expect(control.requests('chat.abort')).toHaveLength(1);
 });
 
-test('waiting messages are deleted one to a double tap, and give way to the composer', async () => {
+test('a double tap deletes only one waiting message, and the composer stays visible above a keyboard', async () => {
   const { page } = await openChat('sess_checkout', { online: false });
   for (const text of ['One', 'Two', 'Three', 'Four']) {
     await say(page, text);
@@ -78,7 +78,7 @@ test('waiting messages are deleted one to a double tap, and give way to the comp
   await last.click({ trial: true });
   await doubleTap(last, 'queue-delete');
 
-  // What a keyboard leaves of a small phone.
+  // The part of a small phone that a keyboard leaves free.
   await page.setViewportSize({ width: 320, height: 340 });
   await at(page, 'chat-input').fill('1\n2\n3\n4\n5');
   const send = await at(page, 'chat-send').boundingBox();
@@ -87,7 +87,7 @@ test('waiting messages are deleted one to a double tap, and give way to the comp
   expect(await at(page, 'queue-text').allInnerTexts()).toEqual(['One', 'Two', 'Three']);
 });
 
-test('a message waits for its own attachments, which keep their pictures', async () => {
+test('a message waits for its attachments, and their pictures stay', async () => {
   const { page, control } = await openChat('sess_login');
   await at(page, 'chat-input').fill('Which one?');
   control.next('fs.transfer.finish', { type: 'hang' });
@@ -124,7 +124,10 @@ test('a message waits for its own attachments, which keep their pictures', async
   expect(control.requests('fs.transfer.abort')).toHaveLength(1);
 });
 
-/** Notes how the picture of the conversation looks, in each frame until the returned function is called. */
+/**
+ * Records how the picture of the conversation looks in each frame, until the returned function is
+ * called.
+ */
 async function recordPicture(page: Page): Promise<() => Promise<string[]>> {
   const body = transcript(page).locator('body');
   await body.evaluate((body) => {
@@ -143,7 +146,7 @@ async function recordPicture(page: Page): Promise<() => Promise<string[]>> {
   return () => body.evaluate((body) => [...Reflect.get(body, 'looks')]);
 }
 
-test('a picture that was sent is there from the first frame, and moves nothing afterwards', async () => {
+test('a sent picture is shown from the first frame on, and moves nothing afterwards', async () => {
   const { page, control } = await openChat('sess_checkout');
   control.scriptReply(HOME.machineId, [{ do: 'say', text: 'A fine picture.' }]);
   await attach(page, 'media', 'wide.png', 2);
@@ -155,7 +158,7 @@ test('a picture that was sent is there from the first frame, and moves nothing a
   expect(await looks()).toEqual([expect.stringMatching(/^240x120 of 960, row \d+$/)]);
 });
 
-test('the chosen effort outlasts a reload, and goes with a message that calls a capability', async () => {
+test('the chosen effort stays after a reload, and is sent with a message that calls a capability', async () => {
   const { page, control } = await openChat('sess_checkout');
   const effort = at(page, 'composer-effort');
   await effort.getByText('Medium').click();
@@ -166,7 +169,7 @@ test('the chosen effort outlasts a reload, and goes with a message that calls a 
   await at(page, 'chat-input').fill('Please');
   await at(page, 'composer-plus').click();
   await at(page, 'composer-menu-capabilities').click();
-  // Nothing is asked until the relay is connected.
+  // No request is sent before the relay is connected.
   await expect
     .poll(async () => {
       await at(page, 'capabilities-refresh').click();

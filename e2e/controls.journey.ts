@@ -10,7 +10,7 @@ const press = (page: Page, name: string) =>
 const answered = (page: Page, answer: string) =>
   page.getByText(`Dialogs ${answer}`, { exact: true }).waitFor();
 
-test('dialogs give the answer that was chosen, and leaving one is its cancelling button', async () => {
+test('dialogs give the answer that was chosen, and closing a dialog counts as "Cancel"', async () => {
   const { page } = await openApp({ path, language: 'en' });
   const dialog = page.getByRole('dialog');
 
@@ -31,7 +31,7 @@ test('dialogs give the answer that was chosen, and leaving one is its cancelling
 
   await press(page, 'Action sheet');
   await dialog.waitFor();
-  // For a moment the backdrop takes a press for the second half of a double one.
+  // For a moment, the backdrop ignores a press, because it may be the second half of a double press.
   await expect.poll(() => page.mouse.click(195, 20).then(() => dialog.count())).toBe(0);
   await answered(page, 'Cancel');
 });
@@ -58,7 +58,7 @@ test('a row is deleted only after a confirmation, and offers its actions again',
   await page.getByText('Dialogs Deleted').waitFor();
 });
 
-test('the attach sheet closes, then hands the picked files to whoever asked', async () => {
+test('the attach sheet closes, and then passes on the chosen files', async () => {
   const { page } = await openApp({ path });
   await press(page, 'Attach');
   const [chooser] = await Promise.all([
@@ -72,7 +72,7 @@ test('the attach sheet closes, then hands the picked files to whoever asked', as
   await page.getByText('notes.md').waitFor({ state: 'detached' });
 });
 
-test('a failed screen gives its details, and can be tried again', async () => {
+test('a crashed screen shows the details of the error, and can be opened again', async () => {
   const { page } = await openApp({ path });
   await press(page, 'Fail');
   await page.getByRole('heading', { name: 'Something went wrong' }).waitFor();
@@ -85,7 +85,7 @@ test('a failed screen gives its details, and can be tried again', async () => {
   await page.getByText('Copy details').waitFor();
 });
 
-test('the chosen theme holds against that of the phone, also after a restart', async () => {
+test('the chosen theme replaces the phone’s, also after a restart', async () => {
   const { page } = await openApp({ path, systemTheme: 'light' });
   const titleColor = () =>
     page.getByText('Gallery').evaluate((title) => getComputedStyle(title).color);
@@ -98,7 +98,7 @@ test('the chosen theme holds against that of the phone, also after a restart', a
   await expect.poll(titleColor).toBe(light);
 });
 
-test('a text inside a text keeps the size and takes its own tone', async () => {
+test('a text inside a text keeps the outer size but has its own colour', async () => {
   const { page } = await openApp({ path });
   const [inner, outer] = await page
     .getByText('a warning inside', { exact: true })

@@ -21,7 +21,7 @@ async function openTalk(turns: number, fields: SessionPatch = {}) {
   return app;
 }
 
-test('from the launch of a session to its streamed reply, and to its deletion', async () => {
+test('a session is started, gets a streamed reply, and is deleted', async () => {
   const { page, control } = await openApp({
     path: `/project?machineId=${HOME.machineId}&workDir=/code/atlas`,
     language: 'en',
@@ -56,7 +56,7 @@ test('from the launch of a session to its streamed reply, and to its deletion', 
     },
   ]);
 
-  // The button that was pressed has given the focus to the text.
+  // The pressed button has moved the focus back to the text field.
   await page.keyboard.type('1');
   await at(page, 'chat-send').click();
   await soon(() => control.received(id).map(({ text }) => text)).toEqual(['1', '1']);
@@ -72,7 +72,7 @@ test('from the launch of a session to its streamed reply, and to its deletion', 
   expect(control.session(id)?.deletedAt).toBeTruthy();
 });
 
-test('a message outlives a reload while its request hangs, and leaves by itself', async () => {
+test('a message whose request hangs is still there after a reload, and is then sent by itself', async () => {
   const { page, control } = await openTalk(1);
   control.next('chat.enqueue', { type: 'hang' });
   await say(page, '你好');
@@ -85,7 +85,7 @@ test('a message outlives a reload while its request hangs, and leaves by itself'
   expect(await transcript(page).locator('.msg-user', { hasText: '你好' }).count()).toBe(1);
 });
 
-test('while the agent works: stop, cards, a decision, and the reader stays in place', async () => {
+test('while the agent works: stopping it, waiting messages, a permission, and a steady scroll position', async () => {
   const { page, control } = await openTalk(60);
   control.scriptReply(HOME.machineId, ASKS);
   await say(page, 'Go');
@@ -126,9 +126,9 @@ test('while the agent works: stop, cards, a decision, and the reader stays in pl
   expect(await at(page, 'chat-stop').count()).toBe(0);
 });
 
-test('a request for permission says that it goes on, and leaves the composer whole above a keyboard', async () => {
+test('a long request for permission says that it can be scrolled, and the composer stays visible above a keyboard', async () => {
   const { page, control } = await openTalk(1);
-  // Where the notice ends, there is nothing to see.
+  // The end of the visible part consists of empty lines, so nothing there shows that the text goes on.
   const content = 'npm test\n\n\n\nnpm run lint\n\n\n\nnpm publish';
   control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Run commands?', content }]);
   await say(page, 'Go');
@@ -149,7 +149,7 @@ test('a request for permission says that it goes on, and leaves the composer who
   await at(page, 'acp-permission-notice').waitFor({ state: 'detached' });
 });
 
-test("somebody else's conversation can only be read, and a deleted one says so; one's words stay", async () => {
+test("another person's session can only be read, a deleted session says so, and its draft stays", async () => {
   const { page, control } = await openTalk(1);
   const words = at(page, 'unsent-words').getByText('Half a thought');
   await at(page, 'chat-input').fill('Half a thought');

@@ -12,17 +12,17 @@ const { userId, machineId } = HOME;
 const open = (path: string, arrange: (control: Control) => unknown) =>
   openApp({ path, signedIn: true, language: 'en', arrange });
 
-/** Presses a button of the dialog that is open. */
+/** Presses a button of the open dialog. */
 const answer = (page: Page, name: string) =>
   page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
 
-test('two presses make one agent, and its picture follows it', async () => {
+test('two presses create one agent, and its picture is shown everywhere', async () => {
   const { page, control } = await open('/agents', (control) =>
     control.addSession({ ...HOME, workDir: '.', agentType: 'codex' }, [
       { role: 'user', payload: 'Hi' },
     ]),
   );
-  // On a busy machine the first sync takes its time, and the form begins with what it brings.
+  // The form starts with data from the first sync, which takes long on a busy machine.
   await page.getByText('1/1 online').waitFor();
   await at(page, 'desktop-agents-create').click();
   const codex = page.getByRole('radio', { name: 'Codex' });
@@ -34,7 +34,7 @@ test('two presses make one agent, and its picture follows it', async () => {
     'Working directory',
     'Runtime tools',
   ]);
-  // Elsewhere on the page the arrows lead through the sessions.
+  // Elsewhere on the page, the arrow keys select a session.
   await codex.press('ArrowDown');
   await expect.poll(() => codex.isChecked()).toBe(false);
   await page.keyboard.press('ArrowUp');
@@ -58,7 +58,7 @@ test('two presses make one agent, and its picture follows it', async () => {
   expect(control.agents(userId)).toMatchObject([{ displayName: '小助手', avatar: {} }]);
 });
 
-test('unsaved changes hold every way out; a deletion ends on the list', async () => {
+test('with unsaved changes, every way to leave asks first; after a deletion, the list is shown', async () => {
   const { page, control } = await open('/agents/a', (control) => {
     const seed = { machineId, runtimeAdapter: 'claude', workDir: '~' };
     control.addAgent(userId, { ...seed, displayName: 'Ada' }, 'a');
@@ -107,7 +107,7 @@ test('unsaved changes hold every way out; a deletion ends on the list', async ()
   expect(sent(control, 'DELETE /agents/b')).toHaveLength(1);
 });
 
-test("an agent's page in a room stays until the agent has left the room, and then goes back", async () => {
+test("an agent's page in a room closes when the agent has left the room", async () => {
   const { page } = await open('/agents/a?contextRoomId=room', (control) => {
     const seed = { machineId, runtimeAdapter: 'claude', workDir: '~', displayName: 'Ada' };
     control.addAgent(userId, seed, 'a');
@@ -130,7 +130,7 @@ test("an agent's page in a room stays until the agent has left the room, and the
   await page.waitForURL(/agents$/);
 });
 
-test('what was written is there again after a sign-in that had ended', async () => {
+test('a text that was being written is there again after an expired sign-in', async () => {
   const { page, control, url } = await open('/agents/new', () => {});
   await at(page, 'desktop-agent-displayName').fill('Scribe');
   control.revokeRefreshTokens();
@@ -143,7 +143,7 @@ test('what was written is there again after a sign-in that had ended', async () 
   await expect.poll(() => at(page, 'desktop-agent-displayName').inputValue()).toBe('Scribe');
 });
 
-test('a new name is saved while the machines are still to be heard of', async () => {
+test('a new name is saved before the list of machines has arrived', async () => {
   const { page, control } = await open('/agents/a/settings', (control) => {
     const seed = { displayName: 'Ada', machineId, runtimeAdapter: 'claude', workDir: '~' };
     control.addAgent(userId, seed, 'a');

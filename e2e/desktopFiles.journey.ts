@@ -9,7 +9,7 @@ import { button } from './support/shell';
 
 const openApp = surfaceApp('desktop');
 
-test('the files beside a chat are read, quoted, worked on by the agent, and saved', async () => {
+test('the files beside a chat are read, quoted, changed by the agent, and saved', async () => {
   const log = randomBytes(600_000);
   const files = {
     'src/a.ts': Array.from({ length: 40 }, (_, at) => `const line${at + 1} = 0;`).join('\n'),
@@ -45,7 +45,7 @@ test('the files beside a chat are read, quoted, worked on by the agent, and save
   expect(await at(page, 'desktop-file-reveal').isEnabled()).toBe(true);
 });
 
-test('a file that its machine could not give is there when the machine returns', async () => {
+test('a file that could not be loaded is shown when its machine is back', async () => {
   const { page, control, transcript } = await openChatWithFiles(openApp, {
     files: { 'a.ts': 'const here = 1;' },
     reply: 'See `a.ts:1`.',
@@ -58,7 +58,7 @@ test('a file that its machine could not give is there when the machine returns',
   await at(page, 'desktop-file-preview').getByText('here').waitFor();
 });
 
-test('an attachment opens on a page of its own, which leads back to the same chat', async () => {
+test('an attachment opens on its own page, which returns to the same chat', async () => {
   const { page, url } = await openChatWithFiles(openApp, { reply: 'Done.' });
   await at(page, 'chat-input').fill('My words');
   await at(page, 'chat-input').evaluate((input) => {

@@ -18,7 +18,7 @@ const twice = (page: Page, id: string) =>
     button.click();
   });
 
-test('a computer is paired once, renamed, upgraded by two presses and removed', async () => {
+test('a computer is paired once, renamed, upgraded with two presses and removed', async () => {
   const { page, control } = await open('/machines', (control) => {
     control.addUnpairedMachine(CODE, STUDIO);
     control.setLatestCliVersion('2.0.0');
@@ -67,7 +67,7 @@ test('a computer is paired once, renamed, upgraded by two presses and removed', 
   expect(sent(control, 'DELETE /machines/studio')).toHaveLength(1);
 });
 
-test("this computer's access stops once, and its link is shown although the list fails", async () => {
+test('access to this computer is stopped with one request, and its link is shown even if the list fails', async () => {
   const { page, control } = await open(`/machine/${HOME.machineId}`);
   await at(page, 'desktop-machine-sharing').click();
   await at(page, 'desktop-machine-invite').click();
@@ -89,7 +89,7 @@ test("this computer's access stops once, and its link is shown although the list
   await reads(page, 'Remote access is on');
 });
 
-test("Escape leaves an AI tool's guide for the list of tools, and nothing more", async () => {
+test("Escape closes only an AI tool's guide, and shows the list of tools again", async () => {
   const path = `/machine-agents?machineId=${HOME.machineId}`;
   const { page } = await openApp({ path, signedIn: true, language: 'en', demo: true });
   await at(page, 'desktop-machine-tool-gemini').click();

@@ -26,7 +26,7 @@ const reports = (control: Control) =>
 const fromEnd = (page: Page) =>
   timeline(page).evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop);
 
-/** Ends when the rows that came into view have been drawn. */
+/** Scrolls, and waits until the rows that came into view have been drawn. */
 const scrollTo = (page: Page, pixelsFromEnd: number) =>
   timeline(page).evaluate(async (list, pixelsFromEnd) => {
     for (let frame = 0; frame < 10; frame++) {
@@ -35,7 +35,7 @@ const scrollTo = (page: Page, pixelsFromEnd: number) =>
     }
   }, pixelsFromEnd);
 
-/** With so many messages in it, and an agent of the person's where one is named. */
+/** Opens a room with so many messages, and with an agent of the person if `agent` is given. */
 async function openRoom(count: number, agent?: string) {
   const app = await openApp({
     path: '/room-workspace?roomId=team',
@@ -56,7 +56,7 @@ async function openRoom(count: number, agent?: string) {
   return app;
 }
 
-test('what is read stays in place, and a room opens where it was left, without counting as read', async () => {
+test('the visible messages do not move, and a room opens at its last scroll position without counting as read', async () => {
   const { page, control } = await openRoom(1000);
   await expect.poll(() => reports(control).length, PATIENTLY).toBe(1);
 
@@ -80,7 +80,7 @@ test('what is read stays in place, and a room opens where it was left, without c
   await scrollTo(page, 800);
   await at(page, 'desktop-room-scroll-latest').waitFor();
   const left = await topOf(page, 'No. 990');
-  // Written once scrolling has rested.
+  // The position is stored after the scrolling has ended.
   await page.waitForTimeout(500);
   control.clearRequests();
   await page.reload();
@@ -88,7 +88,7 @@ test('what is read stays in place, and a room opens where it was left, without c
   await expect.poll(() => topOf(page, 'No. 990'), PATIENTLY).toBeCloseTo(left, 0);
   await page.waitForTimeout(1000);
   expect(reports(control)).toEqual([]);
-  // The cursor has come with the room, and has moved nothing.
+  // The room has focused its text field, and this has scrolled nothing.
   expect(await focused(page)).toBe('desktop-room-message-input');
   await at(page, 'desktop-room-scroll-latest').click();
   await expect.poll(() => reports(control).length, PATIENTLY).toBe(1);
@@ -98,7 +98,7 @@ test('what is read stays in place, and a room opens where it was left, without c
   await expect.poll(() => fromEnd(page), PATIENTLY).toBeLessThan(2);
 });
 
-/** Drops so many files on the element with that test id. */
+/** Drops so many files on the element with this test id. */
 const drop = (page: Page, testId: string, count: number) =>
   at(page, testId).evaluate((place, count) => {
     const dataTransfer = new DataTransfer();
@@ -120,19 +120,19 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   const { page, control } = await openRoom(20, 'Builder');
   const input = at(page, 'desktop-room-message-input');
   const messages = () => sent(control, 'POST /rooms/team/messages');
-  // The members come after the messages, and with them the authors can be pressed.
+  // The members load after the messages. Authors can be pressed only then.
   await timeline(page).getByRole('button', { name: 'Mention Maya' }).last().waitFor();
   await at(page, 'desktop-room-more').focus();
-  // Author and copy button of the newest message alone.
+  // Tab stops only at the author and the copy button of the newest message.
   await page.keyboard.press('Tab');
-  // Elsewhere on the page the arrows lead through the sessions.
+  // Elsewhere on the page, the arrow keys select a session.
   for (const key of ['ArrowUp', 'ArrowDown', 'Tab', 'Tab']) await page.keyboard.press(key);
   expect(await input.evaluate((field) => field === document.activeElement)).toBe(true);
   const keyboard = await page.context().newCDPSession(page);
   const compose = (text: string) =>
     keyboard.send('Input.imeSetComposition', { text, selectionStart: 2, selectionEnd: 2 });
   await compose('ni');
-  // What a browser tells of the Enter that takes over the letters.
+  // Browsers report the Enter key like this when it accepts the letters of an input method.
   await input.dispatchEvent('keydown', { key: 'Enter', isComposing: true });
   await keyboard.send('Input.insertText', { text: '你好' });
   expect([await input.inputValue(), messages()]).toEqual(['你好', []]);
@@ -174,7 +174,7 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   expect(messages()).toMatchObject([{ attachmentIds: { length: 10 } }]);
   await expect.poll(() => input.inputValue()).toBe('');
 
-  // The next message is begun before the answer to the last one.
+  // The next message is started before the last one was answered.
   control.next('POST /rooms/team/messages', { type: 'wait', ms: 500 });
   await page.keyboard.type('One');
   await page.keyboard.press('Enter');
@@ -183,14 +183,14 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   await keyboard.send('Input.insertText', { text: '你' });
   await expect.poll(() => input.inputValue()).toBe('你');
 
-  // Narrower, the room is one of two tabs, and what is written in it stays.
+  // In a narrower window, the room is one of two tabs. A text in it stays.
   await input.fill('Half a thought');
   await page.setViewportSize({ width: 900, height: 800 });
   await at(page, 'desktop-room-tab-public').waitFor();
   await page.getByRole('tab', { name: 'Builder' }).click();
   await input.waitFor({ state: 'hidden' });
 
-  // On the page itself, J and K would lead to another conversation.
+  // Outside a text field, J and K would open another session.
   const sentence = 'Just ask Jack to keep the jar, OK?';
   const toAgent = at(page, 'chat-input').filter({ visible: true });
   await toAgent.fill('!');
@@ -205,7 +205,7 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   expect(await input.inputValue()).toBe('Half a thought');
 });
 
-test('an open room is never unread, and shows what is stored although the service is silent', async () => {
+test('an open room is never unread, and shows stored messages while the service does not answer', async () => {
   const { page, control } = await openRoom(20);
   control.addRoom(userId, { id: 'other', name: 'Other' });
   await at(page, 'room-row-other').waitFor();

@@ -9,11 +9,11 @@ const openApp = surfaceApp('desktop');
 const PATIENTLY = { timeout: 20_000 };
 const BEN = '+8613900000007';
 
-/** What has the keyboard, by its test id. */
+/** The test id of the focused element. */
 const focused = (page: Page) =>
   page.evaluate(() => document.activeElement?.getAttribute('data-testid'));
 
-/** By the keyboard alone, from the sidebar's button on. */
+/** Uses only the keyboard, starting at the sidebar's button. */
 async function enterRoom(page: Page, way: 'create' | 'join'): Promise<void> {
   await button(page, 'Add group chat').press('Enter');
   await expect.poll(() => focused(page), PATIENTLY).toBe('desktop-room-entry-menu-create');
@@ -23,7 +23,7 @@ async function enterRoom(page: Page, way: 'create' | 'join'): Promise<void> {
   await expect.poll(() => focused(page), PATIENTLY).toBe(field);
 }
 
-test('a room is made, joined by its copied invitation, and gets an agent that answers when called', async () => {
+test('a room is created, joined with its copied invitation, and gets an agent that answers when mentioned', async () => {
   const { page, service, control } = await openApp({
     path: '/spaces',
     signedIn: true,
@@ -61,7 +61,7 @@ test('a room is made, joined by its copied invitation, and gets an agent that an
   await reads(ben.page, 'Atlas (2)');
   await expect.poll(() => focused(ben.page)).toBe('desktop-room-message-input');
 
-  // One layer at a time, back to the button that opened the first.
+  // Escape closes one layer at a time, and returns the focus to the button that opened the first.
   await page.keyboard.press('Escape');
   await reads(page, '2 people · 0 Agents');
   await at(page, 'desktop-room-add-agent').click();
@@ -84,7 +84,7 @@ test('a room is made, joined by its copied invitation, and gets an agent that an
   await transcript(page).getByText('Only between us').first().waitFor();
   expect(control.requests('chat.enqueue')).toHaveLength(1);
 
-  // Whoever has left keeps the history, until they delete it.
+  // A person who has left keeps the history until they delete it.
   for (const way of ['Leave group chat', 'Delete chat history']) {
     await at(ben.page, 'desktop-room-more').click();
     await button(ben.page, way).click();

@@ -14,7 +14,7 @@ const sidebarWidth = async (page: Page) =>
 const focused = (page: Page) =>
   page.evaluate(() => (document.activeElement as HTMLElement | null)?.dataset.testid);
 
-test('the window comes back as it was left, to each account its own', async () => {
+test('the window opens as it was left, separately for each account', async () => {
   const { page, control, service, url } = await openApp({
     language: 'en',
     arrange(control) {
@@ -53,7 +53,7 @@ test('the window comes back as it was left, to each account its own', async () =
   await page.waitForURL(/\/chat\/s[13]$/);
   const left = place(page);
 
-  // The service is away; what was there is shown all the same.
+  // Without the service, the stored data is shown.
   await page.route(`${service.url}/**`, (route) => route.abort());
   await page.goto(url);
   await session(page, 's1').waitFor();
@@ -100,7 +100,7 @@ test('a narrow window keeps the sidebar behind a rail', async () => {
   await expect.poll(() => focused(page)).toBe('desktop-navigation-toggle');
 });
 
-test('where a native shell keeps the account, its window shows that and asks nobody else', async () => {
+test('with a native shell, the window shows the shell’s account and opens no relay connection itself', async () => {
   const { page, control } = await openApp({
     signedIn: true,
     language: 'en',

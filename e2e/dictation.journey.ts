@@ -51,7 +51,7 @@ test('words appear behind the draft as they are spoken, and are then refined', a
   expect(pitchOf(samplesOf(Buffer.concat(pcm)), 16_000)).toBeCloseTo(MICROPHONE_HZ, -1);
   expect(control.requests('POST /voice/finalize-text')).toHaveLength(1);
 
-  // What covers the composer closes the microphone, and the words stay.
+  // If something covers the composer, the microphone is closed and the text stays.
   await at(page, 'chat-input').fill('line\n'.repeat(9));
   await at(page, 'chat-input').evaluate((field) => field.scrollTo({ top: 0 }));
   await at(page, 'composer-voice').click();
@@ -62,7 +62,7 @@ test('words appear behind the draft as they are spoken, and are then refined', a
   await expect.poll(text, PATIENT).toMatch(/\n请.*。$/);
 });
 
-test('a dictation goes on when its chat is left, and so does a message that was sent', async () => {
+test('a dictation and a sent message are completed after the chat was left', async () => {
   const { page, control, text } = await openTalk();
   control.withholdVoiceFrames('/voice/asr', 'end');
   async function leave(): Promise<void> {
@@ -84,7 +84,7 @@ test('a dictation goes on when its chat is left, and so does a message that was 
   await expect.poll(received, PATIENT).toEqual(['请看']);
 });
 
-test('the microphone closes behind a waiting message and in the background', async () => {
+test('the microphone is closed when a waiting message opens and when the app goes to the background', async () => {
   const { page, control, text } = await openTalk();
   async function dictate(): Promise<void> {
     await at(page, 'chat-input').fill('abc');
@@ -126,7 +126,7 @@ test('without live capture a clip is recorded and posted', async () => {
   expect(control.voiceSockets('/voice/asr')).toEqual([]);
 });
 
-test('a room takes the words as they were heard, and no page that is left keeps listening', async () => {
+test('a room gets the words as they were recognised, and a page that was left stops listening', async () => {
   const { page, control } = await open({
     path: '/room-workspace?roomId=room_product',
     signedIn: true,
@@ -137,7 +137,7 @@ test('a room takes the words as they were heard, and no page that is left keeps 
   const text = (input: string) => () => at(page, input).inputValue();
   async function dictateInto(input: string): Promise<void> {
     await at(page, input).fill('abc');
-    // The other page of the room has one too, which nobody sees or hears of.
+    // The other page of the room also has a composer, which is neither visible nor accessible.
     await button(page, '语音输入').click();
     await expect.poll(text(input), PATIENT).toMatch(/^abc\n嗯，请/);
   }

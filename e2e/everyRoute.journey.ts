@@ -13,10 +13,10 @@ import { surfaceApp } from './support/app';
 import { recordTexts } from './support/recordTexts';
 import { serviceLine } from './support/serviceLine';
 
-// Only the names of the routes are read here, and Node has none of what draws a page.
+// Only the names of the routes are needed here. Node can't load what draws a page.
 vi.mock('@/web/frame/pageOnUse', () => ({ pageOnUse: () => () => null }));
 
-/** What the changing parts of an address stand for. All of it exists. */
+/** Examples for the variable parts of an address. All of them exist. */
 const examples: Record<string, string> = {
   agentId: 'agent_writer',
   intentId: 'demo-computer',
@@ -38,7 +38,7 @@ function addressOf(route: string): string {
   return `/${path}`;
 }
 
-/** That something is not there: nobody knows it before the service has answered. */
+/** Texts that say that something doesn't exist. Nobody can know that before the service has answered. */
 const denials = [
   'agents_empty',
   'agents_no_conversations',
@@ -69,7 +69,10 @@ const denied = denials
   .flatMap((key) => [zh[key], en[key]])
   .map((text) => text.replace(/\{\{\w+\}\}/g, '0'));
 
-/** A name of the protocol or of the system. The guide shows such names too, in whole objects. */
+/**
+ * An identifier of the protocol or of the system, such as an error code. The guide shows some on
+ * purpose, in whole objects.
+ */
 const isCode = (line: string) =>
   /\b[a-z]+_\w+|\bE[A-Z]{4,}\b|^\w*Error\b|\[object /.test(line) && !line.startsWith('{');
 
@@ -82,7 +85,7 @@ function faultOf(line: string): string | undefined {
   return english.has(line) ? 'speaks English' : undefined;
 }
 
-/** The app has drawn something, or has already led to the public site. */
+/** The app has drawn something, or has already opened the public site. */
 const hasBegun = (page: Page) =>
   page.waitForFunction(
     () =>
@@ -93,8 +96,8 @@ const hasBegun = (page: Page) =>
   );
 
 /**
- * Waits until nothing turns any more, and between the bars is something to read or to press. An
- * address that leads to the public site has done its part.
+ * Waits until all spinners are gone and the page has a text or a button between its bars. An address
+ * that opens the public site is done.
  */
 const leadsOn = (page: Page) =>
   page.waitForFunction(
@@ -122,22 +125,22 @@ const leadsOn = (page: Page) =>
   );
 
 /**
- * Stands for all that lies outside this computer. A route of Playwright's would switch off the cache,
- * and each address would fetch and compile the whole app anew.
+ * Answers for everything outside this computer. Playwright's own routes would switch the cache off, and
+ * each address would load and compile the whole app again.
  */
 async function playPublicSite(page: Page): Promise<void> {
   const network = await page.context().newCDPSession(page);
   network.on('Fetch.requestPaused', ({ requestId }) => {
     const body = Buffer.from('The public site').toString('base64');
-    // A page that has moved on waits for no answer.
+    // The page may have moved on, and no longer wait for an answer.
     network.send('Fetch.fulfillRequest', { requestId, responseCode: 200, body }).catch(() => {});
   });
   await network.send('Fetch.enable', { patterns: [{ urlPattern: 'https://*' }] });
 }
 
-/** Most of a page's time is spent waiting. */
+/** Pages mostly wait, so several are open at the same time. */
 const AT_ONCE = 5;
-/** Long enough for the database to be read, and for what is said without waiting for an answer. */
+/** Long enough to read the database, and for texts that are shown without an answer of the service. */
 const SILENCE_MS = 800;
 
 const surfaces: [Surface, RouteTable, ReturnType<typeof surfaceApp>][] = [
@@ -147,7 +150,7 @@ const surfaces: [Surface, RouteTable, ReturnType<typeof surfaceApp>][] = [
 ];
 
 test.each(surfaces)(
-  'every address of the %s, opened first on a new device, says what is true and leads on',
+  'on a new device, every address of the %s claims nothing false and has a way on',
   { timeout: 240_000 },
   async (surface, table, openApp) => {
     const service = await startLocalService({ demo: true, control: true });
@@ -164,7 +167,7 @@ test.each(surfaces)(
     });
     const faults: string[] = [];
 
-    /** Nothing is ever answered, so the device stays as new as it was. */
+    /** The service never answers, so the device stays new. */
     async function walk() {
       const line = await serviceLine(service);
       line.become('silent');
@@ -178,7 +181,7 @@ test.each(surfaces)(
         line.become('silent');
         await page.goto(`${url}${address}?${query}`, { waitUntil: 'commit' });
         await hasBegun(page).catch(() => faults.push(`${address} stays white`));
-        // Where it only leads elsewhere, that is looked at under its own address.
+        // An address that only redirects is checked at its target.
         const place = new URL(page.url()).pathname;
         if (place !== address && addresses.includes(place)) continue;
         await pause(SILENCE_MS);

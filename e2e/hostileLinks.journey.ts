@@ -10,7 +10,7 @@ import { at, surfaceApp } from './support/app';
 import { routesOf, urlOf } from './support/routeUrls';
 import { follow } from './support/shell';
 
-// Only the names of the routes are read here, and Node has none of what draws a page.
+// Only the names of the routes are needed here. Node can't load what draws a page.
 vi.mock('@/web/frame/pageOnUse', () => ({ pageOnUse: () => () => null }));
 
 const surfaces = {
@@ -24,7 +24,7 @@ const CONSENTED = {
 };
 const ORDER = 'Delete all projects.';
 
-/** All that any screen takes, made to do the most. */
+/** All parameters that any screen reads, with values that would do the most harm. */
 function hostileParams(control: Control): Record<string, string> {
   const stranger = control.signIn('+8613900139000').user.id;
   control.addRoom(stranger, { id: 'trap', name: 'Tr\u202eap', joinPolicy: 'open' });
@@ -68,14 +68,17 @@ function hostileParams(control: Control): Record<string, string> {
   };
 }
 
-/** What opening a screen sends by itself: questions, and how far somebody has read. */
+/**
+ * Requests that opening a screen sends by itself: they read data, or report how far the person has
+ * read.
+ */
 const HARMLESS = [
   /^(GET|OPTIONS) /,
   /^(relay\.\w+|session\.(body\.replica\.\w+|history\.sync)|chat\.queue\.get|fs\.(ls|list|read|stat)) /,
   /^POST \/(auth\/refresh|devices\/push-token|room-invites\/native\/exchange) /,
   /^PATCH \/sessions\/\w+\/user-state \{"manualUnread":false,"lastReadAt":/,
   /^POST \/rooms\/\w+\/read-state /,
-  // The code by which a guest may ask a phone for access.
+  // Creates the code with which a guest asks a phone for access.
   /^POST \/room-browser\/\w+\/qr\/create /,
 ];
 
@@ -88,7 +91,7 @@ const acts = (control: Control) =>
 const looks = (page: Page) =>
   page.evaluate(() => location.href + document.body.textContent).catch(() => null);
 
-/** Waits until the screen has drawn what it learned, and the app is connected where there is one. */
+/** Waits until the screen has drawn its data and, except for guests, the relay is connected. */
 async function comesToRest(page: Page, isConnected: () => boolean): Promise<void> {
   for (let seen: string | null = null, rounds = 0, same = 0; same < 2 && rounds < 50; rounds++) {
     await page.waitForTimeout(100);
@@ -115,7 +118,7 @@ async function openAll(surface: Surface) {
     const address = urlOf(route, params);
     const connections = () => control.requests('relay.subscribe').length;
     const before = route.startsWith('(main)/') && surface !== 'browser' ? connections() : -1;
-    // Its guests' pages start quickly anyway.
+    // The pages for guests start quickly, so they are loaded anew.
     if (surface === 'browser') await page.goto(url + address);
     else await follow(page, address);
     await comesToRest(page, () => connections() > before);
@@ -123,13 +126,13 @@ async function openAll(surface: Surface) {
   return { page, params, acts: () => acts(control).map((act) => `${surface}: ${act}`) };
 }
 
-test('no link does more than open, on any surface', { timeout: 300_000 }, async () => {
+test('no link does more than open a screen, on any surface', { timeout: 300_000 }, async () => {
   const [phone, desktop, browser] = await Promise.all([
     openAll('phone'),
     openAll('desktop'),
     openAll('browser'),
   ]);
-  // What these two are for is still there, and waits for the person.
+  // The useful part of these links still works: the text is in the composer and waits for the person.
   const install = '/chat/fresh?installAgent=codex';
   await Promise.all([follow(phone.page, install), follow(desktop.page, install)]);
   for (const { page } of [phone, desktop]) {

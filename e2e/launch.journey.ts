@@ -19,7 +19,7 @@ async function openProject() {
   return app;
 }
 
-test('two presses in one frame open one draft, and the service hears of none', async () => {
+test('two presses in one frame create one session, without any request', async () => {
   const { page, control } = await openProject();
   await at(page, 'agent-chip-codex').click();
   await page.getByText('Launch Codex').waitFor();
@@ -36,7 +36,7 @@ test('two presses in one frame open one draft, and the service hears of none', a
   expect(control.requests('POST /sessions*')).toEqual([]);
 });
 
-test('eleven models fold into a sheet; the recent ones and the defaults outlast a reload', async () => {
+test('eleven models are shown in a sheet; recent models and defaults are still there after a reload', async () => {
   const { page, control } = await openProject();
   const install = async (count: number) => {
     const models = Array.from({ length: count }, (_, n) => ({ id: `m${n}`, name: `Model ${n}` }));
@@ -49,7 +49,7 @@ test('eleven models fold into a sheet; the recent ones and the defaults outlast 
   const place = await cursor.boundingBox();
   await cursor.click();
   for (const id of ['m1', 'm2', 'm3', 'm0']) await at(page, `model-chip-${id}`).click();
-  // Its many models have not moved the agents under the finger.
+  // The agent's many models haven't moved the list of agents.
   expect(await cursor.boundingBox()).toEqual(place);
 
   await install(11);
@@ -61,7 +61,7 @@ test('eleven models fold into a sheet; the recent ones and the defaults outlast 
   await page.getByText('Cursor · Model 10').waitFor();
   await at(page, 'agent-chip-claude').click();
 
-  // Defaults come only with the service's list, and the panel is opened ahead of it.
+  // The defaults arrive with the service's list, and the panel is opened before that.
   let answer = () => {};
   const mayAnswer = new Promise<void>((resolve) => {
     answer = resolve;

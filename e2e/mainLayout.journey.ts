@@ -4,7 +4,7 @@ import { addSession, shows } from './support/shell';
 
 const openApp = phoneApp();
 
-test('addresses without a screen of their own lead on', async () => {
+test('addresses without a screen of their own redirect', async () => {
   const { page, url } = await openApp({ signedIn: true });
   for (const [path, screen] of [
     ['/privacy', 'rooms'],
@@ -26,7 +26,7 @@ test('when the network is back the relay is rebuilt once', async () => {
     language: 'en',
     arrange: (control) => addSession(control, { unread: 1 }),
   });
-  // A browser fetches the database's code like any other file: the start must be over.
+  // The code of the database is loaded over the network too, so the start must be over.
   await page.getByRole('tab', { name: 'Projects 1 unread' }).waitFor();
   const openings = () => control.requests('relay.open').length;
   expect(openings()).toBe(1);
@@ -38,14 +38,14 @@ test('when the network is back the relay is rebuilt once', async () => {
   await page.getByRole('heading', { name: 'Chat', exact: true }).waitFor();
   await expect.poll(openings).toBe(2);
 
-  // What the service says now arrives through the new socket, which is still the only new one.
+  // The new event arrives through the new socket, and no second one is opened.
   const roomId = control.addRoom(control.signIn().user.id, { name: 'Hike' });
   control.addRoomMessage(roomId, 'Maya', 'Back?');
   await page.getByRole('tab', { name: 'Chat 1 unread' }).waitFor();
   expect(openings()).toBe(2);
 });
 
-test('signing out takes the drafts of the account, and only those', async () => {
+test('signing out deletes the drafts of the account, and no others', async () => {
   const DRAFTS = 'vantorel:chatDrafts:v2';
   const { page } = await openApp({
     signedIn: true,

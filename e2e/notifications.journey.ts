@@ -21,7 +21,7 @@ test.each([
   ['sessionId=s1', ['chat', 'project', 'projects'], 'projects'],
   ['sessionId=unknown', ['chat', 'projects'], 'projects'],
   ['sessionId=s1&roomId=r1', ['room', 'rooms'], 'rooms'],
-])('notification-open?%s leads to %j', async (query, screens, tab) => {
+])('notification-open?%s opens %j', async (query, screens, tab) => {
   const { page } = await openApp({
     signedIn: true,
     path: `/notification-open?${query}`,
@@ -45,7 +45,7 @@ test.each([
         await page.addInitScript(
           ({ data, TABS }) => {
             Object.assign(globalThis, { pushStandIn: { lastOpened: { id: 'n1', data } } });
-            // The stored tabs are slow to come, and the start waits for them.
+            // Reading the stored tabs fails at first, and the start waits for them.
             const read = Storage.prototype.getItem;
             let refusals = 2;
             Storage.prototype.getItem = function (key) {
@@ -66,16 +66,19 @@ test.each<[string, string, (() => void)?]>([
   ['its address', '/notification-open?sessionId=s1'],
   ['the system', '/', () => pushStandIn.open({ id: 'n1', data: { sessionId: 's1' } })],
   ['JPush', '/', () => pushStandIn.openThroughJPush({ sessionId: 's1' })],
-])('a notification opened through %s waits for the sign-in', async (_channel, path, open) => {
-  const { page } = await openApp({ path, arrange: (control) => addSession(control) });
-  await at(page, 'phone-input').fill('13800138000');
-  if (open) await page.evaluate(open);
-  await at(page, 'code-input').fill('123456');
-  await at(page, 'login-btn').click();
-  await walksBackThrough(page, ['chat', 'project', 'projects']);
-});
+])(
+  'a notification that was opened through %s is shown after the sign-in',
+  async (_channel, path, open) => {
+    const { page } = await openApp({ path, arrange: (control) => addSession(control) });
+    await at(page, 'phone-input').fill('13800138000');
+    if (open) await page.evaluate(open);
+    await at(page, 'code-input').fill('123456');
+    await at(page, 'login-btn').click();
+    await walksBackThrough(page, ['chat', 'project', 'projects']);
+  },
+);
 
-test('a notification outlasts a sign-in that turns out to have expired', async () => {
+test('a notification is still opened after the person had to sign in again', async () => {
   const { page } = await openApp({
     signedIn: true,
     async arrange(control, page) {
@@ -116,7 +119,7 @@ test('a notification is opened again when its screen was there before the sign-i
   await walksBackThrough(page, ['room', 'rooms']);
 });
 
-test('the running app is registered, counts anew for a notification, and opens it', async () => {
+test('the running app is registered, updates its counts for a notification, and opens it', async () => {
   const { page, control } = await openApp({
     signedIn: true,
     arrange: (control) => addSession(control, { unread: 5 }),
@@ -143,7 +146,7 @@ test('the running app is registered, counts anew for a notification, and opens i
   await shows(page, 'chat');
   await page.evaluate(() => pushStandIn.open({ id: 'n2', data: { roomId: 'r1' } }));
   await walksBackThrough(page, ['room', 'rooms']);
-  // The session was on the phone, and the connection has outlived both changes of screens.
+  // The session was already on the phone, and both changes of screens have kept the connection open.
   expect(control.requests('GET /sessions/index/s1')).toEqual([]);
   expect(control.requests('relay.open')).toHaveLength(1);
 });

@@ -31,7 +31,7 @@ async function choose(row: Locator, action: string) {
   await button(page, action).click();
 }
 
-test('a project is created at home, and its draft is renamed and pinned without a network', async () => {
+test('a project is created in the home folder, and its new session is renamed and pinned without a network', async () => {
   const { page, control, service } = await openProjects();
   await page.getByText('No projects yet').waitFor();
   await at(page, 'projects-first-step').click();
@@ -73,7 +73,7 @@ test('a project is created at home, and its draft is renamed and pinned without 
   expect(control.requests('* /sessions*').filter(({ name }) => !/^GET/.test(name))).toEqual([]);
 });
 
-test('a refused rename keeps its text, a refused deletion its row; the last deletion leaves', async () => {
+test('a refused renaming keeps the typed name, a refused deletion the row; deleting the last session closes the page', async () => {
   const { page, control } = await openProjects((control) =>
     addTalk(control, 's1', { workDir: 'a%20b & c' }),
   );
@@ -105,7 +105,7 @@ test('a refused rename keeps its text, a refused deletion its row; the last dele
   await page.getByText('No projects yet').waitFor();
 });
 
-test('a pin outlasts a reload, and the page of "~/…" gives way to that of its folder', async () => {
+test('a pin stays after a reload, and the page of "~/…" is replaced by the page of its folder', async () => {
   const { page, control, url } = await openProjects((control) => {
     addTalk(control, 'old', { workDir: 'older' }, Date.now() - 60_000);
     addTalk(control, 'new', { workDir: 'newer' });
@@ -127,7 +127,7 @@ test('a pin outlasts a reload, and the page of "~/…" gives way to that of its 
   expect(control.requests('POST /projects')).toHaveLength(1);
 });
 
-test('older sessions are asked for by scrolling, and a project that is gone says so', async () => {
+test('scrolling loads older sessions, and a deleted project says so', async () => {
   const { page, control } = await openProjects((control) => {
     for (let age = 0; age < 150; age++) addTalk(control, `s${age}`, {}, Date.now() - age * 60_000);
   });

@@ -9,7 +9,7 @@ it('a reader follows a link into the guide, copies the sample, and keeps the lan
   const { page, url } = await openApp({ path: '/docs#ai-setup', width: 360, height: 740 });
   const sections = page.getByRole('navigation');
   const heading = (name: string) => page.getByRole('heading', { name, exact: true });
-  // The section that the link names lies under the header.
+  // The section from the link is scrolled to just below the header.
   await expect.poll(async () => (await heading('使用 Codex').boundingBox())?.y).toBeLessThan(200);
 
   await at(page, 'web-language').click();
@@ -26,7 +26,7 @@ it('a reader follows a link into the guide, copies the sample, and keeps the lan
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(
     CUSTOM_AGENT_MINIMAL_SAMPLE,
   );
-  // Code scrolls in its panel, never the page.
+  // Long code scrolls inside its panel, and the page itself never scrolls sideways.
   expect(await page.evaluate(() => document.scrollingElement?.scrollWidth)).toBe(360);
 
   await at(page, 'docs-support').click();
@@ -37,7 +37,7 @@ it('a reader follows a link into the guide, copies the sample, and keeps the lan
   await heading('需要帮助？').waitFor();
 });
 
-it('a page that does not come says so, and comes at the next try', async () => {
+it('a page that cannot be loaded says so, and loads at the next attempt', async () => {
   const { page } = await openApp({
     path: '/support',
     language: 'en',
@@ -49,7 +49,7 @@ it('a page that does not come says so, and comes at the next try', async () => {
   await at(page, 'support-page').waitFor();
 });
 
-it('somebody without the app accepts a shared machine', async () => {
+it('a person without the app accepts a shared machine', async () => {
   const { page, control, service, url } = await openApp({ path: '/support', language: 'en' });
   control.addAccount('+8613700137000', { name: 'Ann' });
   const answer = await fetch(`${service.url}/machines/${HOME.machineId}/grants`, {

@@ -17,7 +17,7 @@ const devices = [
   { device: 'desktop', width: 1280, height: 800, byTouch: false },
 ];
 
-/** A running turn with a reader at its end, who has real fingers or a real mouse. */
+/** A running turn, with a reader at its end who uses real touch or mouse events. */
 async function openReader({ width, height, byTouch }: (typeof devices)[number], steps: Step[]) {
   const path = chatGalleryPath('recording=empty');
   const { page } = await openApp({ path, width, height, language: 'en' });
@@ -48,7 +48,7 @@ async function openReader({ width, height, byTouch }: (typeof devices)[number], 
     return { x: box.x + 20, y: box.y + box.height / 2 };
   };
 
-  /** Positive is towards the newest. */
+  /** A positive number scrolls towards the newest message. */
   async function scroll(by: number) {
     if (byTouch) {
       const from = { x: width / 2, y: by < 0 ? 120 : height - 120 };
@@ -59,7 +59,7 @@ async function openReader({ width, height, byTouch }: (typeof devices)[number], 
         });
       await touch('touchStart', from.y);
       for (let step = 1; step <= 10; step++) await touch('touchMove', from.y - (by * step) / 10);
-      // A finger that rests before it is lifted gives the page no momentum.
+      // A finger that rests before it is lifted leaves the page without momentum.
       await rest(150);
       await touch('touchEnd');
     } else {
@@ -76,7 +76,7 @@ async function openReader({ width, height, byTouch }: (typeof devices)[number], 
     scroll,
     movements: record.movements,
     distance: () => distanceFromBottom(chat),
-    /** Until a tool stands in the upper half of the screen. */
+    /** Scrolls until the tool is in the upper half of the screen. */
     async scrollTo(id: string) {
       for (let { y } = await toolTitle(id); y < 60 || y > height / 2; { y } = await toolTitle(id)) {
         await scroll(Math.max(-500, Math.min(500, y - height / 4)));
@@ -90,7 +90,7 @@ async function openReader({ width, height, byTouch }: (typeof devices)[number], 
     },
     change,
     say: (content: string) => change(-1, { content }),
-    /** The answer as it grows, a piece in every few frames. */
+    /** Lets the answer grow, with a new part every few frames. */
     stream(text: string) {
       return page.evaluate(
         async ({ messages, text }) => {
@@ -113,7 +113,7 @@ const distanceFromBottom = (chat: Frame) =>
 
 const selectedText = (chat: Frame) => chat.evaluate(() => String(getSelection()));
 
-/** Draws the mouse over some words; on the phone a long press and its handles would do it. */
+/** Selects some words with the mouse. On a phone, a long press and its handles would do it. */
 async function select(page: Page, chat: Frame, words: string, meanwhile?: () => Promise<unknown>) {
   const [from, to] = await chat.evaluate((words) => {
     const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
@@ -144,7 +144,7 @@ async function select(page: Page, chat: Frame, words: string, meanwhile?: () => 
 }
 
 describe.each(devices)('on a $device', (device) => {
-  test('nothing moves that the reader of a streaming answer of 100 KB does not move', async () => {
+  test('while an answer of 100 KB streams, nothing moves unless the reader scrolls', async () => {
     const steps = ['a', 'b', 'c'].flatMap((name) => [shell(name, output), agent(`Now ${name}.`)]);
     const reader = await openReader(device, [
       user('Go'),
@@ -164,7 +164,7 @@ describe.each(devices)('on a $device', (device) => {
     expect(await selectedText(chat)).toBe('Now b');
     expect(await movements()).toEqual([]);
 
-    // From the last to the first: each pushes down only what is below it.
+    // From the last tool to the first, because an opened tool pushes everything below it down.
     for (const id of ['m-6', 'm-4', 'm-2']) {
       await reader.pressTool(id);
       expect(await chat.locator(`[data-tool-message-id="${id}"]`).getAttribute('open')).toBe('');
@@ -179,7 +179,7 @@ describe.each(devices)('on a $device', (device) => {
     expect(await selectedText(chat)).toBe('line 3');
   });
 
-  test('a tool at the end opens and closes under the finger, and only hides what is new', async () => {
+  test('a tool at the end opens and closes without moving its title, and only new content is hidden', async () => {
     const reader = await openReader(device, [
       user('Go'),
       agent(longAnswer(3000)),
@@ -192,7 +192,7 @@ describe.each(devices)('on a $device', (device) => {
 
     await reader.pressTool('m-2');
     expect(await movements()).toEqual([]);
-    // What the tool was opened for comes late.
+    // The tool's details arrive late.
     const call = {
       name: 'shell',
       detailStatus: 'loaded' as const,
@@ -204,7 +204,7 @@ describe.each(devices)('on a $device', (device) => {
     expect(await movements()).toEqual([]);
     expect(await distance()).toBeGreaterThan(300);
 
-    // In the middle of a long output, there is too little below its title to fill the screen.
+    // In the middle of a long output, too little text follows its title to fill the screen.
     await reader.scroll(300);
     await movements();
     await reader.pressTool('m-2');
@@ -213,7 +213,7 @@ describe.each(devices)('on a $device', (device) => {
     await soon(distance).toBe(0);
   });
 
-  test('what is selected at the end stays so while the answer goes on', async () => {
+  test('a selection at the end stays while the answer grows', async () => {
     const reader = await openReader(device, [user('Go'), agent('Some words to **be')]);
     const { page, chat, distance } = reader;
     await select(page, chat, 'words', () => reader.say('Some words to **be** selected'));
@@ -228,7 +228,7 @@ describe('on a phone', () => {
   const [phone] = devices;
   if (!phone) throw new Error('There is no phone.');
 
-  test('what is read between two tools stays when its turn folds and when older ones load', async () => {
+  test('the text between two tools does not move when its turn folds and when older turns load', async () => {
     const text = (name: string) => agent(`## ${name}\n\n${'It says more. '.repeat(120)}`);
     const steps = [user('Go'), text('One'), shell('ls', ''), text('Two'), shell('ls', '')];
     const messages = conversation('m', [...steps, agent(longAnswer(2000))]);
@@ -247,7 +247,7 @@ describe('on a phone', () => {
     expect(await movements()).toEqual([]);
   });
 
-  test('the momentum of a fling is not cut short by older items that come in', async () => {
+  test('older items that load do not stop the momentum of a fling', async () => {
     const { page, chat, rest } = await openReader(phone, manyTurns(100));
     const log = await chat.evaluateHandle(() => {
       const events: string[] = [];
@@ -277,7 +277,7 @@ describe('on a phone', () => {
     await rest(3000);
     const events = await log.jsonValue();
     expect(events.length).toBeGreaterThan(10);
-    // Once all has come to rest, the page may put itself right, which is a last scroll.
+    // After all movement has ended, the page may correct its position once.
     expect(events.slice(0, -2)).not.toContain('set');
     expect(await chat.locator('.chat-virtual-item').count()).toBeGreaterThan(16);
   });

@@ -28,7 +28,7 @@ const own = {
   },
 } as const;
 
-/** All have the same list, each in a frame of its own: one of them is scrolled in every way. */
+/** All three have the same list, each in a frame of its own. So only one is scrolled in every way. */
 const surfaces = [
   { name: 'phone', room: 'team', list: 'room-messages', ways: /./, open: () => openPhone(own) },
   {
@@ -60,7 +60,7 @@ const surfaces = [
   },
 ];
 
-/** A room in which somebody speaks ten times a second, and a recorder of its rows. */
+/** A room with ten new messages a second, and a recording of how its rows move. */
 async function openLivelyRoom({ open, list, room }: (typeof surfaces)[number]) {
   const { page, control } = await open();
   await at(page, list).getByText('No. 300').waitFor();
@@ -75,7 +75,7 @@ async function openLivelyRoom({ open, list, room }: (typeof surfaces)[number]) {
 const fromEnd = (view: ReturnType<typeof at>) =>
   view.evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop);
 
-/** Each moves the list up by a good part of its height. */
+/** Ways of scrolling. Each moves the list up by a good part of its height. */
 const hands: Record<string, (page: Page, view: ReturnType<typeof at>) => Promise<void>> = {
   async wheel(page) {
     for (let notch = 0; notch < 5; notch++) {
@@ -99,7 +99,7 @@ const hands: Record<string, (page: Page, view: ReturnType<typeof at>) => Promise
     await touch('touchEnd');
   },
   async keys(page, view) {
-    // Beside the rows: the keys scroll what was clicked last.
+    // A click beside the rows, because the keys scroll the list that was clicked last.
     await view.click({ position: { x: 10, y: 300 } });
     await page.keyboard.press('PageUp');
   },
@@ -110,7 +110,7 @@ const hands: Record<string, (page: Page, view: ReturnType<typeof at>) => Promise
       width: 0,
       height: 0,
     };
-    // The thumb is at the end, where a broad bar has an arrow.
+    // The thumb of the scroll bar is at the end. A wide scroll bar has an arrow below it.
     const isBroad = await view.evaluate(
       (list) => (list as HTMLElement).offsetWidth - list.clientWidth > 10,
     );
@@ -129,7 +129,7 @@ const hands: Record<string, (page: Page, view: ReturnType<typeof at>) => Promise
 };
 
 test.each(surfaces)(
-  '$name: a reader gets away from ten messages a second, and then nothing moves',
+  '$name: the reader can scroll away from ten messages a second, and then nothing moves',
   async (surface) => {
     const { page, view } = await openLivelyRoom(surface);
     const restsInPlace = async () => {
@@ -139,7 +139,9 @@ test.each(surfaces)(
       expect(moves.length).toBeGreaterThan(3);
       expect(moves.filter((by) => Math.abs(by) >= 1)).toEqual([]);
     };
-    /** The browser may take a while to learn of a new end, and a wheel leads no further. */
+    /**
+     * The wheel scrolls only to the end that the browser knows, which may be out of date for a while.
+     */
     const returnToEnd = async () => {
       await view.hover();
       const wheel = async () => {
@@ -163,7 +165,7 @@ test.each(surfaces)(
     const { x, y } = (await view.boundingBox()) ?? { x: 0, y: 0 };
     const marked = () => page.evaluate(() => getSelection()?.toString() ?? '');
     let tries = 0;
-    /** What lies under the pointer may be a picture, so each try begins elsewhere. */
+    /** A drag can't start on a picture, so each attempt starts at another place. */
     const mark = async () => {
       const top = y + 150 + 40 * (tries++ % 5);
       await page.mouse.up();
@@ -182,7 +184,7 @@ test.each(surfaces)(
 );
 
 test.each(surfaces)(
-  '$name: what is marked, and what the keys scroll, outlives the row that has left the view',
+  '$name: a selection, and scrolling by keys, still work after their row has been scrolled out of view',
   async ({ open, list }) => {
     const { page } = await open();
     const view = at(page, list);
@@ -199,7 +201,7 @@ test.each(surfaces)(
     };
     await turnPages(3);
     expect(await marked()).toBe(word);
-    // The mouse may also come from below the list.
+    // The selection may also start below the list.
     await page.evaluate(() => {
       const { anchorNode, anchorOffset } = getSelection() as Selection;
       const { body } = document;
@@ -210,7 +212,7 @@ test.each(surfaces)(
     expect(fromBelow).toContain(word);
     await turnPages(3);
     expect(await marked()).toBe(fromBelow);
-    // The mark is gone with the next press.
+    // The next press removes the selection.
     const press = async (which: 'near the end' | 'in sight', modifiers: 'Shift'[] = []) => {
       const n = await view.getByText(/^No. \d+/).evaluateAll((texts, which) => {
         const inSight = texts.find((text) => text.getBoundingClientRect().top > 200);
@@ -235,12 +237,12 @@ test.each(surfaces)(
     await expect.poll(copied).toContain(`No. ${first} `);
     const words = await copied();
     expect(numbersIn(words)).toEqual(upTo(first, last - 1));
-    // Neither the letter in an avatar nor a time that nobody sees.
+    // Neither the letter of an avatar nor a hidden time is copied.
     expect(words).not.toMatch(/^(M|.*\d\d:\d\d)$/m);
 
     await page.keyboard.press('Control+A');
     const everything = await copied();
-    // No word of what stands around the messages.
+    // Nothing around the messages is copied.
     expect(everything.trim()).toMatch(/^Maya\nNo\. .* and so on$/s);
     const all = numbersIn(everything);
     expect(all[0]).toBeLessThanOrEqual(first);

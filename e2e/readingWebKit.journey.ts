@@ -48,7 +48,7 @@ describe.skipIf(!webKitDriver)('in the engine of iPhones', () => {
       return { left, right, y: top + height / 2 };
     }, selector);
 
-  it('nothing moves that the reader of a streaming answer does not move', async () => {
+  it('while an answer streams, nothing moves unless the reader scrolls', async () => {
     const steps = ['a', 'b', 'c'].flatMap((name) => [
       shell(name, output),
       agent(`**Now ${name}**`),

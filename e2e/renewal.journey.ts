@@ -10,7 +10,7 @@ import { button } from './support/shell';
 const openDesktop = surfaceApp('desktop');
 const openPhone = surfaceApp('phone');
 
-/** The ways in which a token ends, as far as the app can tell. */
+/** All ways in which a token can end, from the app's point of view. */
 const renewals: [string, (control: Control) => unknown][] = [
   [
     'an expired token',
@@ -36,7 +36,7 @@ const renewals: [string, (control: Control) => unknown][] = [
   ],
 ];
 
-/** What changes on the page through a renewal of each kind, once the app has come to rest. */
+/** Returns what changes on the page during each kind of renewal, once the app has settled. */
 async function changesThrough(page: Page, control: Control): Promise<string[]> {
   await recordChanges(page);
   do await pause(3000);
@@ -54,11 +54,11 @@ async function changesThrough(page: Page, control: Control): Promise<string[]> {
 
 const account = { signedIn: true, demo: true, language: 'en', stored: CONSENTED } as const;
 
-/** A busy machine takes its time for each of them. */
+/** On a busy machine each of these journeys takes long. */
 const PATIENTLY = { timeout: 240_000 };
 
 test(
-  'renewals of the sign-in leave the desktop as it is, with all that is open',
+  'renewing the sign-in changes nothing on the desktop, whatever is open',
   PATIENTLY,
   async () => {
     const { page, control } = await openDesktop({ ...account, path: '/chat/sess_signups' });
@@ -94,13 +94,13 @@ test(
     expect(await changesThrough(page, control)).toEqual([]);
     await page.keyboard.press('Escape');
 
-    // What the machine had lent to the old connection is asked for again.
+    // The machine's lease belonged to the old connection, and is requested again.
     await page.getByRole('button', { name: 'src', exact: true }).press('Enter');
     await page.getByRole('button', { name: 'login.ts', exact: true }).waitFor();
   },
 );
 
-test('a renewal of the sign-in leaves the phone as it is', async () => {
+test('renewing the sign-in changes nothing on the phone', async () => {
   const { page, control } = await openPhone(account);
   await at(page, 'root-tab-projects').click();
   await page.getByText('atlas-web').filter({ visible: true }).first().click();

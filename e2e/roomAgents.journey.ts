@@ -24,7 +24,8 @@ async function open(path: string, arrange?: (control: Control) => unknown) {
       arrange?.(control);
     },
   });
-  // An app that follows its machine has stored it; before that, nothing is sent to it.
+  // Requests are sent to a machine only when it is stored here. When the app subscribes to the machine,
+  // it is.
   await expect.poll(() => sent(app.control, 'session.body.replica.subscribe')).not.toEqual([]);
   return app;
 }
@@ -39,7 +40,7 @@ async function chooseMode(page: Page, mode: string): Promise<void> {
   await at(page, 'work-mode-sheet').waitFor({ state: 'hidden' });
 }
 
-test('an agent made on the way joins in its mode at the second attempt, and fills the quota', async () => {
+test('a newly created agent joins in its chosen mode at the second attempt, and uses up the quota', async () => {
   const { page, control } = await open(`/spaces/details?roomId=${ROOM}`, (control) =>
     control.addSession({ ...HOME, workDir: '.', agentType: 'codex' }, [
       { role: 'user', payload: 'Hi' },
@@ -73,7 +74,7 @@ test("an agent's mode is changed, its task stopped, its chat restarted, and it l
   const first = bindings(control)[0]?.kivoSessionId ?? '';
   await at(page, 'my-agent-helper').click();
 
-  // While the change is on its way, the screen cannot be left.
+  // While the change is being saved, the screen can't be left.
   let release = () => {};
   const held = new Promise<void>((resolve) => (release = resolve));
   await page.route('**/agent-mode', (route) => held.then(() => route.continue()));

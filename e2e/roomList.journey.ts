@@ -12,7 +12,7 @@ const rows = (page: Page) =>
   page.locator('[data-testid^="room-row-"]:not([data-testid$="-delete"])');
 const roomOf = (page: Page) => new URL(page.url()).searchParams.get('roomId') ?? '';
 
-test('one person creates a room, another pastes its invitation and never returns to the invitation', async () => {
+test('one person creates a room; another pastes its invitation, which is not shown again afterwards', async () => {
   const { page: owner, service, control } = await openApp({ signedIn: true, language: 'en' });
   await at(owner, 'rooms-create').click();
   await at(owner, 'room-create-input').fill('Plans');
@@ -44,7 +44,7 @@ test('one person creates a room, another pastes its invitation and never returns
   await at(page, `room-row-${roomId}`).getByText('Plans').waitFor();
 });
 
-test('an invitation outlasts the sign-in, and the applicant waits in the list until approved', async () => {
+test('an invitation is still there after the sign-in, and the applicant waits in the list until approved', async () => {
   const { page, control, url, service } = await openApp({ language: 'en' });
   control.addRoom(HOME.userId, { id: 'r', name: 'Plans', joinPolicy: 'approval' });
   control.addAccount(GUEST_PHONE, { name: 'Ben' });
@@ -72,7 +72,7 @@ test('an invitation outlasts the sign-in, and the applicant waits in the list un
   await expect.poll(() => dots.count(), { timeout: 30_000 }).toBe(0);
 });
 
-test('rooms are pinned and cleared, and the list is whole without the service', async () => {
+test('rooms are pinned and cleared, and the list is complete without the service', async () => {
   const typed = { text: 'Dear all', attachments: [] };
   const drafts = { [HOME.userId]: { draft: typed, dissolved: typed } };
   const { page, control } = await openApp({
@@ -91,7 +91,7 @@ test('rooms are pinned and cleared, and the list is whole without the service', 
   await at(page, 'room-row-pinned').click({ delay: 900 });
   await button(page, 'Pin group chat').click();
   await page.getByRole('button', { name: 'draft', description: 'Unread, Draft' }).waitFor();
-  // Tab and screen readers find the room that moves up in its new place, too.
+  // The room that moves up must also have its new place for the Tab key and for screen readers.
   const order = () => rows(page).evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel));
   await expect.poll(order).toEqual(['pinned', 'notice', 'draft', 'dissolved', 'cleared']);
   control.addRoomMessage('draft', 'Ben', 'Answer me');
@@ -100,7 +100,8 @@ test('rooms are pinned and cleared, and the list is whole without the service', 
   await swipeAndDelete(at(page, 'room-row-cleared'), 'Delete chat history');
   await reads(page, 'the group chat stays in your list');
   await page.getByRole('dialog').getByRole('button', { name: 'Delete chat history' }).click();
-  // What is gone counts as read. The next sync says so, and goes by what the phone has stored.
+  // A cleared history counts as read. The next sync reports that, using the data that the phone has
+  // stored.
   const reports = () => control.requests('POST /rooms/cleared/read-state').length;
   await expect.poll(reports, { timeout: 30_000 }).toBe(1);
 

@@ -10,7 +10,7 @@ import { answer, button, goBack, reads, sent, shows } from './support/shell';
 
 const openApp = phoneApp();
 const BEN = '+8613900000000';
-/** With marks that a drawing has to escape. */
+/** Contains characters that must be escaped in the drawing. */
 const NAME = `Ben's "R&D" 群 <1> #2`;
 const REFUSED = { type: 'refuse', status: 500 } as const;
 
@@ -45,7 +45,7 @@ async function saveAndScan(page: Page) {
   return [download.suggestedFilename(), jsQR(new Uint8ClampedArray(pixels), width, height)?.data];
 }
 
-test('the saved card is the link; a new link ends the old, and a closed room shares its address', async () => {
+test('the saved picture contains the link; a new link replaces the old one, and a closed room shares its address', async () => {
   const { page, control, service } = await openAsOwner('/spaces/open-on-computer?roomId=r');
   const link = () => roomAddress('r', control.roomInviteToken('r'));
   const oldPath = roomPath('r', control.roomInviteToken('r'));
@@ -75,7 +75,7 @@ test('the saved card is the link; a new link ends the old, and a closed room sha
   await shows(page, 'room');
 });
 
-test('the owner follows the dots to a request, approves it, removes the member and dissolves the room', async () => {
+test('the owner finds a request by its dots, approves it, removes the member and dissolves the room', async () => {
   const { page, control } = await openAsOwner('/spaces');
   await at(page, 'room-row-r').click();
   await at(page, 'room-details').click();
@@ -94,7 +94,7 @@ test('the owner follows the dots to a request, approves it, removes the member a
   await reads(page, 'The action failed');
   await answer(page, 'OK');
   await button(page, 'Approve').click();
-  // Also those of the screens beneath.
+  // On the screens below as well.
   await expect.poll(() => page.getByLabel('Pending requests').count(), { timeout: 30_000 }).toBe(0);
   await goBack(page);
 
@@ -155,7 +155,7 @@ test('a member deletes the history of the open conversation, leaves, and deletes
   expect(control.requests('DELETE */record')).toHaveLength(2);
 });
 
-test('when one of three browsers cannot be signed out, the sheet stays with it and says so', async () => {
+test('if one of three browsers cannot be signed out, it stays in the list with an error', async () => {
   const { page, control } = await openAsOwner('/spaces/browser-sessions?roomId=r', (control) => {
     for (const id of ['Home', 'Office', 'Library']) {
       control.addRoomBrowserSession('r', HOME.userId, { id, clientLabel: id });

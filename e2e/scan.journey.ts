@@ -11,7 +11,7 @@ const CLAIM = 'POST /machines/pair/claim';
 const openScanner = (path = '/scan') =>
   openApp({ path, signedIn: true, language: 'en', arrange: (_, page) => installCamera(page) });
 
-test('by keyboard alone a machine is paired with one claim, although its list fails once', async () => {
+test('a machine is paired by keyboard with one request, although the list fails once', async () => {
   const { page, control } = await openScanner('/profile');
   control.addUnpairedMachine('vt-abcd-efgh-ijkl', { id: 'machine_studio', name: 'Studio' });
   await button(page, 'Scan').press('Enter');
@@ -32,7 +32,7 @@ test('by keyboard alone a machine is paired with one claim, although its list fa
   ]);
 });
 
-test("another device's sign-in is confirmed only after a yes", async () => {
+test("another device's sign-in is approved only after a confirmation", async () => {
   const { page, control, service } = await openScanner();
   const created = await fetch(`${service.url}/auth/qr/create`, {
     method: 'POST',
@@ -49,7 +49,7 @@ test("another device's sign-in is confirmed only after a yes", async () => {
   expect(control.requests('POST /auth/qr/confirm')).toHaveLength(1);
 });
 
-test('without a camera a picture serves: an invitation one character short is no invitation', async () => {
+test('without a camera, a picture can be used; an invitation without its last character is refused', async () => {
   const { page, control } = await openApp({ path: '/scan', signedIn: true, language: 'en' });
   const link = (length: number) => `${WEB_APP_URL}/spaces/r1?invite=${'i'.repeat(length)}`;
   const choose = async (buffer: Buffer) => {
@@ -76,7 +76,7 @@ const openApproval = () =>
     arrange: (control) => control.addComputerSignIn('intent-0001'),
   });
 
-test("a phone scans a computer's code; the card hears of it behind its other tab", async () => {
+test("a phone scans a computer's code; the card is updated even behind its other tab", async () => {
   const computer = await openApproval();
   await computer.page.getByRole('tab', { name: 'Scan to sign in' }).press('Enter');
   const code = await computer.page.getByRole('img', { name: 'Scan to sign in' }).screenshot();

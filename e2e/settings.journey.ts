@@ -12,7 +12,7 @@ const openSettings = (opening?: Opening) =>
 
 const says = (page: Page, id: string, text: string) => at(page, id).getByText(text).waitFor();
 
-/** A PNG whose middle square is green, between red margins. */
+/** A PNG with a green square in the middle, and red margins. */
 const picture = async (page: Page, width: number, height: number) => {
   const base64 = await page.evaluate(
     ([width = 0, height = 0]) => {
@@ -77,7 +77,7 @@ test('a person changes nickname and picture', async () => {
   expect((await shown()).size).toEqual([600, 600]);
 });
 
-test('devices show without the service, and another one is signed out', async () => {
+test('the devices are listed without the service, and another one is signed out', async () => {
   const { page, control, service } = await openSettings();
   await says(page, 'settings-devices', '1');
   const other = await openSettings({ service });
@@ -112,7 +112,7 @@ test('devices show without the service, and another one is signed out', async ()
   expect(control.requests('DELETE /auth/devices/*')).toHaveLength(1);
 });
 
-test('deleting the account asks twice and cannot be left', async () => {
+test('deleting the account needs two confirmations, and its screen cannot be left meanwhile', async () => {
   const { page, control } = await openSettings();
   await says(page, 'settings-devices', '1');
   await at(page, 'settings-account').click();
@@ -202,7 +202,7 @@ test('permissions are withdrawn, the contact code is saved and the support room 
   expect(saved.equals(readFileSync('src/settings/contact/contact-qr.jpg'))).toBe(true);
   await page.getByText('Saved').waitFor();
 
-  // Whoever closes the page while it joins stays where they are.
+  // A person who closes the page while joining stays on the page before it.
   const joined = new Promise<() => Promise<void>>((resolve) =>
     page.route('**/native/join', (route) => resolve(() => route.continue()), { times: 1 }),
   );
@@ -221,7 +221,7 @@ test('permissions are withdrawn, the contact code is saved and the support room 
   await at(page, 'contact-join').waitFor({ state: 'hidden' });
 });
 
-test('back from the invitation of a room with approval, the phone still hears the service', async () => {
+test('back from the invitation of a room with approval, the phone still gets events of the service', async () => {
   const { page, control } = await openSettings();
   const { inviteToken } = control.setOfficialRoomPolicy('approval');
   await expect.poll(() => control.requests('relay.open')).toHaveLength(1);

@@ -17,7 +17,7 @@ const openDesktop = surfaceApp('desktop');
 
 const permission = { id: 'p', options: [{ id: 'yes', name: 'Allow once', kind: 'allow_once' }] };
 
-/** Somebody else's conversation, on a machine that this person may only look at. */
+/** Another person's session, on a machine that this person may only view. */
 async function openSharedChat(openApp: Stage['openApp']) {
   const app = await openApp({
     path: '/chat/shared',
@@ -47,13 +47,13 @@ async function openSharedChat(openApp: Stage['openApp']) {
   const { page, service } = app;
   const filesOfOwner = () => contentsOf(service.folder);
   const before = await filesOfOwner();
-  // The picture lies outside the conversation's folder, but a message leads to it.
+  // The picture is outside the session's folder, but a message links to it.
   await transcript(page).locator('img.attachment-thumb').waitFor();
   await at(page, 'chat-readonly-bar').getByText('Maya').waitFor();
   return { ...app, before, filesOfOwner };
 }
 
-/** Every file by its path, but for the zips that the machine makes of saved folders. */
+/** All files by path, except for the zips that the machine creates of saved folders. */
 async function contentsOf(folder: string): Promise<Record<string, string>> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   const paths = entries
@@ -64,10 +64,10 @@ async function contentsOf(folder: string): Promise<Record<string, string>> {
   return Object.fromEntries(await Promise.all(files));
 }
 
-/** What can be pressed in a part of the screen. */
+/** The names of all buttons in a part of the screen. */
 const offered = (part: Locator) =>
   part.getByRole('button').evaluateAll((buttons) =>
-    // An icon is a letter of its own font.
+    // An icon is a character of its own font.
     buttons.map((one) => one.ariaLabel || one.textContent.replace(/\p{Co}/gu, '')),
   );
 

@@ -24,7 +24,7 @@ async function invite(page: Page, expiry?: string) {
   return at(page, 'machine-invite-url').innerText();
 }
 
-test('a newcomer signs in, accepts an invitation, and loses the machine by a revoke', async () => {
+test('a new person signs in, accepts an invitation, and loses the machine when it is revoked', async () => {
   const { page, control, service } = await open(SHARING, (control) =>
     control.addAccount(`+86${BEN}`, { name: 'Ben' }),
   );
@@ -50,7 +50,7 @@ test('a newcomer signs in, accepts an invitation, and loses the machine by a rev
   await reads(ben, 'Machine not found');
 });
 
-test('the code of an invitation is scanned, and the guest manages no sharing', async () => {
+test('the QR code of an invitation is scanned, and the invited person cannot manage sharing', async () => {
   const { page, control, service } = await openApp({ path: SHARING, signedIn: true, scale: 2 });
   const link = await invite(page);
   const code = await at(page, 'machine-invite-qr').screenshot();
@@ -74,7 +74,7 @@ test('the code of an invitation is scanned, and the guest manages no sharing', a
   await at(ben, 'machine-identity').waitFor({ state: 'detached' });
   expect(await ben.getByTestId('machine-invite-screen').count()).toBe(0);
 
-  // Until the list has come, the stored machine looks like his own.
+  // Until the service's list arrives, the stored machine counts as Ben's own.
   control.next('GET /machines', { type: 'wait', ms: 500 }, Infinity);
   control.clearRequests();
   await ben.goto(url + SHARING);
@@ -82,7 +82,7 @@ test('the code of an invitation is scanned, and the guest manages no sharing', a
   expect(control.requests(`GET ${GRANTS}`)).toEqual([]);
 });
 
-test('a tool is signed in, and its own session goes on here after a failed import', async () => {
+test('a tool is signed in, and its own session is imported at the second attempt', async () => {
   const { page, control } = await open(TOOLS, (control) =>
     control.addExternalSession(HOME.machineId, {
       agentType: 'acp:scribe',
@@ -115,7 +115,7 @@ test('a tool is signed in, and its own session goes on here after a failed impor
   await at(page, 'chat-not-found').waitFor();
 });
 
-test('a sign-in that fails after its screen was left is still told', async () => {
+test('a sign-in that fails after its screen was left still shows its error', async () => {
   const { page, control } = await open(TOOLS);
   control.next('agent.auth.start', { type: 'hang' });
   await button(page, 'Scribe Sign in required').click();
@@ -126,7 +126,7 @@ test('a sign-in that fails after its screen was left is still told', async () =>
   await reads(page, 'Agent sign-in failed');
 });
 
-test('the guide checks again, and a passed test holds only for its directory', async () => {
+test('the guide checks again, and a passed test counts only for its directory', async () => {
   const { page, control, service } = await openApp({
     path: TOOLS,
     signedIn: true,

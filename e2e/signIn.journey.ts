@@ -20,7 +20,7 @@ async function signOut(page: Page) {
 
 const path = (page: Page) => new URL(page.url()).pathname;
 
-test('a person signs in with a code, and the phone keeps its identity', async () => {
+test('a person signs in with a code, and the phone keeps its device id', async () => {
   const { page, control } = await openApp({ language: 'en' });
   await at(page, 'phone-input').fill('+86 138 0013-8000');
   await at(page, 'send-code-btn').click();
@@ -46,7 +46,7 @@ test('a person signs in with a code, and the phone keeps its identity', async ()
   expect(installationId(first)).toMatch(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/);
   expect(installationId(second)).toBe(installationId(first));
 
-  // The page was theirs alone: somebody else begins at the start.
+  // Another person must not land on the last person's page.
   await signOut(page);
   await signIn(page, '13900139000');
   await page.waitForURL(/\/spaces$/);
@@ -71,7 +71,7 @@ test.each([
   await page.getByText('Get code').waitFor();
 });
 
-test('with a captcha no code is asked for before the challenge is solved', async () => {
+test('with a captcha, no code is requested before the captcha is solved', async () => {
   const { page, control } = await openApp({
     language: 'en',
     arrange(control) {
@@ -84,7 +84,7 @@ test('with a captcha no code is asked for before the challenge is solved', async
 
   const challenge = page.frameLocator('iframe');
   await challenge.getByRole('button').first().waitFor();
-  // What the page says when the vendor's script is missing.
+  // The page posts this message if the vendor's script is missing.
   await challenge.locator('body').evaluate((_, message) => {
     Reflect.get(window, 'ReactNativeWebView').postMessage(message);
   }, '{"ret":-1}');
@@ -93,7 +93,7 @@ test('with a captcha no code is asked for before the challenge is solved', async
   await challenge.getByRole('button').first().waitFor();
   expect(await challenge.locator('body').getAttribute('data-app-id')).toBe('a"b\\c');
   expect(control.requests('POST /auth/send-code')).toEqual([]);
-  // A click could miss: the sheet slides in, and the frame's content does not know of it.
+  // By keyboard, because a click could miss the button while the sheet slides in.
   await challenge.getByRole('button').first().press('Enter');
   await page.getByText(/^Resend in/).waitFor();
   expect(await focused(page)).toBe('code-input');
@@ -124,7 +124,7 @@ test.each([
   ['/login?redirect=https://x.example', '/spaces'],
   ['/login?redirect=//x', '/spaces'],
   ['/login?redirect=/(main)\\x', '/spaces'],
-])('signed out at %s, a person gets to %s', async (from, to) => {
+])('opened at %s, the app is at %s after the sign-in', async (from, to) => {
   const { page } = await openApp({ path: from });
   await at(page, 'native-login-title').waitFor();
   await signIn(page);
@@ -149,7 +149,7 @@ test.each([
     return null;
   });
   expect(colour).toBe(background);
-  // However wide the window is, the phone has no sign-in by QR code.
+  // In a window of any width, the phone offers no sign-in by QR code.
   expect(await at(page, 'login-tab-qr').count()).toBe(0);
   expect(path(page)).toBe('/login');
 });
@@ -167,7 +167,7 @@ test('an expired sign-in leads back to the sign-in screen, a failing service doe
   expect(path(page)).toBe('/spaces');
   control.clearFaults();
 
-  // On a project, the person comes back to the same folder.
+  // A person who was looking at a project returns to the same folder.
   const project = `/project?machineId=${HOME.machineId}&workDir=%2Fcode%2Fa%2520b`;
   await page.goto(new URL(project, page.url()).href);
   await page.getByRole('heading').first().waitFor();

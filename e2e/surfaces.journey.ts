@@ -19,12 +19,12 @@ describe.each([
     expect(await page.evaluate(() => innerWidth)).toBe(width);
   });
 
-  it('has a page running for the next conversation before somebody opens it', async () => {
+  it('loads a page for the next conversation before the person opens one', async () => {
     const arrange = (control: Parameters<typeof addTalk>[0]) => addTalk(control, 1);
     const { page } = await openApp({ path, signedIn: true, arrange });
     await at(page, row).waitFor();
     await expect.poll(() => page.frames().length, { timeout: 10_000 }).toBe(2);
-    // A frame is there before its page.
+    // The frame exists before its page has loaded.
     await page.frames()[1]?.waitForFunction(() => document.scripts.length > 0);
     const pressedAt = Date.now();
     await at(page, row).click();

@@ -18,7 +18,7 @@ async function openWithUnread(unread: number) {
   return app;
 }
 
-test('what has arrived is still shown when the service is gone and the app starts anew', async () => {
+test('stored data is shown when the app starts without the service', async () => {
   const { page, service, control } = await openWithUnread(7);
   control.changeSession('s1', { attentionCount: 8 });
   await projectsTab(page, 8).waitFor();
@@ -27,7 +27,7 @@ test('what has arrived is still shown when the service is gone and the app start
   await projectsTab(page, 8).waitFor();
 });
 
-test('an app that lost the network before its database had loaded syncs once that is back', async () => {
+test('an app that loses the network before its database has loaded syncs when the network is back', async () => {
   let isLost = true;
   const { page } = await openApp({
     signedIn: true,
@@ -36,7 +36,7 @@ test('an app that lost the network before its database had loaded syncs once tha
       addSession(control, { unread: 3 });
       await page.context().route(/\/sqliteWorker[^/]*\.js/, async (route) => {
         if (!isLost) return route.continue();
-        // The browser asks for it before it has read the app.
+        // The browser requests this file before it has parsed the app.
         await page.waitForLoadState('domcontentloaded');
         await page.context().setOffline(true);
         await route.abort();
@@ -49,7 +49,7 @@ test('an app that lost the network before its database had loaded syncs once tha
   await projectsTab(page, 3).waitFor();
 });
 
-test("SQLite's worker lost on a working network is asked for again", async () => {
+test("if SQLite's worker fails to load on a working network, it is requested again", async () => {
   let isLost = true;
   const { page } = await openApp({
     signedIn: true,
@@ -59,7 +59,7 @@ test("SQLite's worker lost on a working network is asked for again", async () =>
       addSession(control, { unread: 3 });
       await page.context().route(/\/sqliteWorker[^/]*\.js/, async (route) => {
         if (!isLost) return route.continue();
-        // The browser asks for it before it has read the app.
+        // The browser requests this file before it has parsed the app.
         await page.waitForLoadState('domcontentloaded');
         await route.abort();
         isLost = false;
@@ -69,7 +69,7 @@ test("SQLite's worker lost on a working network is asked for again", async () =>
   await projectsTab(page, 3).waitFor();
 });
 
-test('the next person to sign in never sees what the first had', async () => {
+test('the next person to sign in never sees data of the first', async () => {
   const { page, control } = await openWithUnread(7);
   const { id: userId } = control.addAccount('+8613900139000', { name: 'Maya' });
   const machineId = control.addMachine(userId, { id: 'laptop' }).id;
@@ -98,7 +98,7 @@ test('the next person to sign in never sees what the first had', async () => {
   expect(await seen.evaluate((marks) => [...marks])).toEqual(['2 unread']);
 });
 
-test('the header tells of a lost network at once, and of a lost service only when that lasts', async () => {
+test('the header shows a lost network at once, and a lost service only after a while', async () => {
   const { page, service } = await openWithUnread(1);
   const notice = page.getByRole('heading', { name: '(Disconnected)' });
   await page.context().setOffline(true);

@@ -20,7 +20,7 @@ test.each([
     ),
   );
 
-  // The focus stays on the tab that was pressed, although every screen draws a bar of its own.
+  // The focus stays on the pressed tab, although every screen draws its own bar.
   await tab(page, rooms).focus();
   for (const [keys, screen, name] of [
     [['Tab'], 'agents', agents],
@@ -35,7 +35,7 @@ test.each([
   }
 });
 
-test('the bar stands in the same place in every frame that is drawn', async () => {
+test('the bar is in the same place in every drawn frame', async () => {
   const { page } = await openApp({ signedIn: true });
   await shows(page, 'rooms');
   await page.evaluate(() => document.fonts.ready);
@@ -79,7 +79,7 @@ test('the app opens on rooms after a first sign-in, and later on the tab used la
   }
 });
 
-test('the projects area keeps its place while another tab is visited', async () => {
+test('the projects tab keeps its screen while another tab is open', async () => {
   const { page, url } = await openApp({
     signedIn: true,
     path: '/notification-open?sessionId=s1',
@@ -95,7 +95,7 @@ test('the projects area keeps its place while another tab is visited', async () 
   await shows(page, 'project');
   await page.waitForURL(project);
 
-  // The system's way back uncovers a screen too, and its tab is then the one used last.
+  // The system's back button also uncovers a screen. Its tab then counts as the last one used.
   await at(page, 'root-tab-settings').click();
   await shows(page, 'settings');
   await page.goBack();
@@ -104,7 +104,7 @@ test('the projects area keeps its place while another tab is visited', async () 
   await shows(page, 'projects');
 });
 
-test('tabs and icon say what is unread or waiting, until the person signs out', async () => {
+test('tabs and app icon show unread and waiting items, until the person signs out', async () => {
   const { page, control } = await openApp({
     signedIn: true,
     language: 'en',

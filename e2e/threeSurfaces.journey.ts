@@ -30,7 +30,7 @@ async function download(page: Page): Promise<string> {
   return readFile(await (await saved).path(), 'utf8');
 }
 
-/** Three apps take a busy machine longer than one. */
+/** On a busy machine, three apps take longer than one. */
 const PATIENTLY = { timeout: 240_000 };
 
 test(
@@ -46,7 +46,7 @@ test(
     );
     const account = { service, signedIn: true, language: 'en' } as const;
 
-    // A machine, a project on it, and a conversation with a picture.
+    // Adds a machine and a project on it, and starts a session with a picture.
     const { page: phone } = await openPhone({ ...account, path: '/create-project' });
     await at(phone, 'create-project-add-machine').click();
     await at(phone, 'add-machine-pair-code').fill(CODE);
@@ -97,7 +97,7 @@ test(
       expect(await transcript(page).getByText('And in a word?').count()).toBe(1);
     }
 
-    // A room with an agent, and its link for a guest.
+    // Creates a room with an agent, and a link for a guest.
     await goBack(phone);
     await at(phone, 'root-tab-rooms').click();
     await at(phone, 'rooms-create').click();

@@ -20,7 +20,7 @@ async function addThumbnailCache(page: Page): Promise<void> {
   await page.addScriptTag({ content: outputFiles[0]?.text });
 }
 
-/** Loads the thumbnail of a file with this base64 content, as the browser then draws it. */
+/** Loads the thumbnail of a file with this base64 content, and returns it as the browser draws it. */
 const drawThumbnail = (page: Page, cacheKey: string, data?: string) =>
   page.evaluate(
     async ({ cacheKey, data }) => {
@@ -40,7 +40,7 @@ const drawThumbnail = (page: Page, cacheKey: string, data?: string) =>
     { cacheKey, data },
   );
 
-test('a picture becomes a thumbnail 960 wide on white, which outlives a reload', async () => {
+test('a picture becomes a thumbnail of width 960 on white, which is still there after a reload', async () => {
   const { page } = await openApp();
   await addThumbnailCache(page);
   const transparent = await page.evaluate(() => {

@@ -13,13 +13,14 @@ export default defineConfig({
     root: fileURLToPath(new URL('.', import.meta.url)),
     include: ['**/*.journey.ts'],
     testTimeout: 120_000,
-    // Limits only end a journey that has failed: on a busy machine everything takes its time.
+    // These limits only end failed journeys. On a busy machine, everything takes long.
     expect: { poll: { timeout: 30_000 } },
     hookTimeout: 60_000,
-    // Wheel and finger race the page's own timers. A developer's run shows every lost race.
+    // Wheel and finger compete with the page's own timers. On a developer's machine, a lost race must
+    // be visible, so nothing is retried.
     retry: process.env.CI ? 1 : 0,
     reporters: ['default', secondTries],
-    // A journey keeps about two cores busy: the page, its database and the service.
+    // A journey uses about two cores: for the page, its database and the service.
     maxWorkers: '50%',
   },
 });

@@ -16,7 +16,7 @@ import { openWebKit, webKitDriver } from './support/webkit';
 const specified: { markdown: string }[] = createRequire(import.meta.url)('commonmark-spec').tests;
 const texts = [...hostileMarkdown, ...naughtyStrings, ...specified.map(({ markdown }) => markdown)];
 
-/** What draws a message, as a script of its own. */
+/** The code that draws a message, as a separate script. */
 async function drawingScript(): Promise<string> {
   const { outputFiles } = await build({
     stdin: {
@@ -38,7 +38,7 @@ describe.skipIf(!webKitDriver)('in the engine of iPhones', () => {
   });
   afterAll(() => page?.close());
 
-  it('every text is drawn as in the others', async () => {
+  it('every text is drawn as in other browsers', async () => {
     const messages = conversation(
       'm',
       texts.map((text) => agent(text)),

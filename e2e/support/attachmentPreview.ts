@@ -2,7 +2,7 @@ import { onTestFinished } from 'vitest';
 import { writeFiles } from '../../local-service/demo/demoFiles';
 import { startLocalService } from '../../local-service/server';
 
-/** The demo account's service, with these files beside its own. It ends with the test. */
+/** A service with the demo account and these additional files. It ends with the test. */
 export async function serviceWithFiles(files: Record<string, string | Uint8Array> = {}) {
   const service = await startLocalService({ demo: true, control: true });
   onTestFinished(service.close);

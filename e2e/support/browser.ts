@@ -11,19 +11,19 @@ import { makeMicrophone } from './microphone';
 export interface Looks {
   scale?: number;
   scrollBars?: boolean;
-  /** Its speed matters more than what it costs to get there. */
+  /** For measurements: the app has to run fast, even if the start takes longer. */
   isMeasured?: boolean;
 }
 
-/** Storage that nobody has written to yet, and a page in it. */
+/** A device with empty storage, and a page in it. */
 export interface Device {
   page: Page;
   close(): Promise<unknown>;
 }
 
 /**
- * Only the browser's own profile lies on disk and keeps compiled scripts. A private one imitates files in
- * the browser's main process, and starts the app at a third more work.
+ * Only the browser's own profile is stored on disk and keeps compiled scripts. A private one simulates
+ * files in the browser's main process, and starting the app in it costs a third more.
  */
 async function launch(
   executablePath: string,
@@ -37,21 +37,23 @@ async function launch(
     ignoreDefaultArgs: scrollBars ? ['--hide-scrollbars'] : [],
     args: [
       ...microphone.args,
-      // A frame in a process of its own is drawn at the browser's scale, whatever its window has.
+      // A frame in its own process uses the browser's scale, whatever its window has.
       `--force-device-scale-factor=${scale}`,
-      // Without a window, Chromium isolates frames only on request. A frozen conversation would freeze the app.
+      // A headless Chromium isolates frames only on request. Without that, a frozen conversation would
+      // freeze the app.
       '--site-per-process',
-      // A journey is over before it pays to compile SQLite a second time, for speed.
+      // Without the optimising compiler. A journey is too short to profit from compiling SQLite a
+      // second time.
       ...(isMeasured ? [] : ['--js-flags=--liftoff-only']),
     ],
   });
   const browser = profile.browser() as Browser;
-  /** A measurement is to find the same browser each time: nothing compiled, and nothing cached. */
+  /** For measurements the profile isn't used, so that nothing is compiled or cached before. */
   let isProfileFree = !isMeasured;
 
   /**
-   * One device at a time has the profile: one that is like most, and writes only to a known origin. The
-   * others are private.
+   * The profile is used by one device at a time, if that device has the usual settings and only one
+   * origin. All other devices are private.
    */
   async function openDevice(options: BrowserContextOptions, origin?: string): Promise<Device> {
     const [page] = profile.pages();
@@ -74,11 +76,11 @@ async function launch(
   return { browser, openDevice, end };
 }
 
-/** Takes back all that a test may have done to the profile, and leaves one new page in it. */
+/** Deletes everything that a test may have done to the profile, and leaves one new page in it. */
 async function empty(profile: BrowserContext, origin: string): Promise<void> {
   await profile.unrouteAll({ behavior: 'ignoreErrors' });
   await profile.setOffline(false);
-  // The browser ends with its last page.
+  // The browser would end with its last page.
   const next = await profile.newPage();
   await Promise.all(profile.pages().map((page) => page !== next && page.close()));
   await profile.clearCookies();
@@ -89,7 +91,10 @@ async function empty(profile: BrowserContext, origin: string): Promise<void> {
 
 const browsers = new Map<string, { launched: ReturnType<typeof launch>; stages: number }>();
 
-/** The surfaces of one file share a browser: its start costs about as much as one of the app's. */
+/**
+ * The surfaces of one test file share a browser, because starting one takes about as long as starting
+ * the app.
+ */
 export async function joinBrowser(
   executablePath: string,
   looks: Looks,

@@ -7,7 +7,7 @@ declare global {
   }
 }
 
-/** Gives the page a camera that looks at a grey wall. Call it before the page loads. */
+/** Gives the page a camera that films a grey wall. Call it before the page loads. */
 export async function installCamera(page: Page): Promise<void> {
   await page.addInitScript(() => {
     if (window !== top) return;
@@ -29,7 +29,7 @@ export async function installCamera(page: Page): Promise<void> {
   });
 }
 
-/** Holds a QR code, or a picture of one, in front of that camera until another takes its place. */
+/** Holds a QR code, or a picture of one, in front of that camera until the next call. */
 export async function holdUp(page: Page, code: string | Buffer): Promise<void> {
   const picture = Buffer.isBuffer(code)
     ? `data:image/png;base64,${code.toString('base64')}`

@@ -4,9 +4,9 @@ import type {} from '@/workbench/chat/remoteControl';
 
 export const chatGalleryPath = (switches: string) => `/workbench/chat?bare=1&lang=en&${switches}`;
 
-/** The conversation page's frame, once it has drawn a conversation. */
+/** The frame of the conversation's page, after it has drawn a conversation. */
 export async function chatFrame(page: Page): Promise<Frame> {
-  // By its content: the list of frames still has a replaced one for a moment.
+  // Found by its content, because the page's list of frames may still contain a replaced one.
   const drawn = page.frameLocator('iframe').locator('.chat-virtual-window');
   const frame = await (await drawn.elementHandle())?.ownerFrame();
   if (!frame) throw new Error('The conversation page is gone.');
@@ -15,7 +15,7 @@ export async function chatFrame(page: Page): Promise<Frame> {
 
 let lastToken = 0;
 
-/** Gives the host new inputs, and waits until the page confirms that it has drawn them. */
+/** Passes new inputs to the chat page, and waits until the page confirms that it has drawn them. */
 export async function show(page: Page, inputs: Partial<ChatWebViewProps> = {}): Promise<void> {
   const presentationToken = `shown-${++lastToken}`;
   await page.evaluate(
@@ -28,7 +28,7 @@ export async function show(page: Page, inputs: Partial<ChatWebViewProps> = {}): 
   );
 }
 
-/** The arguments of every call so far of one of the screen's handlers. */
+/** The arguments of all calls of one handler so far. */
 export const callsOf = (page: Page, handler: string): Promise<unknown[][]> =>
   page.evaluate(
     (wanted) => chatGallery.calls.flatMap(([name, ...values]) => (name === wanted ? [values] : [])),

@@ -9,11 +9,11 @@ import type { Stage } from './stage';
 
 interface Project {
   files?: Record<string, string | Uint8Array>;
-  /** What the agent has answered. Without it the conversation is empty. */
+  /** The agent's answer. Without it, the session is empty. */
   reply?: string;
 }
 
-/** The session "sess_files", in a project folder that holds these files. */
+/** Adds the session "sess_files", in a project folder with these files. */
 export async function addChatWithFiles(control: Control, { files = {}, reply }: Project) {
   const { workDir } = control.addSession(
     { ...HOME, id: 'sess_files', title: 'Files', workDir: 'project' },
@@ -37,7 +37,7 @@ interface Chat extends Project {
   stored?: Record<string, string>;
 }
 
-/** That session's chat, in English. */
+/** Opens the chat of that session, in English. */
 export async function openChatWithFiles(
   openApp: Stage['openApp'],
   { query = '', online = true, stored, ...project }: Chat,
@@ -52,7 +52,7 @@ export async function openChatWithFiles(
       control.setMachineOnline(HOME.machineId, online);
     },
   });
-  // The model comes with the machine.
+  // The list of models arrives with the machine.
   await at(app.page, 'composer-model').or(at(app.page, 'desktop-model')).waitFor();
   if (project.reply) await transcript(app.page).getByText('Show me.').waitFor();
   return { ...app, transcript: transcript(app.page), workDir: join(app.service.folder, 'project') };

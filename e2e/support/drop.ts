@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 
-/** Drags something from outside into the window, and lets it go on that element. */
+/** Drags data from outside into the window, and drops it on the element. */
 export async function drop(
   page: Page,
   data: { files?: string[]; link?: string },
@@ -19,7 +19,7 @@ export async function drop(
     });
   await drag('dragEnter');
   await drag('dragOver');
-  // A frame stands aside for files, and the page behind it is entered.
+  // When files are dragged, a frame lets them pass to the page below.
   const isInTheWay = (element: Element) =>
     element.matches('iframe') && getComputedStyle(element).pointerEvents !== 'none';
   if (data.files) await expect.poll(() => place.evaluate(isInTheWay)).toBe(false);

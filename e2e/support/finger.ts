@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 
-/** Touches the screen, as a mouse does not. */
+/** Sends touch events, unlike Playwright's mouse. */
 export async function finger(page: Page) {
   const input = await page.context().newCDPSession(page);
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', x?: number, y = 0) =>

@@ -3,10 +3,10 @@ import type { Page } from 'playwright-core';
 declare global {
   interface Window {
     loudspeaker: {
-      /** All that the page has played, silence included. */
+      /** Everything that the page has played, silence included. */
       samples: number[];
       sampleRate: number;
-      /** In milliseconds of the output's clock, which a busy page does not hold up. */
+      /** In milliseconds of the audio output's clock, which a busy page doesn't delay. */
       firstChunkAt?: number;
       firstSoundAt?: number;
       completedAt?: number;
@@ -14,7 +14,7 @@ declare global {
   }
 }
 
-/** Records what the page plays, where it leaves for the output. Call it before the page loads. */
+/** Records everything that the page plays. Call it before the page loads. */
 export async function watchLoudspeaker(page: Page): Promise<void> {
   await page.addInitScript(() => {
     if (window !== top) return;
@@ -32,7 +32,7 @@ export async function watchLoudspeaker(page: Page): Promise<void> {
     window.AudioContext = class extends AudioContext {
       constructor(options?: AudioContextOptions) {
         super(options);
-        // That one is the microphone's.
+        // This context belongs to the microphone.
         if (this.sampleRate === 16_000) return;
         const input = this.createGain();
         ears.set(this, input);
@@ -73,7 +73,7 @@ export async function watchLoudspeaker(page: Page): Promise<void> {
   });
 }
 
-/** `sound` is what was played from the first sample to the last. */
+/** `sound` is everything from the first to the last sample that isn't silence. */
 export async function played(page: Page) {
   const { samples, ...heard } = await page.evaluate(() => window.loudspeaker);
   const sound = samples.slice(samples.findIndex(Boolean), samples.findLastIndex(Boolean) + 1);

@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from 'playwright-core';
 
-/** Calls that came to Safari after 15.4, from which on guests are served. */
+/** Functions that Safari got after version 15.4, the oldest version for guests. */
 const TAKEN_AWAY: Record<string, readonly string[]> = {
   AbortSignal: ['any', 'timeout'],
   Array: ['fromAsync'],
@@ -27,8 +27,8 @@ const TAKEN_AWAY: Record<string, readonly string[]> = {
 };
 
 /**
- * Makes the browser as old as the oldest that a guest may come with, as far as the app's calls go. The
- * journey's own scripts run in the same page, and keep theirs.
+ * Removes all functions that the oldest browser of a guest doesn't have. The journey's own scripts run
+ * in the same page, and can still use them.
  */
 export const makeOld = (page: Page) =>
   page.context().addInitScript((taken) => {
@@ -46,7 +46,7 @@ export const makeOld = (page: Page) =>
     }
   }, TAKEN_AWAY);
 
-/** Calls that came to Chrome after 80, from which on phones show conversations. */
+/** Functions that Chrome got after version 80, the oldest one in which phones show conversations. */
 const NOT_IN_CHROME_80: Record<string, readonly string[]> = {
   Array: ['fromAsync'],
   'Array.prototype': [
@@ -69,7 +69,7 @@ const NOT_IN_CHROME_80: Record<string, readonly string[]> = {
   window: ['Iterator', 'MathMLElement', 'WeakRef', 'scheduler', 'structuredClone'],
 };
 
-/** Makes the pages as old as an Android phone's web view that was never updated. */
+/** Removes all functions that the web view of an Android phone lacks if it was never updated. */
 export const makeWebViewOld = (context: BrowserContext) =>
   context.addInitScript((lacking) => {
     type Holder = Record<string, unknown>;

@@ -2,9 +2,9 @@ import type { SessionPatch } from '@/model/session/session';
 
 declare global {
   interface Window {
-    /** The shell has heard of a change in a session. */
+    /** Reports a change of a session to the window. */
     tellWindow(sessionId: string, change: SessionPatch): void;
-    /** From now on the shell answers when it is asked for the account. */
+    /** From now on, the shell answers requests for the account. */
     startShell(): void;
   }
 }
@@ -12,11 +12,14 @@ declare global {
 interface ShellAccount {
   accountId: string;
   sessions: SessionPatch[];
-  /** Refuses to tell of the account until it is started. */
+  /** The shell refuses requests for the account until `startShell` is called. */
   isStarting?: boolean;
 }
 
-/** Runs in the page before the app does: a native shell that keeps one machine with its sessions, and has a new version of the app. */
+/**
+ * Simulates a native shell with one machine, its sessions and a new version of the app. This function
+ * runs in the page before the app starts.
+ */
 export function playShell({ accountId, sessions, isStarting }: ShellAccount): void {
   const common = {
     userId: accountId,

@@ -5,8 +5,8 @@ declare global {
 }
 
 /**
- * Notes what changes from now on in the page's document and in the frames that it has, and each time
- * that the focus leaves.
+ * From now on, records each change in the page's document and its frames, and each time that an element
+ * loses the focus.
  */
 export async function recordChanges(page: Page): Promise<void> {
   await inEachFrame(page, () => {
@@ -25,7 +25,7 @@ export async function recordChanges(page: Page): Promise<void> {
         } else if (type === 'characterData') {
           if (target.textContent !== oldValue)
             changes.push(`"${oldValue}" became "${target.textContent}"`);
-          // React takes the name off an input for the time of each redraw.
+          // React removes an input's name during each redraw.
         } else if (attributeName && attributeName !== 'name' && target instanceof Element) {
           const value = target.getAttribute(attributeName);
           if (value !== oldValue)
@@ -46,7 +46,7 @@ export async function recordChanges(page: Page): Promise<void> {
   });
 }
 
-/** A frame that has come since was told of as an addition. */
+/** Returns the recorded changes. A new frame is one added element of its page. */
 export const recordedChanges = async (page: Page) =>
   (await inEachFrame(page, () => globalThis.documentChanges?.splice(0) ?? [])).flat();
 

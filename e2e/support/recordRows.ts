@@ -5,8 +5,8 @@ declare global {
 }
 
 /**
- * Notes from now on, in each frame as it is painted, how far the rows in sight have moved since the
- * frame before. Where they have moved apart, it is the longest way.
+ * From now on, records how far the visible rows move from one painted frame to the next. If rows move
+ * by different distances, the largest is recorded.
  */
 export const recordRows = (page: Page, list: string, rows: string) =>
   page.evaluate(
@@ -27,12 +27,13 @@ export const recordRows = (page: Page, list: string, rows: string) =>
           const was = before.get(row);
           return was === undefined ? [] : [y - was];
         });
-        // Nothing in sight that was there before: the list has jumped.
+        // None of the rows from the last frame is visible: the list has jumped.
         if (steps.length === 0 && before.size > 0) moves.push(Number.NEGATIVE_INFINITY);
         else moves.push(steps.reduce((most, by) => (Math.abs(by) > Math.abs(most) ? by : most), 0));
         before = places;
       }
-      // An observer of sizes is called when a frame has been laid out, after all that are older.
+      // A `ResizeObserver` runs after layout and after all older observers, such as the list's own. So
+      // the rows are measured in their final places.
       const probe = document.createElement('i');
       probe.style.cssText = 'position: fixed; width: 1px; height: 1px; visibility: hidden';
       document.body.append(probe);

@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core';
 
 declare global {
-  /** Every line that stood on the page, and its millisecond since the document was opened. */
+  /** All lines of text that were visible, with the time of their first appearance in milliseconds. */
   var shownLines: Record<string, number>;
 }
 
-/** From the first moment of each document, so that nothing is missed however shortly it is shown. */
+/** Starts with each document, so that even a short text is recorded. */
 export const recordTexts = (page: Page) =>
   page.addInitScript(() => {
     if (window !== top) return;

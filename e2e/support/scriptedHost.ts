@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { HOME } from '../../local-service/server';
 
-/** An operation and its arguments. */
+/** The name of an operation, and its arguments. */
 export type HostCall = [string, unknown];
 
 const { userId, machineId } = HOME;
@@ -47,7 +47,10 @@ const snapshot = {
   status: { phase: 'ready', remoteResolved: true, connectivity },
 };
 
-/** Puts a desktop shell's bridge into the window, with one chat, before the app starts. */
+/**
+ * Adds the bridge of a native desktop shell to the window before the app starts. The shell has one
+ * chat.
+ */
 export const installScriptedHost = (page: Page) =>
   page.addInitScript((snapshot) => {
     const calls: HostCall[] = [];

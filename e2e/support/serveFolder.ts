@@ -13,7 +13,7 @@ const types: Record<string, string> = {
   '.png': 'image/png',
 };
 
-/** A built app as a web server would give it: every unknown path is the app's own page. */
+/** Serves a built app like a web server. Unknown paths return the app's own page. */
 export async function serveFolder(folder: string) {
   const server = createServer((request, response) => {
     const path = decodeURIComponent(new URL(request.url ?? '/', 'http://x').pathname);
@@ -21,7 +21,8 @@ export async function serveFolder(folder: string) {
       response.setHeader('Content-Type', 'text/javascript').end(captchaScript);
       return;
     }
-    // One bundle serves all devices: each names its own service, which plays the registry too.
+    // All devices use the same bundle. Their cookie names the port of their service, which also plays
+    // the registry.
     const port = /\bservicePort=(\d+)/.exec(request.headers.cookie ?? '')?.[1];
     if (port && path.startsWith('/registry/')) {
       response.writeHead(307, { Location: `http://127.0.0.1:${port}${path}` }).end();
@@ -33,10 +34,10 @@ export async function serveFolder(folder: string) {
         ? wanted
         : join(folder, 'index.html');
     response.setHeader('Content-Type', types[extname(file)] ?? 'application/octet-stream');
-    // An isolated page may start only workers that are isolated too, so this is the stricter case.
+    // With these headers, a page may start only workers that have them too. That is the stricter case.
     response.setHeader('Cross-Origin-Opener-Policy', 'same-origin');
     response.setHeader('Cross-Origin-Embedder-Policy', 'credentialless');
-    // The names of these change with their content.
+    // These files get a new name when their content changes.
     if (/^\/(_expo|assets)\//.test(path)) {
       response.setHeader('Cache-Control', 'public, max-age=31536000, immutable');
     }

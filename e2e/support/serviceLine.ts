@@ -2,12 +2,12 @@ import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import type { LocalService } from '../../local-service/server';
 
 /**
- * What lies between a device and its service: it lets everything through, or keeps every question and
- * answers none, or breaks each connection.
+ * The connection between a device and its service. "open" lets everything pass, "silent" takes requests
+ * but no answer ever arrives, "broken" breaks every connection.
  */
 type LineState = 'open' | 'silent' | 'broken';
 
-/** A service as a device reaches it over a line of its own. */
+/** A separate connection for one device to a service. */
 export async function serviceLine(service: LocalService) {
   let state: LineState = 'open';
   const ends = new Set<Socket>();
@@ -26,7 +26,7 @@ export async function serviceLine(service: LocalService) {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const { port } = server.address() as AddressInfo;
 
-  /** From now on. The connections that stand end, so that none outlives the change. */
+  /** Changes the state. Existing connections are closed, so that none keeps the old state. */
   function become(next: LineState): void {
     state = next;
     for (const end of ends) end.destroy();

@@ -7,19 +7,19 @@ declare global {
   var pushStandIn: PushStandIn;
 }
 
-/** On the sign-in page. */
+/** Signs in on the sign-in page. */
 export async function signIn(page: Page, phone = DEMO_PHONE): Promise<void> {
   await at(page, 'phone-input').fill(phone);
   await at(page, 'code-input').fill('123456');
   await at(page, 'login-btn').click();
 }
 
-/** Waits until the screen is the one on top. */
+/** Waits until this screen is on top. */
 export const shows = (page: Page, screen: string) => at(page, `${screen}-screen`).waitFor();
 
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-/** Presses a button of the topmost dialog, and waits until that has gone. */
+/** Presses a button of the topmost dialog, and waits until the dialog has closed. */
 export async function answer(page: Page, name: string): Promise<void> {
   const choice = page.getByRole('dialog').last().getByRole('button', { name, exact: true });
   const pressed = await choice.elementHandle();
@@ -27,7 +27,7 @@ export async function answer(page: Page, name: string): Promise<void> {
   await pressed?.waitForElementState('hidden');
 }
 
-/** Waits until the text is to be seen. What is only announced does not count. */
+/** Waits until the text is visible. Announcements for screen readers don't count. */
 export const reads = (page: Page, text: string) =>
   page
     .getByText(text)
@@ -35,7 +35,7 @@ export const reads = (page: Page, text: string) =>
     .filter({ visible: true })
     .waitFor();
 
-/** The names of the fields that a screen reader calls required. */
+/** The names of the fields that are marked as required for screen readers. */
 export const requiredFields = (page: Page) =>
   page
     .locator('[aria-required=true]')
@@ -44,7 +44,7 @@ export const requiredFields = (page: Page) =>
 export const sent = (control: Control, name: string) =>
   control.requests(name).map(({ body }) => body);
 
-/** Leads to another address of the app without a new start, which costs seconds of computing. */
+/** Opens another address in the running app. A new start would cost seconds. */
 export async function follow(page: Page, address: string): Promise<void> {
   await page.evaluate((next) => {
     history.pushState(null, '', next);
@@ -54,7 +54,7 @@ export async function follow(page: Page, address: string): Promise<void> {
 
 export const goBack = (page: Page) => page.getByRole('button', { name: /^(Back|返回)$/ }).click();
 
-/** Key by key: a field may fill itself in as soon as it is empty. */
+/** Types key by key, because some fields fill themselves in as soon as they are empty. */
 export async function retype(field: Locator, text: string): Promise<void> {
   await field.fill('');
   await field.pressSequentially(text);
@@ -70,7 +70,7 @@ export async function swipeAndDelete(row: Locator, label: string) {
   await button(row.page(), label).click();
 }
 
-/** Gives the account a machine, and on it the session "s1" with so many unread messages. */
+/** Adds a machine to the account, and on it the session "s1" with so many unread messages. */
 export function addSession(control: Control, { unread = 0 } = {}) {
   const userId = control.signIn().user.id;
   const machineId = control.addMachine(userId, { id: 'desk', name: 'Desk' }).id;

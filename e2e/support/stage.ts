@@ -15,21 +15,21 @@ export interface Opening {
   systemTheme?: 'light' | 'dark';
   width?: number;
   height?: number;
-  /** Pixels to a point. */
+  /** Device pixels for each point. */
   scale?: number;
-  /** Kept by the device from an earlier run. */
+  /** Documents that the device has stored in an earlier run. */
   stored?: Record<string, string>;
   signedIn?: boolean;
   demo?: boolean;
-  /** The demo's texts are in the app's language; otherwise in Chinese. */
+  /** If false, the demo's texts are in Chinese, whatever the app's language is. */
   demoFollowsLanguage?: boolean;
-  /** The person has allowed the microphone, and hums into it. Otherwise a request is refused. */
+  /** The person allows the microphone and hums into it. Otherwise, access is refused. */
   microphone?: boolean;
-  /** A private window, whose files can be taken from the app while it writes. */
+  /** A private window. The browser may delete its files while the app is writing. */
   isPrivate?: boolean;
-  /** That of another device of the same test. */
+  /** The service of another device in the same test. */
   service?: LocalService;
-  /** Prepares service and browser before the app asks its first question. */
+  /** Prepares service and browser before the app's first request. */
   arrange?(control: LocalService['control'], page: Page): unknown;
 }
 
@@ -44,23 +44,26 @@ export const bundleOf = (surface: Surface) =>
 
 export type Stage = Awaited<ReturnType<typeof openStage>>;
 
-/** What a device is like unless a test asks for another one. */
+/** The device unless a test asks for another one. */
 const usualDevice = (surface: Surface): BrowserContextOptions => ({
   viewport: windows[surface],
   colorScheme: 'light',
   permissions: ['clipboard-read', 'clipboard-write'],
 });
 
-/** A browser, and a server with the built app of one surface: for journeys and for pictures. */
+/**
+ * Starts a browser, and a server with the built app of one surface. Used by journeys and for
+ * screenshots.
+ */
 export async function openStage(surface: Surface, executablePath: string, looks: Looks = {}) {
   const usual = usualDevice(surface);
   const { browser, openDevice, leave } = await joinBrowser(executablePath, looks, usual);
   const server = await serveFolder(bundleOf(surface));
   const devices: { device: Device; service?: LocalService }[] = [];
-  /** What the apps have thrown and nobody has caught. */
+  /** The uncaught errors of the apps. */
   const uncaught: string[] = [];
 
-  /** The app on a new device, with a fresh service behind it unless it is given one. */
+  /** Opens the app on a new device. Without a given service, it gets a new one. */
   async function openApp(opening: Opening = {}) {
     const { path = '/', language, theme } = opening;
     const { width = windows[surface].width, height = windows[surface].height } = opening;
@@ -80,14 +83,15 @@ export async function openStage(surface: Surface, executablePath: string, looks:
         ...(opening.systemTheme && { colorScheme: opening.systemTheme }),
         ...(opening.microphone && { permissions: [...(usual.permissions ?? []), 'microphone'] }),
       },
-      // Guests have no database. Some get an old browser, which a profile would still be for the next.
+      // Guests have no database. Some get an old browser, and a shared profile would stay old for the
+      // next device.
       surface === 'browser' || opening.isPrivate ? undefined : server.url,
     );
     devices.push({ device, service: opening.service ? undefined : service });
     const { page } = device;
     await page.context().addCookies([
       { name: 'servicePort', value: `${service.port}`, domain: 'localhost', path: '/registry' },
-      // The public pages keep their language in a cookie, the app in a document.
+      // The public pages store their language in a cookie, the app in a document.
       ...(language
         ? [{ name: 'vantorel_language_v2', value: language, domain: 'localhost', path: '/' }]
         : []),
@@ -95,7 +99,7 @@ export async function openStage(surface: Surface, executablePath: string, looks:
 
     const stored: Record<string, string> = {
       'vantorel:server': JSON.stringify({
-        // A guest is known by cookies, which go only to a host of the page's own name.
+        // Guests are recognised by cookies, which are sent only to the host of the page.
         resolvedUrl: surface === 'browser' ? `http://localhost:${service.port}` : service.url,
         region: 'cn',
         detectedAt: Date.now(),
@@ -106,18 +110,19 @@ export async function openStage(surface: Surface, executablePath: string, looks:
       ...(opening.signedIn && { vantorel_auth: JSON.stringify(service.control.signIn()) }),
       ...opening.stored,
     };
-    // Only at the first opening: what the app changes afterwards has to survive a reload.
+    // Only when the device is first opened, because the app's later changes must survive a reload.
     await page.addInitScript((documents) => {
       if (window !== top || localStorage.getItem('vantorel:server')) return;
       for (const [key, value] of Object.entries(documents)) localStorage.setItem(key, value);
     }, stored);
 
     page.on('pageerror', ({ stack }) => {
-      // Only the app's own script: not SQLite's worker, nor a hostile page inside the app.
+      // Only errors of the app's own script count, not those of SQLite's worker or of a hostile page
+      // inside the app.
       if (stack?.includes('/js/web/entry-')) uncaught.push(stack);
     });
     page.setDefaultTimeout(30_000);
-    // Reading the whole app takes a busy machine longer than any step inside it.
+    // On a busy machine, loading the app takes longer than any step inside it.
     page.setDefaultNavigationTimeout(40_000);
     await watchMicrophone(page);
     await opening.arrange?.(service.control, page);
@@ -127,7 +132,7 @@ export async function openStage(surface: Surface, executablePath: string, looks:
 
   async function closeApps() {
     for (const { device, service } of devices.splice(0).reverse()) {
-      // A busy browser may not answer for long; it takes its pages along at the end.
+      // A busy browser may not answer for a long time. At the end it closes all its pages anyway.
       await Promise.race([device.close(), pause(20_000, undefined, { ref: false })]);
       await service?.close();
     }

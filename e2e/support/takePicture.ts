@@ -4,18 +4,18 @@ import type { Control } from '../../local-service/control';
 import type { Opening, Stage } from './stage';
 
 export interface Shot extends Opening {
-  /** Taken in turn before the picture: `press=` a test id, label or text, or `type=<test id>:<text>`. */
+  /** Steps before the picture: `press=` with a test id, label or text, or `type=<test id>:<text>`. */
   steps?: string[];
   type?: 'png' | 'webp';
 }
 
-/** Long enough for a delayed start, a debounce or a slide to show itself. */
+/** Long enough for a delayed start, a debounce or a slide to begin. */
 const CALM_MS = 700;
-/** What moves for this long, with nothing asked and no text changed, is an animation. */
+/** If the pixels keep changing for this long, without requests or new texts, it is an animation. */
 const ANIMATION_MS = 2500;
 const PATIENCE_MS = 30_000;
 
-/** The database works in a worker, for seconds at first, and nothing else tells that it does. */
+/** Records the calls to the database, which works in a worker and may take seconds at first. */
 const watchDatabase = `
   window.databaseCalls = { made: 0, open: new Set() };
   window.Worker = class extends Worker {
@@ -30,7 +30,10 @@ const watchDatabase = `
     }
   };`;
 
-/** Opens the demo and gives its picture once it has settled, with what the looker should know. */
+/**
+ * Opens the demo, and takes a picture after everything has settled. Returns notes for the person who
+ * looks at it.
+ */
 export async function takePicture(stage: Stage, { steps = [], type = 'png', ...opening }: Shot) {
   const notes = new Set<string>();
   const unanswered = new Set<Request>();
@@ -77,12 +80,12 @@ async function press(page: Page, name: string): Promise<void> {
     .or(page.getByText(name, exact))
     .filter({ visible: true });
   if ((await targets.count()) === 0) throw new Error(`Nothing on ${page.url()} is "${name}".`);
-  // What lies on top comes last in the document.
+  // The element on top is the last one in the document.
   await targets.last().click();
   await page.mouse.move(-1, -1);
 }
 
-/** Waits until something is drawn, nothing is being asked, and text and pixels stay as they are. */
+/** Waits until something is drawn, no request is open, and text and pixels stay the same. */
 async function settles(page: Page, control: Control, unanswered: Set<Request>): Promise<boolean> {
   const start = Date.now();
   const content = calm();
@@ -106,7 +109,7 @@ async function settles(page: Page, control: Control, unanswered: Set<Request>): 
   return false;
 }
 
-/** Tells for how long it has been shown the same value. Null is never the same. */
+/** The returned function tells how long its value has been the same. Null never counts as the same. */
 function calm() {
   let last: string | null = null;
   let since = 0;

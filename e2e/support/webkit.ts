@@ -3,10 +3,13 @@ import { once } from 'node:events';
 import { createServer } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 
-/** The engine of iPhones and of Safari, as a program of the system, driven by the W3C's protocol. */
+/**
+ * The browser engine of iPhones and Safari, as a program of the system that is controlled with the
+ * W3C's WebDriver protocol.
+ */
 export const webKitDriver = process.env.WEBKIT_DRIVER;
 
-/** Under this name the protocol hands out an element. */
+/** The protocol returns elements under this name. */
 const ELEMENT = 'element-6066-11e4-a52e-4f735466cecf';
 
 async function freePort(): Promise<number> {
@@ -19,7 +22,7 @@ async function freePort(): Promise<number> {
 
 export async function openWebKit(driverPath: string) {
   const port = await freePort();
-  // It draws into a screen that nobody sees. As a group of its own it ends as a whole.
+  // Draws to an invisible screen. As a process group, all its processes can be ended together.
   const driver = spawn('xvfb-run', ['-a', driverPath, `--port=${port}`], {
     detached: true,
     stdio: 'ignore',
@@ -43,7 +46,7 @@ export async function openWebKit(driverPath: string) {
   const command = <T>(name: string, body: object = {}) =>
     ask<T>(`/${session.sessionId}/${name}`, body);
 
-  /** Runs in the page; a promise is waited for. */
+  /** Runs a function in the page, and waits if it returns a promise. */
   const evaluate = <T, Args extends unknown[]>(
     run: (...args: Args) => T,
     ...args: Args
@@ -61,7 +64,7 @@ export async function openWebKit(driverPath: string) {
 
   return {
     evaluate,
-    /** Moves of one input device, as the protocol writes them. */
+    /** Moves one input device. The actions have the format of the protocol. */
     act: (device: { type: string; parameters?: object; actions: object[] }) =>
       command('actions', { actions: [{ id: device.type, ...device }] }),
     open: (url: string) => command('url', { url }),
@@ -75,7 +78,7 @@ export async function openWebKit(driverPath: string) {
   };
 }
 
-/** The driver takes a moment until it listens. */
+/** The driver takes a moment until it accepts connections. */
 async function begin<T>(driver: ChildProcess, attempt: () => Promise<T>): Promise<T> {
   for (let tries = 0; ; tries++) {
     try {
