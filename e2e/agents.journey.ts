@@ -23,7 +23,7 @@ const addAgent = (control: Control, id: string, seed: Partial<AgentSeed> = {}) =
 const press = (page: Page, name: string) => button(page, name).click();
 const reads = (page: Page, text: string) => page.getByText(text, { exact: true }).first().waitFor();
 
-test('an agent is tested until its machine accepts it, and then made once', async () => {
+test('a new agent is tested until its machine accepts it, and then created once', async () => {
   const { page, control } = await open('/agents', (control) =>
     control.addSession({ ...HOME, workDir: '.', agentType: 'codex' }, [
       { role: 'user', payload: 'Hi' },
@@ -79,7 +79,7 @@ test('an agent is tested until its machine accepts it, and then made once', asyn
   await at(page, 'agents-screen').getByText('小助手').waitFor();
 });
 
-test('rights come back after full access; a save returns to the detail, a deletion to the list', async () => {
+test('permissions are restored after full access; saving returns to the details, deleting to the list', async () => {
   const permissionPolicy = {
     ...RESTRICTED,
     fileAccess: 'workspace-read',
@@ -121,7 +121,7 @@ test('rights come back after full access; a save returns to the detail, a deleti
   expect(new URL(page.url()).pathname).toBe('/agents');
 });
 
-test('whichever way leads out of an editor, what was changed is not dropped unasked', async () => {
+test('every way out of an editor asks before changes are discarded', async () => {
   const { page } = await open('/agents', (control) => {
     addAgent(control, 'ada');
     control.addSession({ ...HOME, id: 's1', workDir: '.' }, [{ role: 'user', payload: 'Hi' }]);
@@ -151,7 +151,7 @@ test('whichever way leads out of an editor, what was changed is not dropped unas
   await shows(page, 'agent-detail');
 });
 
-test('the only model of a runtime is chosen for a new agent, which is no edit, and for no other', async () => {
+test('a runtime’s only model is selected for a new agent, which does not count as a change, but not for an existing one', async () => {
   const { page, control } = await open('/agents/solo/settings', (control) => {
     const agents = [{ type: 'cursor', models: [{ id: 'only', name: 'Only' }] }];
     control.removeMachine(machineId);
@@ -175,7 +175,7 @@ test('the only model of a runtime is chosen for a new agent, which is no edit, a
   await shows(page, 'agents');
 });
 
-test('the list counts rooms, dims what is out of reach, and is there without the service', async () => {
+test('the list shows the number of rooms, dims unreachable agents, and is shown without the service', async () => {
   const { page, control } = await open('/agents', (control) => {
     addAgent(control, 'busy');
     for (const [n, mode] of (['auto_follow', 'paused', 'paused'] as const).entries()) {

@@ -7,14 +7,14 @@ import { addSession } from './support/shell';
 
 const openApp = phoneApp();
 
-test("the browser's SQLite holds to the database port", async () => {
+test("the browser's SQLite passes the checks of the database port", async () => {
   const { page } = await openApp({ path: DATABASE_WORKBENCH });
   expect(await runDatabaseTask(page, 'port-checks')).toEqual(
     Object.fromEntries(portChecks.map(({ name }) => [name, 'holds'])),
   );
 });
 
-test('a write survives a reload, and a second tab waits and goes on once the first is closed', async () => {
+test('written data is there after a reload, and a second tab waits until the first is closed', async () => {
   const { page: first } = await openApp({ path: DATABASE_WORKBENCH });
   for (const count of [1, 2, 3]) {
     await first.reload();
@@ -28,7 +28,7 @@ test('a write survives a reload, and a second tab waits and goes on once the fir
   await expect.poll(() => runDatabaseTask(second, 'count-up')).toBe(4);
 });
 
-test('the database opens after a first start that was cut off while it made its files', async () => {
+test('the database opens after a first start that was interrupted while it created its files', async () => {
   const { page } = await openApp({
     path: DATABASE_WORKBENCH,
     arrange: (_, page) =>
@@ -41,7 +41,10 @@ test('the database opens after a first start that was cut off while it made its 
   expect(await runDatabaseTask(page, 'count-up')).toBe(1);
 });
 
-/** Holds one of the database's files for two seconds, as the worker of a page that was left does. */
+/**
+ * Keeps one of the database's files open for two seconds, as the worker of a page that was just left
+ * does.
+ */
 const HOLD_A_FILE = `(async () => {
   const root = await navigator.storage.getDirectory();
   const pool = await root.getDirectoryHandle('expo-sqlite');
@@ -86,7 +89,7 @@ test.each(Object.keys(obstacles) as (keyof typeof obstacles)[])(
     const listed = page.getByRole('tab', { name: 'Projects 3 unread' });
     await listed.waitFor();
     await page.goto(`${url}/metadata.json`);
-    // The page that was left lets go of its files a moment later.
+    // The page that was left closes its files a moment later.
     await page.waitForTimeout(1000);
     await obstacles[obstacle](page);
     await page.goto(url);

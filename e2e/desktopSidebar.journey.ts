@@ -28,7 +28,7 @@ async function choose(page: Page, id: string, action: string): Promise<void> {
   await page.getByRole('menuitem', { name: action }).click();
 }
 
-test('sessions are walked through, renamed and deleted, here and elsewhere', async () => {
+test('sessions are selected by keyboard, renamed and deleted, here and on another device', async () => {
   const { page, control } = await openApp({
     signedIn: true,
     language: 'en',
@@ -69,7 +69,7 @@ test('sessions are walked through, renamed and deleted, here and elsewhere', asy
   await title.press('Enter');
   await answer(page, 'OK');
   await page.keyboard.type('!');
-  // Too narrow for the sidebar, from which the dialog came.
+  // Too narrow for the sidebar, from which the dialog was opened.
   await page.setViewportSize({ width: 700, height: 800 });
   await at(page, 'desktop-sidebar-navigation-list').waitFor({ state: 'detached' });
   await page.setViewportSize({ width: 1280, height: 800 });
@@ -83,7 +83,7 @@ test('sessions are walked through, renamed and deleted, here and elsewhere', asy
   await list.evaluate((element) => {
     element.scrollTop = 300;
   });
-  // The window writes down where it stands once it rests.
+  // The scroll position is stored after the scrolling has ended.
   await page.waitForTimeout(400);
   await page.reload();
   await expect.poll(scrollTop).toBe(300);

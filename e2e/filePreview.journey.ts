@@ -22,7 +22,7 @@ async function download(page: Page) {
 const cagedPage = (page: Page, id: string) =>
   at(page, id).frameLocator('iframe').frameLocator('iframe');
 
-test('code opens at its lines, shows as it is written, and is saved', async () => {
+test('code opens at the given lines, is shown unchanged, and is saved', async () => {
   const line = `  if (a < 1) return '&lt;' + "<b>";`;
   const code = Array.from({ length: 2000 }, (_, n) => `${line} // ${n + 1}`).join('\n');
   const { page } = await openPreview(
@@ -43,7 +43,7 @@ test('code opens at its lines, shows as it is written, and is saved', async () =
   await page.getByText('../a.ts was saved to Downloads').waitFor();
 });
 
-test("a folder's PDF opens in place, and draws its Chinese with no network", async () => {
+test("a folder's PDF opens in place, and its Chinese text is drawn without a network", async () => {
   const { page, url } = await openPreview({ path: '~/atlas-web/docs', imagePaths: '[' });
   const asked: string[] = [];
   page.on(
@@ -52,7 +52,7 @@ test("a folder's PDF opens in place, and draws its Chinese with no network", asy
   );
   await page.getByRole('button', { name: 'report.pdf' }).click();
   const sheet = cagedPage(page, 'pdf-preview').locator('[aria-busy=false] canvas');
-  // The fourth line of the page, which is the Chinese one.
+  // The fourth line of the page, which has the Chinese text.
   const ink = await sheet.evaluate((canvas: HTMLCanvasElement) => {
     const point = canvas.width / 595;
     const line = canvas.getContext('2d')?.getImageData(0, 104 * point, canvas.width, 14 * point);
@@ -62,7 +62,7 @@ test("a folder's PDF opens in place, and draws its Chinese with no network", asy
   expect(asked.filter((address) => !address.startsWith(url))).toEqual([]);
 });
 
-test('markdown is drawn, with its HTML as text and its web links leading outside', async () => {
+test('markdown is drawn, its HTML is shown as text, and its web links open in the browser', async () => {
   const text = '# 标题\n\n这是**“重点”**。<b>raw</b> R&amp;D [site](HTTPS://a.example/?a&amp;b)';
   const { page } = await openPreview({ path: '~/a.md' }, { 'a.md': text });
   await page.getByRole('heading', { name: '标题' }).waitFor();
@@ -74,7 +74,7 @@ test('markdown is drawn, with its HTML as text and its web links leading outside
   expect((await asked).url()).toBe('https://a.example/?a&b');
 });
 
-test('a hostile page runs, but gets nowhere and does not loop', async () => {
+test('the scripts of a hostile page run, but it can neither navigate nor reload without end', async () => {
   const html = `<h1>Still here</h1><a href="https://foreign.example/link">Link</a>
     <button onclick="location = 'https://foreign.example/script'">Leave</button><output></output>
     <iframe src="https://foreign.example/frame"></iframe>
@@ -114,7 +114,7 @@ test('a hostile page runs, but gets nowhere and does not loop', async () => {
 
   await caged.getByText('Leave').click();
   await caged.locator('output:empty').waitFor({ state: 'attached' });
-  // Without scripts nothing holds a link back, and the page is put back once more.
+  // Without scripts, nothing stops a press on a link. The page is then replaced once more.
   const putBack = page.waitForEvent('frameattached');
   await caged.getByText('Link').click();
   await putBack;
@@ -125,14 +125,14 @@ test('a hostile page runs, but gets nowhere and does not loop', async () => {
   await at(page, 'source-preview').getByText('<h1>Still here</h1>').waitFor();
 });
 
-test('a page that keeps reloading itself comes to rest without its scripts', async () => {
+test('a page that keeps reloading itself is shown without its scripts', async () => {
   const html = `<meta http-equiv="refresh" content="0"><script>location.reload()</script>
     <noscript><h1>At rest</h1></noscript>`;
   const { page } = await openPreview({ path: '~/a.html' }, { 'a.html': html });
   await cagedPage(page, 'html-preview').getByRole('heading', { name: 'At rest' }).waitFor();
 });
 
-test('pictures open at the pressed one, zoom, are saved, and close by a tap beside them', async () => {
+test('the gallery opens at the pressed picture, zooms, saves, and closes after a tap beside the picture', async () => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20">
     <script>console.log('ran')</script></svg>`;
   const paths = ['~/a.svg', '~/atlas-web/docs/signups.png', '~/atlas-web/docs/visits.png'];
@@ -173,7 +173,7 @@ test('pictures open at the pressed one, zoom, are saved, and close by a tap besi
   await at(page, 'gallery-next').click();
   await page.mouse.click(195, 420);
   expect(await at(page, 'preview-name').textContent()).toBe('signups.png');
-  // A busy machine makes a press of a tap.
+  // On a busy machine, a tap may be recognised as a long press.
   const tapBeside = () => page.mouse.click(195, 150).then(() => at(page, 'image-gallery').count());
   await expect.poll(tapBeside, { interval: 1000 }).toBe(0);
 });

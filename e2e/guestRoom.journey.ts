@@ -9,7 +9,7 @@ import { answer, reads, sent, swipeAndDelete } from './support/shell';
 import type { Opening } from './support/stage';
 
 const open = surfaceApp('browser');
-/** Guests come with the browser that they have. */
+/** Guests may have an old browser. */
 const openBrowser = (opening?: Opening) =>
   open({
     ...opening,
@@ -33,7 +33,7 @@ async function provePhone(page: Page, phone: string) {
   await at(page, 'login-btn').click();
 }
 
-/** 陈诺, a member, in a browser of their own. */
+/** 陈诺, a member, signs in in a browser of their own. */
 async function enterAsMember(opening: Parameters<typeof openBrowser>[0] = {}) {
   const path = `/spaces/${ROOM}`;
   const app = await openBrowser({ demo: true, language: 'en', path, ...opening });
@@ -43,10 +43,10 @@ async function enterAsMember(opening: Parameters<typeof openBrowser>[0] = {}) {
   return { ...app, input };
 }
 
-test('an invitation leads a new person into the room, where a phone and a browser talk', async () => {
+test('a new person joins a room with an invitation, and a phone and a browser exchange messages', async () => {
   const { page, service, control } = await openBrowser({ demo: true, language: 'en' });
   await followInvitation(page, service);
-  // From the first field on, by keyboard alone.
+  // From the first field on, only the keyboard is used.
   const begins = (field: string) => expect.poll(() => focused(page), PATIENTLY).toBe(field);
   await at(page, 'phone-input').fill('13700001111');
   await at(page, 'send-code-btn').press('Enter');
@@ -87,7 +87,7 @@ test('an invitation leads a new person into the room, where a phone and a browse
   expect(kept.sort()).toEqual(['lang', 'vantorel:ai-data-consent:v1', 'vantorel:server']);
 });
 
-test('a room with approval takes one application, and lets in whom its owner approves', async () => {
+test('a room with approval accepts one application, and the applicant gets in after the owner’s approval', async () => {
   const { page, service, control } = await openBrowser({ demo: true, language: 'en' });
   control.changeRoom(ROOM, { joinPolicy: 'approval' });
   await followInvitation(page, service);
@@ -111,7 +111,7 @@ test('a room with approval takes one application, and lets in whom its owner app
   await at(page, 'room-input').waitFor();
 });
 
-test('neither an older page nor news moves what is read; a button and what the guest sends lead to the end', async () => {
+test('neither older pages nor new messages move the visible ones; a button, and sending a message, scroll to the end', async () => {
   const arrange = (control: LocalService['control']) =>
     control.addRoomMessages(ROOM, '周以安', 120);
   const { page, control, input } = await enterAsMember({ arrange, width: 390, height: 844 });
@@ -141,7 +141,7 @@ test('neither an older page nor news moves what is read; a button and what the g
   await expect.poll(() => placeOf('Look here')).toBeLessThan(760);
 });
 
-test('ten of eleven files go up in turn, a failed one stays behind, and Chinese input sends nothing', async () => {
+test('ten of eleven files are uploaded in turn, a failed one stays in the composer, and Chinese input sends nothing', async () => {
   const { page, control, input } = await enterAsMember();
   control.next('POST /room-browser/attachments/init', { type: 'refuse' });
   await at(page, 'room-plus').click();
@@ -184,7 +184,7 @@ test('ten of eleven files go up in turn, a failed one stays behind, and Chinese 
   expect((await download).suggestedFilename()).toBe('2.html');
 });
 
-test('a guest who is signed in to the app in this browser has the tasks of the room', async () => {
+test('a guest who is signed in to the app in the same browser sees the tasks of the room', async () => {
   const path = `/spaces/${ROOM}`;
   const opening = { demo: true, signedIn: true, language: 'en', path } as const;
   const { page } = await openBrowser({ ...opening, width: 390, height: 844 });
@@ -197,15 +197,15 @@ test('a guest who is signed in to the app in this browser has the tasks of the r
   await expect.poll(() => tasks.count()).toBe(1);
 });
 
-test('members are mentioned by keyboard; a session that the phone ends hides all until the same guest is back', async () => {
+test('members are mentioned by keyboard; if the phone ends the session, everything is hidden until the same guest is back', async () => {
   const { page, service, control, input } = await enterAsMember();
   await input.click();
   await page.keyboard.type('@以安');
   await expect.poll(() => at(page, 'mention-search').inputValue()).toBe('以安');
   await page.keyboard.press('Enter');
-  // While the picker still fades.
+  // While the picker is still fading.
   await page.keyboard.type('ask me@example.com');
-  // A full-width blank comes from an input method, without a key of its own.
+  // An input method enters a full-width blank without a key event of its own.
   await page.keyboard.insertText('\u3000');
   await page.keyboard.type('about @expo');
   await expect.poll(() => at(page, 'mention-search').inputValue()).toBe('expo');

@@ -21,7 +21,7 @@ async function pull(page: Page) {
   await page.mouse.up();
 }
 
-test('a typed code is claimed once, and its machine is still there without the service', async () => {
+test('a typed code is claimed once, and its machine is shown even without the service', async () => {
   const { page, control, service } = await open('/machines', (control) =>
     control.addUnpairedMachine(CODE, STUDIO),
   );
@@ -47,7 +47,7 @@ test('a typed code is claimed once, and its machine is still there without the s
   await at(page, 'machine-identity').getByText('Studio').waitFor();
 });
 
-test('on a small screen a refusal below the edge is brought into sight', async () => {
+test('on a small screen an error below the edge is scrolled into view', async () => {
   const small = { width: 320, height: 480 };
   const { page } = await openApp({ path: '/add-machine', signedIn: true, ...small });
   await at(page, 'add-machine-pair-code').fill('vt-abcd');
@@ -57,7 +57,7 @@ test('on a small screen a refusal below the edge is brought into sight', async (
   await expect.poll(lowerEdge).toBeLessThanOrEqual(small.height);
 });
 
-test('a machine that is added for a new project is offered there, and renamed across a reconnect', async () => {
+test('a machine that was added for a new project can be chosen there, and renamed during a reconnect', async () => {
   const { page, control } = await open('/create-project', (control) =>
     control.addUnpairedMachine(CODE, STUDIO),
   );
@@ -78,7 +78,7 @@ test('a machine that is added for a new project is offered there, and renamed ac
   expect(await at(page, 'machine-name-input').inputValue()).toBe('Half a na');
 });
 
-test('the guide tells what is published, and waits for a claimed machine without a second claim', async () => {
+test('the guide lists the published installers, and waits for a claimed machine without a second request', async () => {
   const { page, control, url } = await open('/machine-install', (control) => {
     control.addUnpairedMachine(CODE, STUDIO);
     control.next('GET /download/stable', { type: 'refuse' }, Infinity);
@@ -100,7 +100,7 @@ test('the guide tells what is published, and waits for a claimed machine without
   expect(sent(control, CLAIM)).toHaveLength(1);
 });
 
-test('lost access hides the cards and costs no session; offline they stay', async () => {
+test('without access the machines are hidden but no session is deleted; offline they are shown', async () => {
   const { page, control } = await open('/', (control) => {
     addSession(control, { unread: 2 });
     control.addMachine(HOME.userId, { id: 'old', cliVersion: '0.2.74' });
@@ -127,7 +127,7 @@ test('lost access hides the cards and costs no session; offline they stay', asyn
   await unread.waitFor();
 });
 
-test('a major upgrade takes two presses and is followed through the restart', async () => {
+test('a major upgrade needs two presses, and its progress is shown through the restart', async () => {
   const { page, control } = await open('/create-project', (control) => {
     control.setLatestCliVersion('1.0.0');
     control.setUpgradeEnd(HOME.machineId, 'restarting');
@@ -147,7 +147,7 @@ test('a major upgrade takes two presses and is followed through the restart', as
   expect(sent(control, 'upgrade.start')).toEqual([{ version: '1.0.0', confirmedMajor: true }]);
 });
 
-test('an upgrade goes on behind its closed dialog', async () => {
+test('an upgrade continues after its dialog was closed', async () => {
   const { page, control } = await open('/machines', (control) => {
     control.setLatestCliVersion('0.3.71');
     control.next('upgrade.start', { type: 'wait', ms: 500 });
@@ -187,7 +187,7 @@ test('the owner switches updates off, pauses the machine and removes it', async 
   await at(page, 'first-machine-setup').waitFor();
 });
 
-test("somebody else's machine offers its tools and nothing more", async () => {
+test("another account's machine only shows its tools", async () => {
   const shared = { ...STUDIO, online: true, role: 'granted', ownerName: 'Maya', cliVersion: 'dev' };
   const { page } = await open('/machine/studio', (control) =>
     control.next('GET /machines', { type: 'alter', answer: { machines: [shared] } }, Infinity),

@@ -139,9 +139,7 @@ test.each(surfaces)(
       expect(moves.length).toBeGreaterThan(3);
       expect(moves.filter((by) => Math.abs(by) >= 1)).toEqual([]);
     };
-    /**
-     * The wheel scrolls only to the end that the browser knows, which may be out of date for a while.
-     */
+    /** The wheel scrolls only to the end that the browser knows, which may be out of date for a while. */
     const returnToEnd = async () => {
       await view.hover();
       const wheel = async () => {

@@ -17,7 +17,10 @@ async function openRoom() {
   return { ...app, input, agentId: agent?.id };
 }
 
-/** A click that has to wait scrolls its target about, and would turn the workspace's page. */
+/**
+ * Waits for the button first. A click that has to wait scrolls its target, and could turn the
+ * workspace's page.
+ */
 async function pressSend(page: Page) {
   await expect.poll(() => at(page, 'room-send').isEnabled()).toBe(true);
   await at(page, 'room-send').click();
@@ -29,7 +32,7 @@ test('an agent is picked, asked with consent, and answers', async () => {
   await page.keyboard.type('npm i @expo');
   await expect.poll(() => at(page, 'mention-search').inputValue()).toBe('expo');
   await page.keyboard.press('Escape');
-  // While the picker still fades.
+  // While the picker is still fading.
   await page.keyboard.type('/cli @助手');
   await expect.poll(() => page.getByTestId(/^mention-member-/).count()).toBe(2);
   await at(page, `mention-member-${agentId}`).click();
@@ -54,7 +57,7 @@ test('an agent is picked, asked with consent, and answers', async () => {
   await expect.poll(() => input.inputValue()).toBe('');
 });
 
-test('a picture that was just sent shows without coming back from the storage', async () => {
+test('a picture that was just sent is shown without loading it from the storage', async () => {
   const { page, control } = await openRoom();
   control.next('GET /rooms/*/download', { type: 'hang' }, 99);
   await at(page, 'room-plus').click();
@@ -72,7 +75,7 @@ test('a picture that was just sent shows without coming back from the storage', 
   await expect.poll(width).toBeGreaterThan(0);
 });
 
-test('a message that was on its way stands in the field after a restart, and arrives once', async () => {
+test('a message that was being sent is in the text field after a restart, and arrives only once', async () => {
   const { page, control, input, agentId } = await openRoom();
   await input.fill('Numbers for @');
   await at(page, `mention-member-${agentId}`).click();

@@ -34,7 +34,7 @@ const distanceToEnd = (page: Page) =>
 const restsAtEnd = (page: Page) =>
   expect.poll(() => distanceToEnd(page), PATIENTLY).toBeLessThan(2);
 
-/** Ends when the rows that came into view have been measured. */
+/** Scrolls, and waits until the rows that came into view have been measured. */
 const scrollBy = (page: Page, pixels: number) =>
   at(page, 'room-messages').evaluate(async (list, pixels) => {
     const rest = async () => {
@@ -49,7 +49,7 @@ const scrollBy = (page: Page, pixels: number) =>
     await rest();
   }, pixels);
 
-test('the list follows at its end; further up nothing moves what is being read', async () => {
+test('at its end the list follows new messages; further up, the visible messages do not move', async () => {
   const tall = (last: string) => `${'line\n'.repeat(40)}${last}`;
   const { page, control } = await openRoom('team', (control) => {
     addRoom(control);
@@ -75,7 +75,7 @@ test('the list follows at its end; further up nothing moves what is being read',
   await scrollBy(page, 0);
   expect(await topOf(page, tall('second'))).toBe(reading);
 
-  // The room opened with its newest 50: "No. 72" and all after it.
+  // The room has opened with its newest 50 messages: "No. 72" and later.
   const offset = () => at(page, 'room-messages').evaluate((list) => list.scrollTop);
   await scrollBy(page, 400 - (await offset()));
   await scrollBy(page, 250 - (await offset()));
@@ -87,7 +87,7 @@ test('the list follows at its end; further up nothing moves what is being read',
   await scrollBy(page, 0);
   expect(await topOf(page, 'No. 75')).toBeCloseTo(place + way, 0);
 
-  // The menu comes up under the finger, whose release picks nothing in it.
+  // The menu appears under the finger, and lifting the finger must not select anything in it.
   await scrollBy(page, place + way - 410);
   const touch = await finger(page);
   await touch.downOn(said(page, 'No. 75'));
@@ -101,7 +101,7 @@ test('the list follows at its end; further up nothing moves what is being read',
   await said(page, 'While you read').waitFor();
 });
 
-test('a person calls an agent, whose answer shows though that of the service is lost, and looks at who spoke', async () => {
+test('a person mentions an agent, whose reply is shown although the service’s answer is lost, and opens an author', async () => {
   const { page, control } = await openRoom('room_launch', () => {}, true);
   await at(page, 'room-input').waitFor();
   control.setRoomAgentMode('room_launch', '发布助手', 'paused');
@@ -138,7 +138,7 @@ test('a person calls an agent, whose answer shows though that of the service is 
   await at(page, 'room-member-profile').getByText('Maya Lindqvist').waitFor();
 });
 
-test('pictures, a video and a file are fetched when they are wanted, each from a new address', async () => {
+test('pictures, a video and a file are loaded when they are needed, each from a new address', async () => {
   const png = barChartPng([40, 80], [37, 99, 235]).toString('base64');
   const picture = (n: number) =>
     ({ name: `${n}.png`, mediaKind: 'image', mimeType: 'image/png', base64: png }) as const;

@@ -10,7 +10,7 @@ const openApp = phoneApp();
 const { userId, machineId } = HOME;
 const PATIENTLY = { timeout: 15_000 };
 
-/** The room "team" with the user's agents Builder and Tester. */
+/** Adds the room "team" with the user's agents Builder and Tester. */
 function addRoom(control: Control): void {
   control.addRoom(userId, { id: 'team', name: 'Team' });
   control.changeRoom('team', { maxAgentsPerMember: 2 });
@@ -43,7 +43,7 @@ async function swipe(page: Page, pages: number): Promise<void> {
   await page.mouse.wheel(pages * 300, 0);
 }
 
-/** The chip is selected, and its chat stands in view. */
+/** Waits until the agent's tab is selected and its chat is in view. */
 async function showsAgent(page: Page, name: string): Promise<void> {
   await tab(page, name, true).waitFor();
   const input = page.getByPlaceholder(`Give ${name} a private instruction…`);
@@ -52,7 +52,7 @@ async function showsAgent(page: Page, name: string): Promise<void> {
     .toSatisfy((x) => x >= 0 && x < 60);
 }
 
-/** A new phone has to hear of the machine first; then the chat asks it for its queue. */
+/** Sends a text to an agent. A new phone must first know the machine; then the chat requests its queue. */
 async function tell(page: Page, control: Control, name: string, text: string): Promise<void> {
   const agent = control.roomMembers('team').find(({ displayAlias }) => displayAlias === name);
   const asked = (method: string) => () => JSON.stringify(control.requests(method));
@@ -62,7 +62,7 @@ async function tell(page: Page, control: Control, name: string, text: string): P
   await transcript(page).getByText(text).first().waitFor();
 }
 
-test('a swipe leads to the private chat with each agent, and the group is read only on its page', async () => {
+test('a swipe opens the private chat with each agent, and the group counts as read only while its page is open', async () => {
   const { page, control } = await openRoom();
   const reports = () => sent(control, 'POST /rooms/team/read-state');
   await expect.poll(reports, PATIENTLY).toHaveLength(1);
@@ -102,7 +102,7 @@ test('a swipe leads to the private chat with each agent, and the group is read o
   await page.waitForURL(/spaces\/details\?roomId=team/);
 });
 
-test('the open agent is restarted and removed elsewhere, and then the room is lost', async () => {
+test('the open agent is restarted and removed on another device, and then the person loses access to the room', async () => {
   const { page, control } = await openRoom();
   await tab(page, 'Tester').click();
   await showsAgent(page, 'Tester');
@@ -114,7 +114,8 @@ test('the open agent is restarted and removed elsewhere, and then the room is lo
   await expect.poll(() => at(page, 'chat-input').inputValue()).toBe('Half a sentence');
   await tell(page, control, 'Tester', 'Afresh');
 
-  // The page has followed before it is uncovered, and so never shows a deleted chat.
+  // The page has switched to the new session before it is visible again, so it never shows a deleted
+  // chat.
   await button(page, 'Agent in this group').click();
   await page.waitForURL(/agents\/Tester/);
   const next = control.restartRoomAgent('team', 'Tester');

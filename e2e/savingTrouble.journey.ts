@@ -8,7 +8,10 @@ import { addTalk, CONSENTED, transcript } from './support/conversation';
 const surfaces = { phone: surfaceApp('phone'), desktop: surfaceApp('desktop') };
 const signedIn = { signedIn: true, language: 'en', stored: CONSENTED, path: '/chat/talk' } as const;
 
-/** Takes the site's storage away as a full disk or a cleared one does, and gives the way back. */
+/**
+ * Takes the site's storage away, like a full disk or cleared data would. Returns a function that
+ * restores it.
+ */
 const troubles = {
   async 'a full disk'(page: Page) {
     const devtools = await page.context().newCDPSession(page);
@@ -34,7 +37,7 @@ const cases = (['phone', 'desktop'] as const).flatMap((surface) =>
 );
 
 test.each(cases)(
-  '$surface, $trouble: answers appear, and a notice until it is over',
+  '$surface, $trouble: answers are shown, and a notice until the trouble is over',
   async ({ surface, trouble }) => {
     const { page, control } = await surfaces[surface]({
       ...signedIn,

@@ -103,9 +103,7 @@ export function roomControls(state: ServiceState) {
       const { id, ownerUserId } = memberOf(roomId, name);
       roomBindings.setMode(ownerUserId, roomId, id, mode);
     },
-    /**
-     * Restarts an agent as its owner would. Its old session is deleted. Returns the id of the new one.
-     */
+    /** Restarts an agent as its owner would. Its old session is deleted. Returns the id of the new one. */
     restartRoomAgent: (roomId: string, name: string): string => {
       const { binding, ownerUserId } = memberOf(roomId, name);
       if (!binding) throw new HttpError(404, 'room_binding_not_found');

@@ -5,7 +5,7 @@ import { phones, platforms } from './phones';
 const openPhone = phones();
 
 test.each(platforms)(
-  '%s: a link and a pressed notification start the app where they lead',
+  '%s: a link and a pressed notification start the app at their screen',
   async (platform) => {
     const phone = await openPhone(platform, {
       signedIn: true,

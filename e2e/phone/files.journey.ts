@@ -10,7 +10,7 @@ import { phones, platforms } from './phones';
 
 const openPhone = phones();
 
-/** Red, then blue. */
+/** An animation with a red frame and a blue one. */
 const movingGif = Buffer.from(
   'R0lGODlhAQABAIAAAP8AAAAA/yH5BAAKAAAALAAAAAABAAEAAAICRAEAIfkEAAoAAAAsAAAAAAEAAQAAAgJMAQA7',
   'base64',
@@ -36,7 +36,7 @@ test.each(platforms)('%s: picked pictures are sent, and files are saved', async 
     url: '/chat/sess_files',
     arrange: (control) => addChatWithFiles(control, { files: { '数据 #1.bin': numbers } }),
   });
-  // The model comes with the machine, which takes the files.
+  // The list of models arrives with the machine, which receives the files.
   await phone.see('composer-model');
   await phone.press('composer-plus');
   await phone.press('composer-menu-media');
@@ -72,7 +72,7 @@ test.each(platforms)('%s: picked pictures are sent, and files are saved', async 
   }
 });
 
-test('android: a transparent picture gets a white ground as an avatar', async () => {
+test('android: a transparent picture gets a white background as an avatar', async () => {
   const album = await mkdtemp(join(tmpdir(), 'album-'));
   onTestFinished(() => rm(album, { recursive: true }));
   await writeFile(join(album, 'logo.png'), transparentPng);
@@ -100,7 +100,7 @@ test('android: a transparent picture gets a white ground as an avatar', async ()
 });
 
 test.each(platforms)(
-  '%s: an edited text outlasts the app, and an agent at the same file',
+  '%s: an edited text is still there after a restart, and after an agent has changed the same file',
   async (platform) => {
     const url = '/chat/sess_files';
     const phone = await openPhone(platform, {

@@ -28,7 +28,7 @@ test.each(platforms)('%s: people and an agent talk in a group', async (platform)
 });
 
 test.each(platforms)(
-  '%s: while many talk, only the finger moves what is read',
+  '%s: while many people write, the visible messages move only with the finger',
   async (platform) => {
     const speak = (control: Control, n: number) =>
       control.addRoomMessage('team', 'Maya', `No. ${n} ${'and so on '.repeat((n * 7) % 40)}`);
@@ -47,7 +47,7 @@ test.each(platforms)(
     onTestFinished(() => clearInterval(speaking));
     await phone.see(/^No. 205 /);
 
-    /** The rows in sight, by their words, with their places. */
+    /** The positions of the visible rows, by their text. */
     const places = () =>
       new Map(
         phone
@@ -55,18 +55,18 @@ test.each(platforms)(
           .filter(({ frame }) => frame.y + frame.height > 0 && frame.y < 700)
           .map(({ text, frame }) => [text, frame.y]),
       );
-    /** How far the rows have moved that were in sight before. */
+    /** How far the rows have moved that were visible before. */
     const waysFrom = (before: Map<string, number>) => {
       const now = places();
       const ways = [...before].map(([text, y]) => Math.round((now.get(text) ?? Number.NaN) - y));
       return [...new Set(ways.filter((way) => !Number.isNaN(way)))];
     };
-    // Past the newest fifty, with which the room has opened.
+    // Scrolls beyond the newest fifty messages, with which the room has opened.
     const isPast = () => [...places().keys()].some((text) => /^No. 1[0-4]\d /.test(text));
     for (let turn = 0; !isPast(); turn++) {
       const before = places();
       await phone.drag('room-messages', 400);
-      // The finger reaches the top before an older page is there.
+      // At first, the finger reaches the top before an older page has loaded.
       const ways = waysFrom(before);
       if (turn > 0) expect(ways.filter((way) => way < 0 || way > 400)).toEqual([]);
       if (turn > 0) expect(ways.length).toBeLessThan(2);

@@ -3,7 +3,7 @@ import { phones, platforms } from './phones';
 
 const openPhone = phones();
 
-test.each(platforms)('%s: from the phone code to an answer with a file', async (platform) => {
+test.each(platforms)('%s: from the sign-in to an answer with a file', async (platform) => {
   const phone = await openPhone(platform, { demo: true });
   const { control } = phone;
   await phone.type('phone-input', '13800138000');
@@ -39,7 +39,7 @@ test('ios: a field low on its page moves above the keyboard', async () => {
     language: 'en',
     url: '/agents/new',
   });
-  // With the models, the form has all its rows.
+  // The form has all its rows only after the models have loaded.
   await phone.see(/^Large$/);
   await phone.type('agent-system-prompt-input', 'Be brief.');
   await phone.endsAboveKeyboard('agent-system-prompt-input');

@@ -12,7 +12,10 @@ const autolinking = `${root}node_modules/expo-modules-autolinking/bin/expo-modul
 /** The folder of the package that a file belongs to. */
 const packageOf = (path: string) => /^.*\/node_modules\/(?:@[^/]+\/)?[^/]+/.exec(path)?.[0];
 
-/** Asked as the native build asks. Every path in the answers lies in a package that it links. */
+/**
+ * Uses the same command as the native build. Every path in the answers is in a package that the build
+ * links.
+ */
 async function linkedPackages(platform: PhonePlatform) {
   const answers = await Promise.all(
     ['resolve', 'react-native-config'].map(async (question) => {
@@ -39,7 +42,7 @@ function hasNativeHalf(folder: string, platform: PhonePlatform): boolean {
     : existsSync(`${folder}/android`);
 }
 
-/** What went into the bundle, with its text. */
+/** The source files in the bundle, with their text. */
 function sourcesOf(platform: PhonePlatform): { path: string; text: string }[] {
   const folder = `${root}dist/${platform}/_expo/static/js/${platform}/`;
   const map = readdirSync(folder).find((name) => name.endsWith('.map'));
@@ -51,7 +54,7 @@ function sourcesOf(platform: PhonePlatform): { path: string; text: string }[] {
 }
 
 test.each(platforms)(
-  '%s: the native build links whatever the app needs of it',
+  '%s: the native build links every native module that the app needs',
   async (platform) => {
     const linked = await linkedPackages(platform);
     const sources = sourcesOf(platform);

@@ -12,10 +12,10 @@ import type { ShadowNode } from './host/shadowTree';
 import { until } from './host/until';
 import type { Phone, PhoneOpening, PhonePlatform, PhoneStart, Target } from './phone';
 
-/** The scheme by which other apps know this one. */
+/** Other apps open this app with this scheme. */
 const addressOf = (url: string) => (url.startsWith('/') ? `vantorel://${url}` : url);
 
-/** A phone with the app on it, and behind it a fresh service unless it is given one. */
+/** A phone with the app. Without a given service, it gets a new one. */
 export async function openPhone(
   platform: PhonePlatform,
   browser: Browser,
@@ -32,10 +32,10 @@ export async function openPhone(
   const start = ({ url, notification }: PhoneStart) =>
     startApp(platform, browser, disk, line, { url: url && addressOf(url), notification });
   let app = start(opening);
-  /** What went wrong in the runs before this one. */
+  /** The faults of earlier runs. */
   const earlierFaults: string[] = [];
 
-  /** Nothing more comes after a crash. */
+  /** Stops waiting after a crash. */
   const waitFor: Phone['until'] = (condition, what = `${condition}`) =>
     until(
       () => {
@@ -47,11 +47,11 @@ export async function openPhone(
     );
   const nodeFor = (target: Target, isWanted = (_node: ShadowNode) => true) =>
     waitFor(() => app.look.named(target).filter(isWanted).at(-1), `${target}`);
-  /** Nobody presses what is dimmed. */
+  /** Dimmed buttons can't be pressed. */
   const buttonFor = (target: Target) =>
     nodeFor(target, ({ props }) => !props.accessibilityState?.disabled);
 
-  /** Counted in turns, since a busy computer gives the app none for a while. */
+  /** Counts turns and not time, because on a busy computer the app may get no time for a while. */
   async function writingEnds() {
     let statements = -1;
     for (let calm = 0; calm < 20; calm += 1) {
@@ -69,7 +69,7 @@ export async function openPhone(
     route: () =>
       app.look
         .screens()
-        // The navigator's keys are names with 21 signs of chance behind them.
+        // The navigator's keys consist of a name and 21 random characters.
         .map(({ props }) => `${props.screenId}`.slice(0, -22))
         .join('/'),
     find: (target) => app.look.named(target).map(app.look.element),
@@ -101,7 +101,7 @@ export async function openPhone(
       if (screen) app.tree.send(screen, 'topDismissed', { dismissCount: 1 });
     },
     background() {
-      // An iPhone passes through a state between the two.
+      // An iPhone passes through "inactive" before.
       if (platform === 'ios') app.setActivity('inactive');
       app.setActivity('background');
     },

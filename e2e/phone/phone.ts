@@ -5,22 +5,22 @@ import type { Truthy } from './host/until';
 
 export type PhonePlatform = 'android' | 'ios';
 
-/** What makes the person start the app; without either they press its icon. */
+/** How the person starts the app. Without a link or a notification, they press its icon. */
 export interface PhoneStart {
-  /** A route ("/chat/s1") or a whole address. */
+  /** A route ("/chat/s1") or a whole URL. */
   url?: string;
   notification?: PushedNotification;
 }
 
 export interface PhoneOpening extends PhoneStart {
   language?: 'zh' | 'en';
-  /** Documents that the device keeps from an earlier run. */
+  /** Documents that the device has stored in an earlier run. */
   stored?: Record<string, string>;
   signedIn?: boolean;
   demo?: boolean;
-  /** That of another phone of the same test. */
+  /** The service of another phone in the same test. */
   service?: LocalService;
-  /** Prepares the service before the app asks its first question. */
+  /** Prepares the service before the app's first request. */
   arrange?(control: Control): unknown;
 }
 
@@ -29,17 +29,17 @@ export interface PushedNotification {
   data: Record<string, unknown>;
 }
 
-/** Something of the app that is on the screen now. */
+/** An element of the app that is on the screen now. */
 export interface PhoneElement {
   testID?: string;
-  /** All words in it. */
+  /** All text in the element. */
   text: string;
-  /** What its component handed to the system. */
+  /** The props that its component has passed to the system. */
   props: Readonly<Record<string, unknown>>;
   frame: { x: number; y: number; width: number; height: number };
 }
 
-/** An alert, or the iPhone's sheet of choices. */
+/** An alert, or an iPhone's action sheet. */
 export interface SystemAlert {
   title: string;
   message: string;
@@ -48,92 +48,95 @@ export interface SystemAlert {
 }
 
 export interface SystemPicker {
-  /** Paths on this computer. The phone gets copies. */
+  /** Chooses files by their paths on this computer. The phone gets copies. */
   choose(...files: string[]): void;
   cancel(): void;
 }
 
 export interface ShareSheet {
-  /** Where the shared file lies on this computer. */
+  /** The path of the shared file on this computer. */
   file?: string;
   text?: string;
   close(): void;
 }
 
-/** A microphone into which somebody hums, a loudspeaker, and other apps that want the sound. */
+/** A microphone into which a person hums, a loudspeaker, and other apps that also play sound. */
 export interface PhoneSound {
-  /** What the microphone has given to the app: frames, of which every third or so is a hum. */
+  /** The number of frames that the microphone has delivered. About one in three contains a hum. */
   heardFrames: number;
   playedMs: number;
-  /** False: only a clip can be recorded. */
+  /** If false, only a clip can be recorded, and no live audio. */
   canStream: boolean;
   isRecordingClip: boolean;
-  /** True: Android's focus, and the way of a conversation's sound, are not to be had. */
+  /** If true, Android refuses the audio focus and the audio route of a call. */
   refusesFocusAndRoute: boolean;
-  /** What the app has made other apps do on Android, until it gives the sound back. */
+  /** How the app affects the sound of other apps on Android, until it gives up the audio focus. */
   focus?: 'ducks others' | 'silences others';
-  /** Where the sound of a conversation goes on Android; null without one. */
+  /** The device that plays a call's sound on Android, or null without a call. */
   carrier(): string | null;
-  /** The category of an iPhone's audio session, and whether other apps have to do without. */
+  /** The category of an iPhone's audio session. */
   category(): string;
   isActive(): boolean;
-  /** A phone call gives the sound back at its end, music keeps it. */
+  /** Another app takes the audio focus. A phone call gives it back at its end, music keeps it. */
   takeAway(by: 'call' | 'music'): void;
   giveBack(): void;
   connectHeadset(): void;
 }
 
-/** How an element is named: by its test id, or by a pattern for its words. */
+/** Elements are found by their test id, or by a pattern for their text. */
 export type Target = string | RegExp;
 
-/** The release bundle of one platform, running on one phone with one disk. */
+/** The release bundle of one platform. It runs on one phone with its own disk. */
 export interface Phone {
   platform: PhonePlatform;
   service: LocalService;
   control: Control;
 
-  /** The route whose screen is in front, as the table names it: "(main)/machines". */
+  /** The route of the screen in front, as in the route table: "(main)/machines". */
   route(): string;
-  /** Whatever of that name can be seen now, the front-most last. Nothing of a screen beneath. */
+  /** All matching elements that are visible now, the front-most last. Screens below don't count. */
   find(target: Target): PhoneElement[];
-  /** Waits until it can be seen, and gives the front-most. */
+  /** Waits until the element is visible, and returns the front-most one. */
   see(target: Target): Promise<PhoneElement>;
   press(target: Target): Promise<void>;
-  /** Draws what is in a scrolled view down by so many pixels. */
+  /** Scrolls the content of a view down by so many pixels. */
   drag(target: Target, by: number): Promise<void>;
-  /** Into a text field, in place of what is there. */
+  /** Replaces the text of a field. */
   type(target: Target, text: string): Promise<void>;
-  /** Brings the keyboard up, and waits until the element lies wholly above it. */
+  /** Opens the keyboard, and waits until the whole element is above it. */
   endsAboveKeyboard(target: Target): Promise<true>;
-  /** Waits until the condition holds, and gives its value. */
+  /** Waits until the condition is true, and returns its value. */
   until<T>(condition: () => T | Promise<T>, what?: string): Promise<Truthy<T>>;
 
-  /** Opens a link while the app runs: a route ("/chat/s1") or a whole address. */
+  /** Opens a link while the app is running: a route ("/chat/s1") or a whole URL. */
   openUrl(url: string): void;
-  /** The person presses a notification while the app runs. */
+  /** Presses a notification while the app is running. */
   openNotification(notification: PushedNotification): void;
-  /** Android's own button, an iPhone's swipe from the edge. */
+  /** Android's back button, or an iPhone's swipe from the edge. */
   goBack(): void;
   background(): void;
   foreground(): void;
 
-  /** From now on, also after a restart, nobody answers the app; the phone itself has a network. */
+  /**
+   * From now on, no request of the app is answered, even after a restart. The phone still reports a
+   * network.
+   */
   cutOff(): void;
   reconnect(): void;
-  /** Databases take nothing more. */
+  /** From now on, databases can't store anything more. */
   fillDisk(): void;
   freeDisk(): void;
-  /** The person refuses it, or allows it again, in the system's settings. */
+  /** The person refuses camera access in the system's settings, or allows it again. */
   refuseCamera(isRefused: boolean): void;
-  /** The addresses of the sockets that the app holds open. */
+  /** The addresses of the app's open sockets. */
   openSockets(): string[];
 
-  /** Each waits until the system shows one. */
+  /** Each of these waits until the system shows such a dialog. */
   alert(): Promise<SystemAlert>;
   photoPicker(): Promise<SystemPicker>;
   documentPicker(): Promise<SystemPicker>;
   shareSheet(): Promise<ShareSheet>;
-  /** Folders on this computer with what was saved for the person. */
+  /** The folders on this computer with the files that the app has saved. */
   saved: { downloads: string; photos: string };
 
   sound(): PhoneSound;
@@ -142,11 +145,11 @@ export interface Phone {
   webPage(): Promise<Page>;
 
   /**
-   * Kills the app and starts it anew on the same disk. In the background it may finish its writing
-   * before; in front it dies at once.
+   * Kills the app and starts it again with the same disk. An app in the background may finish writing
+   * before. An app in front is killed at once.
    */
   restart(start?: PhoneStart): Promise<void>;
-  /** What a phone would have shown or reported as a fault since the last call. */
+  /** The faults since the last call, which a phone would have shown or reported. */
   takeFaults(): string[];
   close(): Promise<void>;
 }

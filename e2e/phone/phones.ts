@@ -7,8 +7,8 @@ import type { Phone, PhoneOpening, PhonePlatform } from './phone';
 export const platforms: PhonePlatform[] = ['android', 'ios'];
 
 /**
- * Phones for the tests of one file. Each runs the release bundle of its platform; a test fails at its
- * end when one of its phones has seen a fault.
+ * Phones for the tests of one file. Each runs the release bundle of its platform. A test fails at its
+ * end if one of its phones has recorded a fault.
  *
  *     const openPhone = phones();
  *
@@ -26,7 +26,7 @@ export function phones(): (platform: PhonePlatform, opening?: PhoneOpening) => P
   beforeAll(async () => {
     browser = await chromium.launch({
       executablePath: chromiumPath,
-      // An app's own page may read the files beside it.
+      // A page of the app may read the files beside it.
       args: ['--allow-file-access-from-files'],
     });
   });

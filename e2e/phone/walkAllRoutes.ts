@@ -6,10 +6,10 @@ import { routesOf, urlOf } from '../support/routeUrls';
 import type { Phone, PhonePlatform } from './phone';
 import { phones } from './phones';
 
-/** For fifty screens, on a computer that does other things besides. */
+/** Enough for fifty screens on a busy computer. */
 const TIMEOUT = 300_000;
 
-/** Whatever a screen is opened with, as the demo account has it. */
+/** Parameters for all screens, with values from the demo account. */
 const PARAMS: Record<string, string> = {
   machineId: HOME.machineId,
   sessionId: 'sess_login',
@@ -20,7 +20,7 @@ const PARAMS: Record<string, string> = {
   intentId: 'no-such-sign-in',
 };
 
-/** Routes that give way to another at once, or once they have asked the service. */
+/** Routes that redirect, at once or after a request to the service. */
 const LEADS_TO: Record<string, string> = {
   index: '(main)/index',
   desktop: '(main)/index',
@@ -41,7 +41,7 @@ const LEADS_TO: Record<string, string> = {
 
 const routes = routesOf(phoneRoutes);
 
-/** Waits until the screen has drawn what it had to load. */
+/** Waits until the screen has drawn its loaded data. */
 async function comesToRest(phone: Phone) {
   for (let seen = '', rounds = 0; rounds < 3; rounds++) {
     const now = phone
@@ -53,7 +53,7 @@ async function comesToRest(phone: Phone) {
   }
 }
 
-/** The longest journey: each platform has a file of its own for it, so that they run side by side. */
+/** The longest journey. Each platform has its own file for it, so that both run at the same time. */
 export function walkAllRoutes(platform: PhonePlatform) {
   const openPhone = phones();
 

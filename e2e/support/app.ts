@@ -7,7 +7,7 @@ import { type Opening, openStage, type Stage } from './stage';
 
 export const chromiumPath = findChromium() ?? '/usr/bin/chromium';
 
-/** A browser with the built app of a surface, and a fresh service behind each test. */
+/** A browser with the built app of one surface. Each test gets a new service. */
 export function surfaceApp(surface: Surface, looks?: Looks) {
   let stage: Stage;
   beforeAll(async () => {
@@ -17,7 +17,7 @@ export function surfaceApp(surface: Surface, looks?: Looks) {
     const uncaught = stage?.uncaught.splice(0);
     await stage?.closeApps();
     stage?.uncaught.splice(0);
-    // A browser goes on; a phone would have closed the app.
+    // A browser continues after an uncaught error, but a phone would have closed the app.
     expect(uncaught).toEqual([]);
   });
   afterAll(() => stage?.close());

@@ -5,12 +5,12 @@ import type { Control } from '../../local-service/control';
 import { HOME } from '../../local-service/server';
 import { at } from './app';
 
-/** What a phone has stored once its person has allowed sending to their agents. */
+/** Stored on a phone after the person has allowed sending data to their agents. */
 export const CONSENTED = {
   'vantorel:ai-data-consent:v1': JSON.stringify({ [HOME.userId]: { personal: 1 } }),
 };
 
-/** The conversation page of the chat that is in front. */
+/** The conversation's page in the chat that is in front. */
 export const transcript = (page: Page) => page.locator('iframe:visible').contentFrame();
 
 export async function say(page: Page, text: string): Promise<void> {
@@ -18,7 +18,7 @@ export async function say(page: Page, text: string): Promise<void> {
   await at(page, 'chat-send').click();
 }
 
-/** The session "talk", with "Question 1", "Answer 1" and so on. */
+/** Adds the session "talk", with "Question 1", "Answer 1" and so on. */
 export function addTalk(control: Control, turns: number, fields: SessionPatch = {}): void {
   const began = Date.now() - 3_600_000;
   const messages = Array.from({ length: turns }, (_, turn) => [
@@ -33,7 +33,7 @@ export function addTalk(control: Control, turns: number, fields: SessionPatch = 
 
 export async function openLaunchPanel(page: Page) {
   const plus = at(page, 'project-new-chat');
-  // It is dimmed until the machine is known to be online.
+  // The button is dimmed until the machine is known to be online.
   const opacity = () => plus.locator('..').evaluate((frame) => getComputedStyle(frame).opacity);
   await expect.poll(opacity, { timeout: 10_000 }).toBe('1');
   await plus.click();

@@ -4,7 +4,7 @@ import { at } from './app';
 
 export const DATABASE_WORKBENCH = '/workbench/database';
 
-/** Starts a task of the workbench page and gives its result, or throws its error. */
+/** Runs a task of the workbench page. Returns its result, or throws its error. */
 export async function runDatabaseTask<Name extends keyof DatabaseTasks>(
   page: Page,
   name: Name,

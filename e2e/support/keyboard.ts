@@ -1,16 +1,16 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 
-/** What has the focus, by its test id or else its name, and whether one can see that it has. */
+/** The focused element, by its test id or else its name, and whether the focus is visible. */
 export const focused = (page: Page): Promise<string> =>
   page.evaluate(() => {
     const element = document.activeElement;
     if (!(element instanceof HTMLElement) || element === document.body) return 'nothing';
     if (element.tabIndex < 0) return 'no control';
     const name = (element.dataset.testid ?? element.ariaLabel ?? element.textContent)
-      // The machine's folders lie elsewhere each time.
+      // The machine's folders have another path in each test.
       .replace(/\/\S*\/home\//, '~/')
-      // An icon is a letter of a font of its own.
+      // An icon is a character of its own font.
       .replace(/\p{Co}/gu, '')
       .trim();
     const { outlineStyle, outlineWidth } = getComputedStyle(element);
@@ -18,7 +18,7 @@ export const focused = (page: Page): Promise<string> =>
     return hasSign || element.matches('input, textarea') ? name : `${name}, unseen`;
   });
 
-/** Presses one key after the other, and notes after each what has the focus. */
+/** Presses one key after another, and checks the focus after each. */
 export async function walk(page: Page, steps: readonly [key: string, focus: string][]) {
   const noted: [string, string][] = [];
   for (const [key, focus] of steps) {
@@ -30,7 +30,7 @@ export async function walk(page: Page, steps: readonly [key: string, focus: stri
   }
 }
 
-/** Presses a key until the focus is there. */
+/** Presses a key until this element is focused. */
 export async function walkTo(page: Page, focus: string, key = 'Tab') {
   for (let steps = 0; steps < 60 && (await focused(page)) !== focus; steps += 1) {
     await page.keyboard.press(key);

@@ -10,7 +10,7 @@ declare global {
   }
 }
 
-/** The pitch at which the person in front of the microphone hums. */
+/** The pitch of the person who hums into the microphone. */
 export const MICROPHONE_HZ = 440;
 
 const RATE = 48_000;
@@ -19,8 +19,8 @@ function wav(pcm: Buffer): Buffer {
   const head = Buffer.from('RIFF....WAVEfmt ....................data....');
   head.writeUInt32LE(36 + pcm.length, 4);
   head.writeUInt32LE(16, 16);
-  head.writeUInt16LE(1, 20); // Uncompressed,
-  head.writeUInt16LE(1, 22); // and mono.
+  head.writeUInt16LE(1, 20); // uncompressed
+  head.writeUInt16LE(1, 22); // mono
   head.writeUInt32LE(RATE, 24);
   head.writeUInt32LE(2 * RATE, 28);
   head.writeUInt16LE(2, 32);
@@ -29,7 +29,7 @@ function wav(pcm: Buffer): Buffer {
   return Buffer.concat([head, pcm]);
 }
 
-/** Chromium's arguments for a microphone that hears a tone for 1 s, nothing for 2 s, and so on. */
+/** Chromium's arguments for a microphone with a tone for 1 s, silence for 2 s, and so on. */
 export async function makeMicrophone() {
   const folder = await mkdtemp(join(tmpdir(), 'vantorel-microphone-'));
   const file = join(folder, 'hum.wav');
@@ -37,7 +37,7 @@ export async function makeMicrophone() {
   return {
     args: [
       '--use-fake-device-for-media-stream',
-      // A browser without windows can ask nobody, and would refuse everybody.
+      // Without a window, a browser can't ask for permission, and would always refuse.
       '--use-fake-ui-for-media-stream',
       `--use-file-for-fake-audio-capture=${file}`,
     ],
@@ -46,8 +46,8 @@ export async function makeMicrophone() {
 }
 
 /**
- * Notes the tracks that the browser's own `getUserMedia` hands out, and refuses whom the microphone is not
- * allowed. Call it before the page loads.
+ * Records the tracks that the browser's own `getUserMedia` returns, and refuses access if the
+ * microphone isn't allowed. Call it before the page loads.
  */
 export async function watchMicrophone(page: Page): Promise<void> {
   await page.addInitScript(() => {
@@ -64,6 +64,6 @@ export async function watchMicrophone(page: Page): Promise<void> {
   });
 }
 
-/** "live" or "ended", for each track that a watched page has been given. */
+/** "live" or "ended" for each track that the page has received. */
 export const microphoneTracks = (page: Page) =>
   page.evaluate(() => window.microphoneTracks.map((track) => track.readyState));

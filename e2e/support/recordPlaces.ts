@@ -1,15 +1,15 @@
 import type { Frame } from 'playwright-core';
 
-/** Where each thing with a name stood on the screen, as it was painted at that time. */
+/** The vertical positions of all named elements in one painted frame. */
 interface Painted {
   time: number;
   tops: Record<string, number>;
 }
 
 /**
- * Notes in every animation frame where the headings and the titles of folds stand on the screen. The
- * places are those of the painted frame, after all that the page corrects before it is painted. It
- * runs in the page.
+ * Records in every animation frame where the headings and the titles of folds are on the screen. These
+ * are the positions in the painted frame, after all corrections of the page. This function runs in the
+ * page.
  */
 export function notePlaces(): Painted[] {
   const painted: Painted[] = [];
@@ -18,7 +18,7 @@ export function notePlaces(): Painted[] {
     return (toolMessageId ?? detailKey ?? element.textContent) as string;
   };
   const next = () => {
-    // An observer tells at once where its elements are, and at the very end of the frame.
+    // A new observer reports the positions of its elements at the very end of the same frame.
     const observer = new IntersectionObserver((sightings) => {
       observer.disconnect();
       const inSight = sightings.filter(({ isIntersecting }) => isIntersecting);
@@ -36,14 +36,14 @@ export function notePlaces(): Painted[] {
   return painted;
 }
 
-/** What has moved from one frame to the next, and by how much each time. */
+/** The elements that have moved from one frame to the next, with each distance. */
 export function movementsIn(frames: Painted[]): string[] {
   const moved: string[] = [];
   const places: Painted['tops'] = {};
   for (const { tops } of frames.toSorted((a, b) => a.time - b.time)) {
     for (const [name, top] of Object.entries(tops)) {
       const distance = top - (places[name] ?? top);
-      // The browser reports its own offsets in parts of a pixel, and paints them in whole ones.
+      // The browser's positions have fractions of a pixel, but only whole pixels are painted.
       if (Math.abs(distance) >= 0.5) moved.push(`${name}: ${distance}`);
       else if (name in places) continue;
       places[name] = top;
@@ -55,7 +55,7 @@ export function movementsIn(frames: Painted[]): string[] {
 export async function recordPlaces(chat: Frame) {
   const frames = await chat.evaluateHandle(notePlaces);
   return {
-    /** What has moved since the last call. */
+    /** The movements since the last call. */
     movements: async () =>
       movementsIn(
         await frames.evaluate((painted) =>

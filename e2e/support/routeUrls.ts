@@ -1,10 +1,13 @@
 import type { RouteTable } from '@/routeTables/context';
 
-/** Those that a person can open. */
+/** The routes that a person can open. */
 export const routesOf = (table: RouteTable): string[] =>
   Object.keys(table).filter((path) => !/(^|\/)_layout$|^\+/.test(path));
 
-/** Every parameter goes along, as a part of the path or behind it: each screen takes its own. */
+/**
+ * The address of a route. Every parameter is added, in the path or in the query; a screen reads the
+ * ones that it needs.
+ */
 export function urlOf(route: string, params: Record<string, string>): string {
   const query = new URLSearchParams(params);
   const path = route.replace(/\([^)]*\)\/|\/?index$/g, '').replace(/\[(\w+)\]/g, (_, name) => {

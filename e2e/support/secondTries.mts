@@ -2,12 +2,12 @@ import { relative } from 'node:path';
 import { stripVTControlCharacters } from 'node:util';
 import type { Reporter, TestCase } from 'vitest/node';
 
-/** A long reason has told enough by then. */
+/** Longer reasons are cut here. */
 const LONGEST_REASON = 600;
 
 function lineFor(test: TestCase): string {
   const [first] = test.result().errors ?? [];
-  // The message of a comparison leaves out most of what it compares.
+  // The message alone leaves out most of the compared values.
   const told = stripVTControlCharacters(`${first?.message} ${first?.diff ?? ''}`);
   const reason = told.replace(/\s+/g, ' ').slice(0, LONGEST_REASON);
   const place = first?.stacks?.find(({ file }) => !file.includes('/node_modules/'));
@@ -15,7 +15,7 @@ function lineFor(test: TestCase): string {
   return `↻ ${test.module.relativeModuleId} > ${test.fullName}: ${reason}${where}`;
 }
 
-/** Names each journey that failed before it passed. `npm test` repeats these lines at its end. */
+/** Lists each journey that passed only at the second attempt. `npm test` repeats these lines at its end. */
 export const secondTries: Reporter = {
   onTestRunEnd(modules) {
     for (const module of modules)

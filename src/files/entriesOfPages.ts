@@ -1,6 +1,4 @@
-/**
- * A folder's entries come in pages. If the folder changes meanwhile, two pages may have the same entry.
- */
+/** A folder's entries come in pages. If the folder changes meanwhile, two pages may have the same entry. */
 export function entriesOfPages<Entry extends { name: string }>(
   before: readonly Entry[],
   more: readonly Entry[],

@@ -54,9 +54,7 @@ const findTwin = singleFlight(
   (accountId, alias) => aliasEntryName(accountId, keyOf(alias)),
 );
 
-/**
- * Two project records of the same folder. The path of the first begins with "~"; lists show the second.
- */
+/** Two project records of the same folder. The path of the first begins with "~"; lists show the second. */
 export interface ProjectAlias {
   aliasId: string;
   machineId: string;

@@ -33,9 +33,7 @@ export function createScanApproval(t: TFunction, confirm: Confirm) {
     if (isCurrent()) await reloadMachines();
   }
 
-  /**
-   * False if the person declines. Every code needs a confirmation, because nobody can read it.
-   */
+  /** False if the person declines. Every code needs a confirmation, because nobody can read it. */
   async function grant(request: ScanRequest): Promise<boolean> {
     if (request.kind === 'roomAccess') {
       const { roomName: name } = await previewRoomAccess(request.roomId, request.token);

@@ -45,7 +45,7 @@ export interface Launch {
 
 export type App = ReturnType<typeof startApp>;
 
-/** One run of the app, from its start to its end. The disk is there before and after. */
+/** One run of the app. The disk exists before and after it. */
 export function startApp(
   platform: PhonePlatform,
   browser: Browser,
@@ -103,7 +103,7 @@ export function startApp(
     ABSENT,
   );
   tree.install(strict);
-  engine.global.__nativeComponentRegistry__hasComponent = engine.give((name: string) =>
+  engine.global.__nativeComponentRegistry__hasComponent = engine.toApp((name: string) =>
     isKnownView(platform, name),
   );
   const modules = installExpoModules(
@@ -126,7 +126,7 @@ export function startApp(
   installWorklets(engine);
 
   bundle.script.runInContext(engine.context);
-  const parameters = engine.give({ rootTag: 1, initialProps: {}, fabric: true });
+  const parameters = engine.toApp({ rootTag: 1, initialProps: {}, fabric: true });
   engine.enter(() => engine.module('AppRegistry').runApplication('main', parameters));
 
   function setActivity(state: System['activity']) {
@@ -134,12 +134,12 @@ export function startApp(
     engine.emit('appStateDidChange', { app_state: state });
     if (platform === 'ios') return;
     system.hasNetwork = state !== 'background';
-    // Nothing is reported when the app may use the network again.
+    // There is no event when the app may use the network again.
     if (!system.hasNetwork) {
       modules.emit('ExpoNetwork', 'onNetworkStateChanged', networkState(system));
     }
   }
-  // The app runs before it stands in front.
+  // The app starts in the background and becomes active a moment later.
   setTimeout(() => system.activity === starting && setActivity('active'), START_MS);
 
   return {
@@ -157,7 +157,7 @@ export function startApp(
     sound: audio.sound,
     setActivity,
     showKeyboard: () => showKeyboard(platform, engine, tree, layout, views),
-    /** As when the system kills it: nothing of the app hears of it. */
+    /** Ends the app as the system does when it kills it. The app gets no event. */
     async end() {
       engine.end();
       sockets.breakAll();

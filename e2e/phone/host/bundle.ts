@@ -6,13 +6,16 @@ import type { PhonePlatform } from '../phone';
 
 export type Bundle = ReturnType<typeof readBundle>;
 
-/** A regular expression with the flag "v", which the engine refuses together with the whole bundle. */
+/**
+ * A regular expression with the flag "v". The phones' engine can't parse it, and would refuse the whole
+ * bundle.
+ */
 const SETS =
   /(?<=[(=,:[!&|?{};\n]|return)\/(?![*/])(?:[^/\\\n[]|\\.|\[(?:[^\]\\\n]|\\.)*\])+\/[dgimsuy]*v[dgimsuy]*(?![\w$])/;
 
 const bundles = new Map<PhonePlatform, Bundle>();
 
-/** The app as `npm test` has built it. Phones of one process share what the engine made of it. */
+/** The app as `npm test` has built it. Phones in one process share the compiled script. */
 export function bundleFor(platform: PhonePlatform): Bundle {
   const bundle = bundles.get(platform) ?? readBundle(platform);
   bundles.set(platform, bundle);
@@ -28,7 +31,7 @@ function readBundle(platform: PhonePlatform) {
   const code = readFileSync(folder + name, 'utf8');
   let map: SourceMap | undefined;
 
-  /** Where in the sources something stands that the bundle has at a line and column. */
+  /** Converts a line and column of the bundle to a place in the sources. */
   function sourceOf(line: number, column: number): string | undefined {
     map ??= new SourceMap(
       JSON.parse(readFileSync(`${folder}${name}.map`, 'utf8')) as SourceMapPayload,
@@ -55,7 +58,7 @@ function readBundle(platform: PhonePlatform) {
     name,
     script: new Script(code, { filename: name }),
     sourceOf,
-    /** Where a function of the app was written. */
+    /** The place in the sources where a function was written. */
     sourceOfFunction(text: string): string | undefined {
       const index = code.indexOf(text);
       return index < 0 ? undefined : sourceAt(index);

@@ -3,13 +3,13 @@ import { join } from 'node:path';
 
 export type Disk = ReturnType<typeof diskIn>;
 
-/** The folders of one phone. They outlast the app. */
+/** The folders of one phone. They stay when the app ends. */
 export function diskIn(folder: string) {
   const disk = {
     databases: join(folder, 'databases'),
     cache: join(folder, 'cache'),
     documents: join(folder, 'documents'),
-    /** What the person saved, for other apps to see. */
+    /** The files that the person has saved, which other apps can read. */
     downloads: join(folder, 'downloads'),
     photos: join(folder, 'photos'),
   };

@@ -4,19 +4,22 @@ import { createRealm, type Foreign, type Opaque } from './realm';
 
 export type Engine = ReturnType<typeof createEngine>;
 
-/** The script engine with what React Native's own C++ puts beside it: timers, log, error reports. */
+/** The script engine with the functions that React Native adds in C++: timers, log and error reports. */
 export function createEngine(faults: Faults) {
   const realm = createRealm(
     (error) => faults.crash('Refused', error),
     (name) => faults.missed(name, realm.run('new Error().stack')),
   );
-  const { global, give } = realm;
+  const { global, toApp } = realm;
   const modules = new Map<string, () => Foreign>();
   const timers = new Map<number, NodeJS.Timeout>();
   let lastTimer = 0;
   let ended = false;
 
-  /** Calls into the app. What it throws would close it. */
+  /**
+   * Calls a function of the app. On a real phone, an uncaught error would close the app, so it is
+   * recorded as a crash.
+   */
   function enter(call: () => unknown): void {
     if (ended) return;
     try {
@@ -28,7 +31,7 @@ export function createEngine(faults: Faults) {
 
   function plan(callback: Foreign, delay: unknown, args: Foreign[], repeats: boolean): number {
     const id = ++lastTimer;
-    // An app that has ended asks for nothing more, and so comes to rest.
+    // After the app has ended, new timers are ignored. Otherwise it would keep running.
     if (ended) return id;
     const run = () => {
       if (!repeats) timers.delete(id);
@@ -68,7 +71,7 @@ export function createEngine(faults: Faults) {
     RN$registerExceptionListener: () => {},
     RN$isRuntimeReady: () => true,
     RN$handleException: (error: Foreign, isFatal: boolean, isNew = true) => {
-      // What the app itself writes to its log is no fault.
+      // `isNew` is false for an error that the app has only logged.
       if (isNew) faults.crash(isFatal ? 'An uncaught error' : 'A crash screen', error);
       return true;
     },
@@ -76,9 +79,10 @@ export function createEngine(faults: Faults) {
     RN$LegacyInterop_UIManager_getConstantsForViewManager: () => null,
     RN$LegacyInterop_UIManager_getDefaultEventTypes: () => ({}),
   };
-  for (const [name, value] of Object.entries(functions)) global[name] = give(value);
+  for (const [name, value] of Object.entries(functions)) global[name] = toApp(value);
   global.global = global;
-  // React Native's console hands the system nothing but words.
+  // React Native's console passes only text to the system. To get the logged errors with their stacks,
+  // `warn` and `error` are wrapped.
   let console: Foreign;
   Object.defineProperty(global, 'console', {
     configurable: true,
@@ -87,7 +91,7 @@ export function createEngine(faults: Faults) {
       console = made;
       for (const name of ['warn', 'error']) {
         const write = made[name];
-        made[name] = give((...values: Foreign[]) => {
+        made[name] = toApp((...values: Foreign[]) => {
           faults.logging(values);
           write(...values);
         });
@@ -100,23 +104,23 @@ export function createEngine(faults: Faults) {
     globalThis.TextEncoder = class TextEncoder {
       get encoding() { return 'utf-8'; }
     }`);
-  global.TextEncoder.prototype.encode = give((text = '') => new TextEncoder().encode(`${text}`));
+  global.TextEncoder.prototype.encode = toApp((text = '') => new TextEncoder().encode(`${text}`));
 
   return {
     ...realm,
     enter,
-    /** One of the modules that the app lets the system call. */
+    /** A module that the app has registered for calls from the system. */
     module: (name: string): Foreign => {
       const find = modules.get(name);
       if (!find) throw new Error(`The app has registered no module ${name}.`);
       return find();
     },
-    /** An event of the system, as its modules send them. */
+    /** Sends an event of the system to the app. */
     emit: (name: string, data?: unknown) =>
-      enter(() => modules.get('RCTDeviceEventEmitter')?.().emit(name, give(data))),
-    /** An event of a thing that the app holds. */
-    tell: (thing: Opaque, name: string, data?: unknown) =>
-      enter(() => give(thing).emit(name, give(data))),
+      enter(() => modules.get('RCTDeviceEventEmitter')?.().emit(name, toApp(data))),
+    /** Sends an event on a native object that the app holds. */
+    emitOn: (thing: Opaque, name: string, data?: unknown) =>
+      enter(() => toApp(thing).emit(name, toApp(data))),
     hasEnded: () => ended,
     end() {
       ended = true;

@@ -7,20 +7,20 @@ export type Faults = ReturnType<typeof createFaults>;
 
 const NEAREST = 5;
 const MOST = 15;
-/** Below this level the log tells of no fault. */
+/** Log entries below this level are no faults. */
 const WARNING = 2;
 const LAST_LINES = 5;
 
-/** What a person would have seen as a crash, and what a developer must not leave in. */
+/** Collects errors that a person would have seen as a crash, and warnings that developers have to fix. */
 export function createFaults(bundle: Bundle) {
   const faults = new Map<string, () => string>();
-  /** What the app has written to its log, and the place of an error in it. */
+  /** The lines of the app's log, with the stack of a logged error. */
   const log = new Map<string, string | undefined>();
   let loggedStack: string | undefined;
-  /** Who has looked for what the engine lacks, by name and place. */
+  /** Attempts to use a function that the engine doesn't have, by name and place. */
   const misses = new Map<string, { name: string; stack: string }>();
 
-  /** A library may well ask whether something is there. The app's own code means to use it. */
+  /** Libraries may check whether a function exists. The app's own code really wants to use it. */
   function tellMisses(): string[] {
     const told = [...misses.values()].map(({ name, stack }) => ({ name, way: readable(stack) }));
     misses.clear();
@@ -29,7 +29,7 @@ export function createFaults(bundle: Bundle) {
       .map(({ name, way }) => `No phone's engine has ${name}.\n${way}`);
   }
 
-  /** The frames in the bundle as places in the sources: where it was thrown, and the way there. */
+  /** Converts the frames of the bundle in a stack to places in the sources. */
   function readable(stack: string): string {
     const frames = stack
       .split('\n')
@@ -56,7 +56,7 @@ export function createFaults(bundle: Bundle) {
 
   return {
     take,
-    /** A person's phone would have shown no more than this. */
+    /** After a crash, a person could not continue either. */
     throwCrash() {
       if (hasCrashed) throw new Error(take().join('\n\n'));
     },
@@ -67,7 +67,8 @@ export function createFaults(bundle: Bundle) {
     add(what: string, error: Foreign) {
       const text = `${what}: ${error?.message ?? error}`;
       const { stack = '', componentStack = '' } = error ?? {};
-      // Told once, and made readable only when somebody reads it: that takes a second.
+      // Each fault is reported once. Its stack is converted only when somebody reads it, since that
+      // takes a second.
       faults.set(text, () =>
         [text, readable(`${stack}`), componentStack && `in\n${readable(componentStack)}`]
           .filter(Boolean)
@@ -78,11 +79,11 @@ export function createFaults(bundle: Bundle) {
       const caller = stack.split('\n').find((line) => line.includes(bundle.name));
       if (caller) misses.set(`${name}${caller}`, { name, stack });
     },
-    /** Something wrong with a view. */
+    /** Adds a fault of a view. */
     addView(text: string, node: ShadowNode) {
       faults.set(text, () => `${text}\n${componentsAround(node, bundle)}`);
     },
-    /** The app is about to log these values. */
+    /** Called when the app is about to log these values. */
     logging(values: Foreign[]) {
       loggedStack = values.find((value) => value?.stack)?.stack;
     },
@@ -91,7 +92,7 @@ export function createFaults(bundle: Bundle) {
       log.delete(text);
       log.set(text, loggedStack);
     },
-    /** The end of the app's own log, for whoever looks for a reason. */
+    /** The last lines of the app's log, which may show a reason. */
     tellLog: () =>
       [...log]
         .slice(-LAST_LINES)

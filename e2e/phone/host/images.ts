@@ -8,7 +8,7 @@ import type { ShadowNode, ShadowTree } from './shadowTree';
 const REACT = 'RCTImageView';
 const EXPO = 'ViewManagerAdapter_ExpoImage';
 
-/** The bytes of a picture, from this computer alone. */
+/** Reads the bytes of a picture. Tests load pictures only from this computer. */
 export async function readPicture(uri: string): Promise<Buffer> {
   if (uri.startsWith('file:')) return readFileSync(fileURLToPath(uri.replace(/\?.*/, '')));
   const answer = await fetch(uri);
@@ -19,7 +19,7 @@ export async function readPicture(uri: string): Promise<Buffer> {
 const isReadable = (uri: unknown): uri is string =>
   /^(file:|data:|https?:\/\/(127\.0\.0\.1|localhost)[:/])/.test(`${uri}`);
 
-/** Loads the pictures of image views, and tells the views whether that worked. */
+/** Loads the pictures of image views, and reports to the views whether that worked. */
 export function createImages(
   { hasEnded }: Engine,
   tree: ShadowTree,
@@ -44,7 +44,7 @@ export function createImages(
   }
 
   return {
-    /** After each change of the tree. */
+    /** Called for each view after a change of the tree. */
     follow(node: ShadowNode) {
       if (node.view !== REACT && node.view !== EXPO) return;
       const { onLoad, onError } = node.instance.pendingProps as Foreign;

@@ -7,7 +7,7 @@ import type { createViews } from './views';
 
 const HEIGHT = 336;
 
-/** Brings the system's keyboard up, and gives its upper edge. */
+/** Opens the system's keyboard, and returns the position of its upper edge. */
 export function showKeyboard(
   platform: PhonePlatform,
   { emit }: Engine,
@@ -33,7 +33,7 @@ export function showKeyboard(
   }
   emit('keyboardDidShow', event);
   if (platform === 'android' && isOverModal) {
-    // `modules/sheet-keyboard` makes the modal's window lower. The app may have made room already.
+    // `modules/sheet-keyboard` makes the modal's window smaller. The app may have made space already.
     layout.setModalHeight(screenY);
     tree.moved();
     views.redraw();

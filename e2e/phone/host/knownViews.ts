@@ -15,11 +15,11 @@ const OF_PLATFORM: Record<PhonePlatform, string[]> = {
     ...['RefreshControl', 'ScrollContentView', 'InputAccessoryView'],
   ].map((name) => `RCT${name}`),
 };
-/** The views of the libraries for screens, drawings, web views, gestures and the safe area. */
+/** The views of the libraries for screens, SVG, web views, gestures and the safe area. */
 const LIBRARIES = /^(RNS|RNSVG)[A-Z]\w+$|^RNC(WebView|SafeArea\w+)$|^RNGestureHandler\w+$/;
 const EXPO = /^ViewManagerAdapter_([A-Za-z]+?)(?:_(\w+))?$/;
 
-/** Whether the native build has such a view. Another one would stay empty. */
+/** Whether the native build contains this view. An unknown view would stay empty. */
 export function isKnownView(platform: PhonePlatform, name: string): boolean {
   const [, module, view] = EXPO.exec(name) ?? [];
   if (module) {

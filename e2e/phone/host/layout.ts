@@ -4,11 +4,11 @@ import type { Box, Layout, ShadowNode } from './shadowTree';
 import { textSize } from './textSize';
 import { applyStyle, type Complain } from './yogaStyle';
 
-/** Views with a window of their own. */
+/** Views that have their own window. */
 const FULL_SCREEN = /ModalHostView$/;
 const TEXTS = /^(RCTText|RCTSelectableText)$/;
 const FIELDS = /TextInput(View)?$/;
-/** Those that know their size themselves. */
+/** Views with a fixed size. */
 const OWN_SIZES: Record<string, { width: number; height: number }> = {
   AndroidSwitch: { width: 48, height: 32 },
   RCTSwitch: { width: 51, height: 31 },
@@ -16,17 +16,17 @@ const OWN_SIZES: Record<string, { width: number; height: number }> = {
   AndroidProgressBar: { width: 20, height: 20 },
 };
 
-/** Yoga asks for the size of these, and knows nothing of what is in them. */
+/** Yoga doesn't know the content of these views, and asks for their size. */
 const isMeasured = ({ view }: ShadowNode) =>
   view in OWN_SIZES || TEXTS.test(view) || FIELDS.test(view);
 
-/** A view with its place in Yoga's tree. */
+/** A view and its node in Yoga's tree. */
 interface Placed {
   yoga: Node;
   node: ShadowNode;
   children: Placed[];
   layout?: Layout;
-  /** The last layout that had it. */
+  /** The number of the last layout that contained the view. */
   round: number;
 }
 
@@ -35,7 +35,7 @@ export interface Scroll {
   y: number;
 }
 
-/** Lays a tree out with the engine that phones use; what has not changed stays as it is. */
+/** Lays out the tree with Yoga, which phones use too. Unchanged parts keep their layout. */
 export function createLayout(scrolled: (tag: number) => Scroll, complain: Complain) {
   const kept = new Map<number, Placed>();
   let round = 0;

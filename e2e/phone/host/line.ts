@@ -1,4 +1,4 @@
-/** The way from the phone to the service. */
+/** The connection from the phone to the service. */
 export interface Line {
   isCut: boolean;
 }

@@ -6,7 +6,7 @@ import { isScreen, visibleNodes, wordsIn } from './visible';
 const isText = ({ view }: ShadowNode) => view === 'RCTText';
 const LONGEST_TEXT = 60;
 
-/** What a person sees who looks at the phone. */
+/** What is visible on the phone's screen. */
 export function createLook(tree: ShadowTree, views: ReturnType<typeof createViews>) {
   const where = (isMeant: (node: ShadowNode) => boolean) =>
     [...tree.roots.values()].flatMap((root) => [...visibleNodes(root)].filter(isMeant));
@@ -24,7 +24,7 @@ export function createLook(tree: ShadowTree, views: ReturnType<typeof createView
       frame: tree.layoutOf(node)?.frame ?? { x: 0, y: 0, width: 0, height: 0 },
     }),
     screens: () => where(isScreen),
-    /** The beginnings of all texts. */
+    /** The first words of all texts. */
     summary: () =>
       where(isText)
         .map((node) => wordsIn(node).slice(0, LONGEST_TEXT))

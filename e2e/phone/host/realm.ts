@@ -3,7 +3,7 @@ import vm from 'node:vm';
 // biome-ignore lint/suspicious/noExplicitAny: whatever the app hands over, or is given
 export type Foreign = any;
 
-/** What the phones' engine lacks, though Node has it. */
+/** Functions that Node has, but not the phones' engine. */
 const MISSING = `
   const lacks = (owner, path, names) => {
     for (const name of names) {
@@ -48,17 +48,20 @@ const HELPERS = `({
   isOwn: (value) => value instanceof Object,
 })`;
 
-/** What no phone does, or this one does not yet: a fault, whether the app catches it or not. */
+/**
+ * A use that fails on every phone, or that this simulated phone doesn't support yet. It counts as a
+ * fault even if the app catches the error.
+ */
 export class Misuse extends Error {}
 
-/** Something of the system that the app may hold and hand back, but not look into. */
+/** An object of the system. The app can keep it and pass it back, but not look into it. */
 export abstract class Opaque {
   protected readonly isOpaque = true;
 }
 
 /**
- * An empty script world as a phone's engine has it, and the way in for values. `missed` hears of each
- * look for what the engine lacks: the app may catch what comes of it.
+ * An empty script context with the limits of a phone's engine, and functions that pass values into it.
+ * `missed` is called for each attempt to use a missing function, because the app may catch the error.
  */
 export function createRealm(misused: (error: Foreign) => void, missed: (name: string) => void) {
   const context = vm.createContext();
@@ -83,25 +86,25 @@ export function createRealm(misused: (error: Foreign) => void, missed: (name: st
     held.set(handle, thing);
   }
 
-  function giveError(error: unknown): Foreign {
+  function errorToApp(error: unknown): Foreign {
     if (make.isOwn(error)) return error;
     const { message, code } = error as { message?: string; code?: string };
     return make.error(message ?? String(error), code);
   }
 
   function thrown(error: unknown): Foreign {
-    const told = giveError(error);
+    const told = errorToApp(error);
     if (error instanceof Misuse) misused(told);
     return told;
   }
 
-  /** The value as the app may have it: nothing in it leads back to Node. */
-  function give(value: unknown): Foreign {
+  /** Copies a value into the app's context, so that nothing in it leads back to Node. */
+  function toApp(value: unknown): Foreign {
     if (typeof value === 'function') {
       if (make.isOwn(value)) return value;
       return make.callable((self: Foreign, args: Foreign[]) => {
         try {
-          return give(value.apply(self, args));
+          return toApp(value.apply(self, args));
         } catch (error) {
           throw thrown(error);
         }
@@ -112,13 +115,13 @@ export function createRealm(misused: (error: Foreign) => void, missed: (name: st
     if (value instanceof Promise) {
       return make.promise((resolve: (value: Foreign) => void, reject: (error: Foreign) => void) =>
         value.then(
-          (result) => resolve(give(result)),
+          (result) => resolve(toApp(result)),
           (error) => reject(thrown(error)),
         ),
       );
     }
-    if (value instanceof Error) return giveError(value);
-    if (value instanceof ArrayBuffer) return give(new Uint8Array(value)).buffer;
+    if (value instanceof Error) return errorToApp(value);
+    if (value instanceof ArrayBuffer) return toApp(new Uint8Array(value)).buffer;
     if (ArrayBuffer.isView(value)) {
       const source = new Uint8Array(value.buffer, value.byteOffset, value.byteLength);
       const bytes = make.bytes(source.length);
@@ -127,11 +130,11 @@ export function createRealm(misused: (error: Foreign) => void, missed: (name: st
     }
     if (Array.isArray(value)) {
       const array = make.array();
-      for (const item of value) array.push(give(item));
+      for (const item of value) array.push(toApp(item));
       return array;
     }
     const object = make.object();
-    for (const [key, item] of Object.entries(value)) object[key] = give(item);
+    for (const [key, item] of Object.entries(value)) object[key] = toApp(item);
     return object;
   }
 
@@ -139,22 +142,22 @@ export function createRealm(misused: (error: Foreign) => void, missed: (name: st
     context,
     global: run('globalThis'),
     run,
-    give,
-    giveError,
+    toApp,
+    errorToApp,
     hold,
-    /** What the app holds by this handle. */
+    /** The object behind a handle of the app. */
     behind: <T extends Opaque>(handle: Foreign) => held.get(handle) as T,
-    /** Things of this class are to have these members in the app. */
+    /** Objects of this class get these methods and fields in the app. */
     represent: (kind: unknown, prototype: Foreign) => void prototypes.set(kind, prototype),
   };
 }
 
-/** The bytes of a buffer of the app's, without a copy. */
+/** The bytes of a buffer from the app, without a copy. */
 export const bytesOf = (value: Foreign): Buffer =>
   value.byteOffset === undefined
     ? Buffer.from(value)
     : Buffer.from(value.buffer, value.byteOffset, value.byteLength);
 
-/** Plain data of the app's as Node's own. */
-export const taken = <T = Foreign>(value: Foreign): T =>
+/** Copies plain data from the app into Node. */
+export const fromApp = <T = Foreign>(value: Foreign): T =>
   value === undefined ? value : JSON.parse(JSON.stringify(value));

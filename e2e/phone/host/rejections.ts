@@ -6,7 +6,7 @@ type Listener = (reason: unknown, promise: Promise<unknown>) => void;
 const running = new Map<Engine, Faults>();
 let others: Listener[] = [];
 
-/** Node hears of every promise that nobody catches. Those of an app are its own fault. */
+/** Node reports every unhandled rejection. If the promise belongs to an app, it is a fault of that app. */
 const hear: Listener = (reason, promise) => {
   for (const [{ global }, faults] of running) {
     if (promise instanceof global.Promise) {
@@ -16,7 +16,7 @@ const hear: Listener = (reason, promise) => {
   for (const listener of others) listener(reason, promise);
 };
 
-/** Until the returned function is called. */
+/** Collects rejections until the returned function is called. */
 export function collectRejections(engine: Engine, faults: Faults): () => void {
   if (running.size === 0) {
     others = process.listeners('unhandledRejection');

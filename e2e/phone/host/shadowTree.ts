@@ -8,7 +8,7 @@ export interface Box {
   height: number;
 }
 
-/** One revision of one view. React clones it for every change. */
+/** One revision of a view. React clones it for every change. */
 export class ShadowNode extends Opaque {
   children: ShadowNode[] = [];
 
@@ -17,7 +17,7 @@ export class ShadowNode extends Opaque {
     readonly view: string,
     readonly surface: number,
     readonly props: Foreign,
-    /** React's own record of it, by which events find their component. */
+    /** React's own record of the view. Events find their component through it. */
     readonly instance: Foreign,
   ) {
     super();
@@ -35,11 +35,11 @@ class ChildSet extends Opaque {
   readonly nodes: ShadowNode[] = [];
 }
 
-/** What of a view is only known once the tree is laid out. */
+/** The data of a view that exist only after the layout. */
 export interface Layout {
-  /** In the window. Undefined for a view that takes no part. */
+  /** In the window. Undefined for a view that has no layout. */
   frame: Box;
-  /** In its parent. */
+  /** Relative to its parent. */
   local: Box;
 }
 
@@ -51,13 +51,13 @@ export interface TreeUses {
 }
 
 const NOWHERE: Box = { x: 0, y: 0, width: 0, height: 0 };
-/** React's lanes, as the renderer names them. */
+/** React's priorities, with the names that the renderer uses. */
 const PRIORITIES = { Discrete: 2, Continuous: 8, Default: 32, Idle: 268435456 } as const;
 
 export type ShadowTree = ReturnType<typeof createShadowTree>;
 
-/** The tree of views as React builds it, and the system's side of its interface. */
-export function createShadowTree({ global, behind, give, enter }: Engine, uses: TreeUses) {
+/** The tree of views that React builds, and the native functions that React calls for it. */
+export function createShadowTree({ global, behind, toApp, enter }: Engine, uses: TreeUses) {
   const roots = new Map<number, ShadowNode>();
   let places = new Map<number, { node: ShadowNode; parent?: ShadowNode }>();
   let isLaidOut = false;
@@ -116,7 +116,7 @@ export function createShadowTree({ global, behind, give, enter }: Engine, uses: 
     cloneNodeWithNewProps: (old: Foreign, props: Foreign) =>
       node(old).clone([...node(old).children], props),
     cloneNodeWithNewChildrenAndProps: (old: Foreign, first: Foreign, second?: Foreign) =>
-      // With a set of children first; without one the props come first.
+      // With two arguments, the children come first. With one, it is the props.
       second === undefined ? node(old).clone([], first) : node(old).clone(nodesOf(first), second),
     createChildSet: () => new ChildSet(),
     appendChild: (parent: Foreign, child: Foreign) => void node(parent).children.push(node(child)),
@@ -134,7 +134,7 @@ export function createShadowTree({ global, behind, give, enter }: Engine, uses: 
     measureInWindow,
     measureLayout,
     getBoundingClientRect: rectOf,
-    // For people who use a screen reader: nothing that a test looks at.
+    // Only for screen readers. No test needs it.
     sendAccessibilityEvent() {},
     configureNextLayoutAnimation() {},
     setIsJSResponder() {},
@@ -147,7 +147,7 @@ export function createShadowTree({ global, behind, give, enter }: Engine, uses: 
     const { width, height } = frameOf(node(handle));
     return [Math.round(width), Math.round(height)];
   };
-  /** The same tree for the parts of the app that speak of elements. */
+  /** The same functions for the parts of the app that use the API with elements. */
   const elements = {
     linkRootNode(surface: number, instance: Foreign) {
       const { children } = rootOf(surface);
@@ -174,7 +174,10 @@ export function createShadowTree({ global, behind, give, enter }: Engine, uses: 
     measure,
     measureInWindow,
     measureLayout,
-    /** Past React: an animation without the native driver. Later revisions keep what it set. */
+    /**
+     * Changes props without React, for an animation without the native driver. Later revisions keep
+     * these props.
+     */
     setNativeProps(handle: Foreign, props: Foreign) {
       const changed = node(handle);
       Object.assign(changed.props, props);
@@ -187,12 +190,12 @@ export function createShadowTree({ global, behind, give, enter }: Engine, uses: 
     elements,
     roots,
     layoutOf,
-    /** The newest revision, if the view is still in the tree. */
+    /** The newest revision of a view, if the view is still in the tree. */
     latest: (tag: number) => places.get(tag)?.node,
     parentOf: (tag: number) => places.get(tag)?.parent,
-    /** Every view, top down. */
+    /** All views, from top to bottom. */
     all: () => [...places.values()],
-    /** The positions have changed though the tree has not. */
+    /** Called when positions have changed, but not the tree. */
     moved() {
       isLaidOut = false;
     },
@@ -204,7 +207,7 @@ export function createShadowTree({ global, behind, give, enter }: Engine, uses: 
     ) {
       const before = priority;
       priority = PRIORITIES[kind];
-      enter(() => dispatch(target.instance, type, give({ target: target.tag, ...data })));
+      enter(() => dispatch(target.instance, type, toApp({ target: target.tag, ...data })));
       priority = before;
     },
     install(strict: (name: string, known: Record<string, unknown>) => Foreign) {

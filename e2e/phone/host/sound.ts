@@ -10,18 +10,21 @@ import { type Foreign, Misuse, Opaque } from './realm';
 
 const TICK_MS = 10;
 const HUM_HZ = 440;
-/** Of each 30 frames the person hums through the first ones, and then waits for an answer. */
+/** Of every 30 frames, the person hums during the first ones, and then waits for an answer. */
 const HUMMED_FRAMES = 10;
-/** What a context of react-native-audio-api takes while its output stands still. Then it waits for room. */
+/**
+ * While its output is stopped, an audio context of react-native-audio-api accepts so many messages.
+ * After that it blocks.
+ */
 const MOST_MESSAGES = 1024;
 
 const quiet = () => {};
 const success = async () => ({ status: 'success' });
 
-/** A microphone into which somebody hums, a loudspeaker, and other apps that want it too. */
+/** A microphone into which a person hums, a loudspeaker, and other apps that also want to play sound. */
 export function createSound(
   platform: PhonePlatform,
-  { global, give, enter }: Engine,
+  { global, toApp, enter }: Engine,
   disk: Disk,
   tell: (event: string, data?: unknown) => void,
 ) {
@@ -30,7 +33,7 @@ export function createSound(
   let takenBy: 'call' | 'music' | undefined;
   let hasHeadset = false;
   let route: string | null = null;
-  /** The iPhone's audio session, and what react-native-audio-api thinks of it. */
+  /** The iPhone's audio session, and the state of it that react-native-audio-api assumes. */
   const session = { category: 'soloAmbient', isActive: false, isHeld: false, wanted: 'playback' };
   let mayRecordClips = false;
 
@@ -61,7 +64,7 @@ export function createSound(
   };
 
   const publish = (id: string, event: unknown = {}) =>
-    enter(() => listeners.get(id)?.(give(event)));
+    enter(() => listeners.get(id)?.(toApp(event)));
   function repeat(step: () => void, ms: number) {
     const timer = setInterval(step, ms);
     timers.add(timer);
@@ -99,7 +102,7 @@ export function createSound(
     };
   }
 
-  /** An iPhone takes the sound from the app. On Android nothing stops it. */
+  /** On an iPhone, another app stops the app's sound. On Android it doesn't. */
   const standsStill = () => platform === 'ios' && !!takenBy;
   function goOn() {
     if (takenBy === 'music') takenBy = undefined;
@@ -132,7 +135,7 @@ export function createSound(
       send();
       let length = 0;
       let source: { node: Foreign; at: number; end: number };
-      const node = give({
+      const node = toApp({
         ...audioNode(),
         detune: parameter(),
         playbackRate: parameter(),
@@ -148,7 +151,7 @@ export function createSound(
       });
       return node;
     }
-    const context = give({
+    const context = toApp({
       sampleRate,
       destination: audioNode(),
       createBufferSource,
@@ -159,14 +162,14 @@ export function createSound(
       },
       close: async () => stop(),
     });
-    Object.defineProperty(context, 'currentTime', { get: give(() => now) });
+    Object.defineProperty(context, 'currentTime', { get: toApp(() => now) });
     return context;
   }
 
   function audioRecorder() {
     let wanted: Foreign;
     let stop = quiet;
-    /** The library asks only at the start what the microphone's samples are like. */
+    /** The library reads the format of the microphone's samples only at the start. */
     let knewHeadset = false;
     function hear() {
       const { sampleRate, bufferLength, callbackId } = wanted;
@@ -201,7 +204,7 @@ export function createSound(
     };
   }
 
-  /** Records a few bytes. */
+  /** Records only a few bytes. */
   class AudioRecorder extends Opaque {
     readonly #path = join(disk.cache, `recording-${randomUUID()}.m4a`);
     get uri() {
@@ -237,16 +240,16 @@ export function createSound(
       const missing = () => {
         throw new Misuse('This phone does that with no sound yet.');
       };
-      global.createAudioContext = give(audioContext);
-      global.createAudioRecorder = give(audioRecorder);
-      global.createAudioBuffer = give(audioBuffer);
+      global.createAudioContext = toApp(audioContext);
+      global.createAudioRecorder = toApp(audioRecorder);
+      global.createAudioBuffer = toApp(audioBuffer);
       for (const name of [
         'createAudioDecoder',
         'createAudioFileUtils',
         'createOfflineAudioContext',
       ])
-        global[name] = give(missing);
-      global.AudioEventEmitter = give({
+        global[name] = toApp(missing);
+      global.AudioEventEmitter = toApp({
         addAudioEventListener(_name: string, listener: Foreign) {
           const id = randomUUID();
           listeners.set(id, listener);
@@ -273,7 +276,7 @@ export function createSound(
   const expoAudio = {
     AudioRecorder,
     requestRecordingPermissionsAsync: () => GRANTED,
-    // Android's own would leave the phone's loudspeaker switched on.
+    // Only on iOS, because Android's version would leave the phone's loudspeaker switched on.
     ...(platform === 'ios' && {
       setAudioModeAsync({ allowsRecording }: Foreign) {
         mayRecordClips = allowsRecording;

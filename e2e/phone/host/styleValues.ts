@@ -3,7 +3,7 @@ import type { ShadowNode } from './shadowTree';
 
 const words = (text: string) => new Set(text.split(' '));
 
-/** The words that a phone's own reader of styles knows. Those of the layout stand there. */
+/** The values that a phone accepts for these styles. Those of the layout are in `yogaStyle.ts`. */
 const KNOWN: Record<string, Set<string>> = {
   textAlign: words('auto start left center right justify'),
   textTransform: words('none uppercase lowercase capitalize unset'),
@@ -17,7 +17,7 @@ const KNOWN: Record<string, Set<string>> = {
   pointerEvents: words('auto none box-none box-only'),
 };
 
-/** A browser's "12px" is no number to a phone. */
+/** These styles need a number. A browser's "12px" doesn't work on a phone. */
 const NUMBERS = [
   ...['fontSize', 'lineHeight', 'letterSpacing', 'opacity', 'zIndex', 'elevation'],
   ...['shadowOpacity', 'shadowRadius', 'textShadowRadius'],
@@ -26,7 +26,7 @@ const NUMBERS = [
 const flat = (style: Foreign): [string, Foreign][] =>
   Array.isArray(style) ? style.flatMap(flat) : Object.entries(style ?? {});
 
-/** The styles that a phone would leave out, as "name: value". */
+/** The styles that a phone would ignore, as "name: value". */
 export function unknownStyles({ props, instance }: ShadowNode, isNew: boolean): string[] {
   const wrongWords = Object.entries(KNOWN).filter(
     ([name, known]) => typeof props[name] === 'string' && !known.has(props[name]),
@@ -35,9 +35,9 @@ export function unknownStyles({ props, instance }: ShadowNode, isNew: boolean): 
   const wrong = [...wrongWords.map(([name]) => name), ...wrongNumbers].map(
     (name) => `${name}: ${props[name]}`,
   );
-  // Later the component's own record may be older than the view.
+  // For an older view, the component's own record may be outdated.
   if (!isNew) return wrong;
-  // A colour that React Native cannot read never gets here: only the component still has it.
+  // React Native drops colours that it can't read. Only the component's props still contain them.
   const written = Object.entries<Foreign>(Object.fromEntries(flat(instance?.pendingProps?.style)));
   const lostColors = written.filter(
     ([name, value]) =>

@@ -1,20 +1,23 @@
 import type { ShareSheet, SystemAlert, SystemPicker } from '../phone';
 
-/** What the app has made the system show above it, in order, until the test deals with it. */
+/**
+ * The dialogs that the app has opened, in order, until the test answers them. Also the state of the
+ * system.
+ */
 export function createSystem() {
   return {
     alerts: [] as SystemAlert[],
     photoPickers: [] as SystemPicker[],
     documentPickers: [] as SystemPicker[],
     shareSheets: [] as ShareSheet[],
-    /** The link that has started the app. */
+    /** The link with which the app was started. */
     launchUrl: null as string | null,
     clipboard: '',
     badge: 0,
-    /** The person has refused it, and changes that in the system's settings alone. */
+    /** The person has refused camera access, and can change that only in the system's settings. */
     refusesCamera: false,
     activity: 'active' as 'active' | 'inactive' | 'background',
-    /** What the app is told of it: an Android app in the background has none. */
+    /** Whether the app may use the network. An Android app in the background may not. */
     hasNetwork: true,
   };
 }

@@ -5,7 +5,10 @@ const WIDE =
   /[\u1100-\u11ff\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\uffe0-\uffe6\u{1f300}-\u{1faff}]/u;
 const PIECES = /\n|[^\S\n]+|[\u2e80-\uffff]|[^\s\u2e80-\uffff]+/gu;
 
-/** In parts of the font's size. No phone's font is here: what is close enough breaks lines as one does. */
+/**
+ * As a share of the font's size. The phones' fonts aren't available here, but lines break in about the
+ * same places.
+ */
 function widthOf(character: string): number {
   if (WIDE.test(character)) return 1;
   if (/[ilj.,:;'|!()[\] ]/.test(character)) return 0.29;
@@ -23,7 +26,7 @@ const styleOf = ({ props }: ShadowNode, outer: Style): Style => ({
   lineHeight: props.lineHeight ?? outer.lineHeight,
 });
 
-/** The pieces between which a line may break: words, single signs, and views within the text. */
+/** The parts between which a line may break: words, single characters, and views inside the text. */
 function* pieces(
   node: ShadowNode,
   outer: Style,
@@ -45,7 +48,7 @@ function* pieces(
   }
 }
 
-/** The room that a text takes when a line may be so wide. */
+/** The size of a text in lines of this maximum width. */
 export function textSize(node: ShadowNode, max: number): { width: number; height: number } {
   const outer = styleOf(node, { fontSize: 14 });
   const lines: number[] = [];
@@ -66,7 +69,7 @@ export function textSize(node: ShadowNode, max: number): { width: number; height
     if (width > 0 && width + piece.width > max && piece.text.trim()) end();
     height = Math.max(height, piece.height);
     width += piece.width;
-    // A word that is longer than a line goes on in the next.
+    // A word that is longer than a line continues in the next one.
     while (width > max && max > 0) {
       const rest = width - max;
       width = max;

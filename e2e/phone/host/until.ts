@@ -1,11 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises';
 
-/** Limits only end a test that has failed: on a busy machine everything takes its time. */
+/** This limit only ends a failed test. On a busy machine, everything takes long. */
 const LIMIT_MS = 30_000;
 
 export type Truthy<T> = Exclude<T, false | 0 | '' | null | undefined>;
 
-/** Waits until the condition holds, and gives its value. */
+/** Waits until the condition is true, and returns its value. */
 export async function until<T>(
   condition: () => T | Promise<T>,
   what: string | (() => string) = `${condition}`,

@@ -13,11 +13,14 @@ import type { createWebViews } from './webViews';
 const TEXT = /^(RCTText|RCTVirtualText|RCTSelectableText)$/;
 const FIELD = /TextInput(View)?$/;
 const SCROLL = /ScrollView$/;
-/** What a finger rests on a button. */
+/** How long a finger stays on a button. */
 const PRESS_MS = 60;
 const DRAG_STEPS = 10;
 
-/** The system's half of each view: what it tells the app of itself, and what a person does to it. */
+/**
+ * The system's side of the views: the events that they send to the app, and what a person can do with
+ * them.
+ */
 export function createViews(
   platform: PhonePlatform,
   { enter, hasEnded }: Engine,
@@ -31,17 +34,17 @@ export function createViews(
   const known = new Set<number>();
   const told = new Map<string, string>();
   const scrolls = new Map<number, { x: number; y: number }>();
-  /** For each view that holds what is in sight: the topmost child there, and its place. */
+  /** For each view that keeps its visible content in place: the topmost visible child, and its position. */
   const held = new Map<number, { tag: number; y: number }>();
   const fields = new Map<
     number,
     { text: string; changes: number; focused: boolean; given?: string }
   >();
-  /** The modals that the person sees. */
+  /** The modals that are visible now. */
   const shown = new Set<number>();
   let planned = false;
 
-  /** What is drawn only by a browser, or by no phone at all. */
+  /** Reports anything that a phone doesn't draw, or only a browser. */
   function check(node: ShadowNode, parent?: ShadowNode) {
     if (checked.has(node)) return;
     checked.add(node);
@@ -63,7 +66,7 @@ export function createViews(
     for (const child of node.children) check(child, node);
   }
 
-  /** Tells a view something, unless it is what it was told before. */
+  /** Sends an event to a view, unless the last event of this type had the same data. */
   function tell(node: ShadowNode, type: string, data: object) {
     const [key, news] = [`${node.tag} ${type}`, JSON.stringify(data)];
     if (told.get(key) === news) return;
@@ -71,7 +74,7 @@ export function createViews(
     tree.send(node, type, data);
   }
 
-  /** Only an iPhone says that a modal has left. */
+  /** Only an iPhone reports that a modal was closed. */
   function followModal(node: ShadowNode) {
     const isShown = node.props.visible !== false;
     if (isShown === shown.has(node.tag)) return;
@@ -81,7 +84,7 @@ export function createViews(
     else if (platform === 'ios') tree.send(node, 'topDismiss');
   }
 
-  /** The system has drawn the new tree, and tells the views what came of it. */
+  /** Called when the system has drawn a new tree. Sends the resulting events to the views. */
   function drawn() {
     planned = false;
     if (hasEnded()) return;
@@ -103,7 +106,7 @@ export function createViews(
   function fieldOf({ tag, props }: ShadowNode) {
     const field = fields.get(tag) ?? { text: '', changes: 0, focused: false, given: undefined };
     fields.set(tag, field);
-    // What the app puts in takes the place of what is there.
+    // A new text from the app replaces the text of the field.
     if (field.given !== props.text) field.text = props.text ?? '';
     field.given = props.text;
     return field;
@@ -120,7 +123,7 @@ export function createViews(
     tree.send(node, focused ? 'topFocus' : 'topBlur');
   }
 
-  /** What a scrolled view tells of itself. */
+  /** The data of a scroll event. */
   function scrollFacts(node: ShadowNode) {
     const frame = tree.layoutOf(node)?.frame;
     const [content] = node.children;
@@ -132,7 +135,7 @@ export function createViews(
       layoutMeasurement: { width: frame.width, height: frame.height },
       contentInset: { top: 0, left: 0, bottom: 0, right: 0 },
       zoomScale: 1,
-      // On an iPhone a view that scrolls takes the finger from what it rests on.
+      // On an iPhone, a scrolling view cancels the touch of the element below the finger.
       ...(platform === 'android' && { responderIgnoreScroll: true }),
     };
   }
@@ -156,7 +159,7 @@ export function createViews(
 
   const topOf = (child: ShadowNode) => tree.layoutOf(child)?.local.y ?? 0;
 
-  /** As both systems do for `maintainVisibleContentPosition`. */
+  /** Remembers the topmost visible child, as both systems do for `maintainVisibleContentPosition`. */
   function noteHeld(node: ShadowNode) {
     const first = node.props.maintainVisibleContentPosition?.minIndexForVisible;
     if (first === undefined) return;
@@ -168,7 +171,10 @@ export function createViews(
     if (child) held.set(node.tag, { tag: child.tag, y: topOf(child) });
   }
 
-  /** The system shows the new tree, and in the same step scrolls to where the held child is now. */
+  /**
+   * Scrolls to the new position of the remembered child, in the same step in which the new tree is
+   * shown.
+   */
   function keepHeld() {
     for (const [tag, { tag: childTag, y }] of held) {
       const [node, child] = [tree.latest(tag), tree.latest(childTag)];
@@ -187,10 +193,10 @@ export function createViews(
     }
   }
 
-  /** The system answers on a thread of its own. */
+  /** The system answers on another thread, so not at once. */
   const later = (act: () => void) => void setImmediate(() => enter(act));
 
-  /** Whether such a view knows the command at all. */
+  /** Carries out a command. Returns whether this kind of view has it. */
   function carryOut(node: ShadowNode, name: string, args: Foreign[]): boolean {
     const scroll = (x: number, y: number) => later(() => scrollTo(node, x, y));
     if (SCROLL.test(node.view)) {
@@ -208,7 +214,7 @@ export function createViews(
     return node.view === 'RNCWebView' && webViews.command(node.tag, name, args);
   }
 
-  /** The deepest view at a point of another, which is the one that a finger meets. */
+  /** The deepest view at a point, which gets the touch. */
   function viewAt(node: ShadowNode, x: number, y: number): ShadowNode {
     if (TEXT.test(node.view) || node.props.pointerEvents === 'box-only') return node;
     const met = [...node.children].reverse().find((child) => {
@@ -249,7 +255,7 @@ export function createViews(
     if (current) tree.send(current, 'topTouchEnd', end, 'Discrete');
   }
 
-  /** A finger draws the content down by so many pixels, and lets go. */
+  /** A finger drags the content down by so many pixels, and is lifted. */
   async function drag(tag: number, by: number) {
     const tell = (type: string) => {
       const node = tree.latest(tag);

@@ -1,11 +1,11 @@
 import type { ShadowNode } from './shadowTree';
 
 export const isScreen = ({ view }: ShadowNode) => /^RNS(Modal)?Screen$/.test(view);
-/** The one beneath can still be seen. */
+/** The screen below such a screen is still visible. */
 const isSeeThrough = ({ props }: ShadowNode) =>
   /transparent|sheet/i.test(props.stackPresentation ?? '');
 
-/** Keeps only those screens of a stack that nothing covers. */
+/** Removes the screens of a stack that are completely covered. */
 function uncovered(children: ShadowNode[]): ShadowNode[] {
   const screens = children.filter(isScreen);
   let lowest = screens.length - 1;
@@ -13,7 +13,7 @@ function uncovered(children: ShadowNode[]): ShadowNode[] {
   return children.filter((child) => !isScreen(child) || screens.indexOf(child) >= lowest);
 }
 
-/** Every view that is drawn now, top down; what stands in front comes later. */
+/** All visible views, from top to bottom. Views in front come later. */
 export function* visibleNodes(node: ShadowNode): Generator<ShadowNode> {
   const { display, opacity, activityState, visible } = node.props;
   if (display === 'none' || opacity === 0 || visible === false) return;
@@ -23,7 +23,7 @@ export function* visibleNodes(node: ShadowNode): Generator<ShadowNode> {
   for (const child of children) yield* visibleNodes(child);
 }
 
-/** All words in a view. */
+/** The whole text in a view. */
 export function wordsIn(node: ShadowNode): string {
   if (node.view === 'RCTRawText') return node.props.text ?? '';
   return [...node.children].map(wordsIn).join('');

@@ -4,7 +4,7 @@ import { makeWebViewOld } from '../../support/oldBrowser';
 import type { PhonePlatform } from '../phone';
 import type { Engine } from './engine';
 import type { Faults } from './faults';
-import { type Foreign, taken } from './realm';
+import { type Foreign, fromApp } from './realm';
 import { SCREEN } from './screen';
 import type { ShadowNode, ShadowTree } from './shadowTree';
 
@@ -17,11 +17,11 @@ interface Source {
 }
 
 interface WebView {
-  /** Settles when the page has loaded. */
+  /** Resolves when the page has loaded. */
   opened: Promise<Page | undefined>;
-  /** There from the moment when the page can hear the app. */
+  /** Set as soon as the page can receive messages from the app. */
   page?: Page;
-  /** One after the other. */
+  /** Commands run one after another. */
   commands: Promise<unknown>;
 }
 
@@ -44,13 +44,13 @@ export function createWebViews(
     tree.send(node, type, { loading: false, lockIdentifier: 0, ...state, ...data });
   }
 
-  /** The app decides on every page that a web view is about to load. */
+  /** Asks the app whether a web view may load a page. */
   function mayLoad(tag: number, url: string, isTopFrame: boolean): Promise<boolean> {
     lastQuestion += 1;
     const asked = {
       url,
       lockIdentifier: lastQuestion,
-      // Android tells no more than the address.
+      // On Android, the app gets only the address.
       ...(platform === 'ios' && { isTopFrame, navigationType: 'other' }),
     };
     return new Promise((resolve) => {
@@ -59,12 +59,12 @@ export function createWebViews(
     });
   }
 
-  /** Pages that the page itself leads to; nobody outside this computer is asked. */
+  /** Handles navigations that the page starts itself. No address outside this computer is loaded. */
   async function followLink(tag: number, route: Route) {
     const request = route.request();
     const isTopFrame = request.frame().parentFrame() === null;
     const isHere = ['localhost', '127.0.0.1'].includes(new URL(request.url()).hostname);
-    // Android asks for no frame within a page.
+    // Android doesn't ask for frames inside a page.
     const isAsked = request.isNavigationRequest() && (isTopFrame || platform === 'ios');
     const isRefused = isAsked && !(await mayLoad(tag, request.url(), isTopFrame));
     return isRefused || !isHere ? route.abort() : route.continue();
@@ -72,9 +72,9 @@ export function createWebViews(
 
   async function open(node: ShadowNode, view: WebView): Promise<Page | undefined> {
     const { tag, props } = node;
-    const source = taken<Source>(props.newSource);
+    const source = fromApp<Source>(props.newSource);
     const url = source.uri ?? source.baseUrl ?? 'about:blank';
-    // Only an iPhone asks for the first one too.
+    // Only an iPhone also asks for the first page.
     if (platform === 'ios' && !(await mayLoad(tag, url, true))) return undefined;
     const { width, height } = tree.layoutOf(tree.latest(tag) ?? node)?.frame ?? SCREEN;
     const context = await browser.newContext({
@@ -90,7 +90,7 @@ export function createWebViews(
         const { postToApp } = window as unknown as { postToApp(text: string): void };
         Object.assign(window, { ReactNativeWebView: { postMessage: postToApp } });
       });
-      // A page that cannot talk to the app is not the app's own.
+      // Only a page that can talk to the app belongs to the app.
       page.on('pageerror', (error) => faults.add('An uncaught error in a web view', error));
     }
     tell(tag, 'topLoadingStart', { url, loading: true, navigationType: 'other' });
@@ -105,7 +105,7 @@ export function createWebViews(
   }
 
   return {
-    /** After each change of the tree: opens what is new and closes what is gone. */
+    /** Called after each change of the tree. Opens new web views, and closes removed ones. */
     follow() {
       const present = new Set<number>();
       for (const { node } of tree.all()) {
@@ -131,7 +131,7 @@ export function createWebViews(
       if (name !== 'injectJavaScript' && name !== 'reload') return false;
       const view = views.get(tag);
       const page = view?.page;
-      // Without a page there is nobody to hear it, on a phone as here.
+      // Without a page, the command has no effect, as on a phone.
       if (!page) return true;
       const run = () => (name === 'reload' ? page.reload() : page.evaluate(script));
       view.commands = view.commands.then(run).catch(() => {});
@@ -141,7 +141,7 @@ export function createWebViews(
     async end() {
       for (const { opened } of views.values()) {
         const closed = opened.then((open) => open?.context().close()).catch(() => {});
-        // A busy browser takes its pages along at the end.
+        // A busy browser closes all its pages at the end anyway.
         await Promise.race([closed, pause(10_000, undefined, { ref: false })]);
       }
     },

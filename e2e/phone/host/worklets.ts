@@ -1,9 +1,9 @@
 import type { Engine } from './engine';
 
 /**
- * Animations that would run beside the app, on the thread that draws. With the name "jest" about,
- * Reanimated runs them in the app's own engine; whatever it still sends to that thread is lost here,
- * so it need not be fit for the journey.
+ * On a phone, animations run outside the app, on the thread that draws. If the global "jest" exists,
+ * Reanimated runs them in the app's own engine instead. Whatever it still sends to that thread is
+ * ignored here.
  */
 export const installWorklets = ({ run }: Engine) =>
   run(`

@@ -16,7 +16,7 @@ const ALIGN: Record<string, number> = {
 
 type Words = [setter: keyof Node, values: Record<string, number>];
 
-/** The words that a phone knows, as its own reader of styles lists them. */
+/** The values that a phone accepts, taken from its own style parser. */
 const WORDS: Record<string, Words> = {
   flexDirection: [
     'setFlexDirection',
@@ -75,7 +75,7 @@ const WORDS: Record<string, Words> = {
   ],
 };
 
-/** Each a number, a percentage or "auto". */
+/** Each of these is a number, a percentage or "auto". */
 const SIZES: Record<string, keyof Node> = {
   flexBasis: 'setFlexBasis',
   width: 'setWidth',
@@ -103,7 +103,7 @@ const SIDES = {
   Start: Yoga.EDGE_START,
   End: Yoga.EDGE_END,
 };
-/** Sizes that one setter takes for a side or a direction. */
+/** For these styles, one setter takes the side or direction as an argument. */
 const SIDED: Record<string, [keyof Node, number]> = {
   ...Object.fromEntries(
     Object.entries(SIDES).flatMap(([side, edge]) => [
@@ -128,7 +128,7 @@ const SIDED: Record<string, [keyof Node, number]> = {
 
 export type Complain = (node: ShadowNode, text: string) => void;
 
-/** Gives every style of a view to its Yoga node, and names what a phone would leave out. */
+/** Applies all layout styles of a view to its Yoga node. Reports the styles that a phone would ignore. */
 export function applyStyle(yoga: Node, node: ShadowNode, complain: Complain) {
   const set = (setter: keyof Node, ...values: unknown[]) => (yoga[setter] as Foreign)(...values);
   const unknown = (name: string, value: unknown) =>

@@ -12,9 +12,7 @@ import {
   percentOf,
 } from './machineSend';
 
-/**
- * A file to upload, for example a browser's `File`. It is read with `readChunk`, or else with `slice`.
- */
+/** A file to upload, for example a browser's `File`. It is read with `readChunk`, or else with `slice`. */
 export interface FileUploadSource {
   name: string;
   size: number;

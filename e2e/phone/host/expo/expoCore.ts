@@ -1,7 +1,7 @@
 import type { Engine } from '../engine';
 import type { Declared } from './nativeSources';
 
-/** The classes that Expo's own C++ puts into the engine. */
+/** The classes that Expo adds to the engine in C++. */
 const CORE = `
   const listeners = new WeakMap();
   const of = (emitter, name) => {
@@ -34,10 +34,10 @@ const CORE = `
   globalThis.expo = { EventEmitter, NativeModule, SharedObject, SharedRef };
 `;
 
-/** What all of Expo's modules stand on. */
-export function installExpoCore({ global, run, give }: Engine, declared: Map<string, Declared>) {
+/** The base of all Expo modules. */
+export function installExpoCore({ global, run, toApp }: Engine, declared: Map<string, Declared>) {
   run(`{${CORE}}`);
-  global.expo.getViewConfig = give((module: string, view?: string) => {
+  global.expo.getViewConfig = toApp((module: string, view?: string) => {
     const views = declared.get(module)?.views;
     const found = view ? views?.get(view) : views?.values().next().value;
     if (!found) return null;

@@ -5,7 +5,7 @@ import { type Foreign, Misuse, Opaque } from '../realm';
 import { installExpoCore } from './expoCore';
 import { type Declared, declaredModules, type Signature } from './nativeSources';
 
-/** What stands for one native module here: functions, values, and classes of things that it makes. */
+/** A replacement for one native module: its functions, values and classes. */
 export type Parts = Record<string, unknown>;
 
 type OpaqueClass = new (...args: Foreign[]) => Opaque;
@@ -13,7 +13,7 @@ type OpaqueClass = new (...args: Foreign[]) => Opaque;
 const isClass = (value: unknown): value is OpaqueClass =>
   typeof value === 'function' && value.prototype instanceof Opaque;
 
-/** Read by the libraries themselves, which know that they may be missing. */
+/** Libraries read these members themselves, and know that they may be missing. */
 const OPTIONAL = new Set([
   'startObserving',
   'stopObserving',
@@ -22,7 +22,7 @@ const OPTIONAL = new Set([
   'digestAsync',
 ]);
 
-/** Expo's native modules: each with just the members that its Kotlin or Swift declares. */
+/** Expo's native modules. Each has only the members that its Kotlin or Swift source declares. */
 export function installExpoModules(
   platform: PhonePlatform,
   engine: Engine,
@@ -30,19 +30,19 @@ export function installExpoModules(
   allParts: Record<string, Parts>,
   absent: Set<string>,
 ) {
-  const { global, run, give, giveError, behind, hold, represent } = engine;
+  const { global, run, toApp, errorToApp, behind, hold, represent } = engine;
   const declared = declaredModules(platform);
   installExpoCore(engine, declared);
   const { SharedObject, NativeModule } = global.expo;
   const modules = new Map<string, Foreign>();
 
-  const missing = (text: string) => faults.add('Missing', giveError(new Error(text)));
+  const missing = (text: string) => faults.add('Missing', errorToApp(new Error(text)));
 
-  /** What the app gets to hear. The caller is known where the call itself is over. */
+  /** The error that the app gets. The caller is known only if the call itself has ended. */
   const failure = (path: string, error: unknown, caller?: Foreign) => {
-    // The app may well catch it, and go on without what it needs.
+    // The app may catch this error and continue, so it is recorded here.
     if (error instanceof Misuse) {
-      const { message, stack } = giveError(error);
+      const { message, stack } = errorToApp(error);
       faults.crash('Refused', { message, stack: caller?.stack ?? stack });
     }
     const { message, code } = error as { message: string; code?: string };
@@ -51,7 +51,7 @@ export function installExpoModules(
       platform === 'android'
         ? `Call to function '${place}.${name}' has been rejected.`
         : `Calling the '${name}' function has failed`;
-    return giveError({
+    return errorToApp({
       message: `${start}\n→ Caused by: ${message}`,
       code: code ?? 'ERR_UNEXPECTED',
     });
@@ -82,13 +82,13 @@ export function installExpoModules(
     function refuse(error: unknown, caller: Foreign): never {
       throw failure(path, error, caller);
     }
-    return give(function (this: Foreign, ...args: Foreign[]) {
+    return toApp(function (this: Foreign, ...args: Foreign[]) {
       const self = behind(this) ?? this;
-      // Taken now: later nothing tells who has called.
-      const caller = giveError(new Error(path));
+      // Created before the call, because the caller can't be found later.
+      const caller = errorToApp(new Error(path));
       if (!isAsync) return call(self, args, caller);
       const result = callLater(self, args, caller);
-      // Nobody is there any more to get an answer.
+      // An app that has ended gets no answer.
       return new Promise((resolve, reject) => {
         result.then(
           (value) => engine.hasEnded() || resolve(value),
@@ -98,7 +98,7 @@ export function installExpoModules(
     });
   }
 
-  /** A class of the app's world, each of whose objects stands for one of ours. */
+  /** A class in the app's context. Each of its objects belongs to an object of ours. */
   function classOf(path: string, declaration: Declared, Ours?: OpaqueClass): Foreign {
     const Theirs = run(
       '(Base, create) => class extends Base { constructor(...args) { super(); create(this, args); } }',
@@ -123,13 +123,13 @@ export function installExpoModules(
       Object.defineProperty(Theirs.prototype, name, {
         configurable: true,
         enumerable: true,
-        get: give(function (this: Foreign) {
+        get: toApp(function (this: Foreign) {
           if (!get) throw new Misuse(`This phone has no ${path}.${name} yet.`);
           return get.call(behind(this));
         }),
         set:
           set &&
-          give(function (this: Foreign, value: Foreign) {
+          toApp(function (this: Foreign, value: Foreign) {
             set.call(behind(this), value);
           }),
       });
@@ -138,11 +138,14 @@ export function installExpoModules(
     return Theirs;
   }
 
-  /** Nothing may work here that fails on a phone. */
+  /**
+   * Refuses members that the native source doesn't declare, because the app could not use them on a
+   * phone.
+   */
   function refuseStrangers(name: string, parts: Parts, declaration: Declared) {
     const { functions, values, classes, hasMoreValues } = declaration;
     for (const [member, value] of Object.entries(parts)) {
-      // The library reads it all the same.
+      // The library reads this member although it doesn't exist.
       if (value === undefined) continue;
       if (functions.has(member) || values.has(member) || classes.has(member) || hasMoreValues)
         continue;
@@ -168,7 +171,7 @@ export function installExpoModules(
       module[member] = classOf(`${name}.${member}`, inner, isClass(Ours) ? Ours : undefined);
     }
     for (const [member, value] of Object.entries(parts)) {
-      if (!(member in module)) module[member] = give(value);
+      if (!(member in module)) module[member] = toApp(value);
     }
     return new Proxy(module, {
       get(target, member) {
@@ -193,8 +196,8 @@ export function installExpoModules(
   });
 
   return {
-    /** An event that a native module sends to its listeners. */
+    /** Sends an event of a native module to its listeners. */
     emit: (module: string, event: string, data?: unknown) =>
-      engine.enter(() => find(module).emit(event, give(data))),
+      engine.enter(() => find(module).emit(event, toApp(data))),
   };
 }

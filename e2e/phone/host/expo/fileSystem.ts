@@ -21,15 +21,15 @@ import type { Parts } from './expoModules';
 
 const statOf = (path: string) => statSync(path, { throwIfNoEntry: false });
 
-/** Java's own reader of addresses, which Android asks, takes none of these as they are. */
+/** Android uses Java's URI parser, which refuses these characters unless they are encoded. */
 const REFUSED = /[[\]|^`{}"<>\\ ]/;
 
-/** Whoever reads a whole file on Android holds it twice in a heap of 256 MB. */
+/** On Android, a file that is read as a whole is in memory twice, and the heap has only 256 MB. */
 const LARGEST_WHOLE = 100e6;
 
 export const uriOf = (path: string) => pathToFileURL(path).href;
 
-/** The app's files: those of its own folders, and copies that a picker gave it. */
+/** The files that the app can read: those in its own folders, and copies from a picker. */
 export function fileSystem(platform: PhonePlatform, disk: Disk): Parts {
   class Entry extends Opaque {
     protected readonly path: string;

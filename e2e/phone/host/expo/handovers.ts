@@ -23,14 +23,14 @@ const TYPES: Record<string, string> = {
   '.md': 'text/markdown',
 };
 
-/** What goes from the person's own files into the app, and out of it: pickers, shares, albums. */
+/** The ways in which the person's own files get into the app and out of it: pickers, sharing, albums. */
 export function handovers(
   platform: PhonePlatform,
   system: System,
   disk: Disk,
   { sizeOf, asJpeg }: Pick<ReturnType<typeof createPictures>, 'sizeOf' | 'asJpeg'>,
 ): Record<string, Parts> {
-  /** The app never gets the original. */
+  /** The app gets a copy, and never the original. */
   function copy(file: string, folder: string) {
     mkdirSync(join(disk.cache, folder), { recursive: true });
     const path = join(disk.cache, folder, `${randomUUID()}${extname(file)}`);
@@ -78,7 +78,7 @@ export function handovers(
             files.map(async (file) => {
               const { uri, path, name, size, type } = copy(file, 'ImagePicker');
               const isVideo = type.startsWith('video/');
-              // An iPhone does so with photos alone.
+              // An iPhone compresses only photos.
               if (platform === 'android' && quality < 1 && !isVideo && type !== 'image/png') {
                 writeFileSync(path, await asJpeg(readFileSync(path), quality));
               }

@@ -3,10 +3,10 @@ import type { PhonePlatform } from '../../phone';
 import { Misuse } from '../realm';
 import type { Parts } from './expoModules';
 
-/** Beyond it a phone may refuse a value. */
+/** A phone may refuse a larger value. */
 const LARGEST_VALUE = 2048;
 
-/** When a value may be read: an iPhone's constants, of which Android has none. */
+/** The conditions under which a value can be read. These constants exist only on an iPhone. */
 const ACCESS = [
   'AFTER_FIRST_UNLOCK',
   'AFTER_FIRST_UNLOCK_THIS_DEVICE_ONLY',

@@ -4,31 +4,31 @@ import { fileURLToPath } from 'node:url';
 import type { PhonePlatform } from '../../phone';
 
 export interface Signature {
-  /** Infinite where the source names another function. */
+  /** Infinity if the source refers to another function. */
   parameters: number;
-  /** Without those at the end that may be left out. */
+  /** The number without optional parameters at the end. */
   required: number;
   isAsync: boolean;
 }
 
-/** What one native module offers to the app, as its Kotlin or Swift declares it. */
+/** The functions and values that a native module declares in its Kotlin or Swift source. */
 export interface Declared {
   functions: Map<string, Signature>;
-  /** What is called on the class itself, not on one of its objects. */
+  /** Functions of the class itself, not of its objects. */
   statics: Map<string, Signature>;
   values: Set<string>;
-  /** It tells further values, which its source gathers somewhere else. */
+  /** The module has more values, which another part of its source defines. */
   hasMoreValues: boolean;
   classes: Map<string, Declared>;
   views: Map<string, { props: Set<string>; events: Set<string> }>;
 }
 
 const nodeModules = fileURLToPath(new URL('../../../../node_modules/', import.meta.url));
-/** The app's own. */
+/** The folder of the app's own modules. */
 const ownModules = fileURLToPath(new URL('../../../../modules/', import.meta.url));
 const known = new Map<PhonePlatform, Map<string, Declared>>();
 
-/** Every Expo module that has a native half for this platform. */
+/** All Expo modules with native code for this platform. */
 export function declaredModules(platform: PhonePlatform): Map<string, Declared> {
   const modules = known.get(platform) ?? readModules(platform);
   known.set(platform, modules);
@@ -79,7 +79,7 @@ const none = (): Declared => ({
 const DECLARATION =
   /\b(?<kind>Class(?:<\w+>)?|View|(?:Static)?(?:Async)?Function(?:<[^>]*>)?|Property|Constant|Prop|Events)\((?<what>[^)]*)\)(?<block>(?: Coroutine)? ?\{)?|[{}]/g;
 
-/** Follows the braces, since what stands in a class or a view belongs to it. */
+/** Follows the braces, because a declaration inside a class or a view belongs to that class or view. */
 function readDefinition(code: string): Declared {
   const module = none();
   module.hasMoreValues = /\bConstants\s*[({]/.test(code);
@@ -113,7 +113,7 @@ function readDefinition(code: string): Declared {
     else {
       const isStatic = kind.startsWith('Static');
       const all = block && parametersOf(code.slice(match.index + match[0].length));
-      // One of an object gets the object first.
+      // A method gets its object as the first parameter, which the app doesn't pass.
       const own = all && inner && !isStatic ? all.slice(1) : all;
       const signature = {
         parameters: own ? own.length : Infinity,
@@ -126,7 +126,10 @@ function readDefinition(code: string): Declared {
   return module;
 }
 
-/** "{ one: String, two: Map<String, Int> ->" in Kotlin, "{ (one: String, two: Int) in" in Swift. */
+/**
+ * Reads "{ one: String, two: Map<String, Int> ->" in Kotlin, and "{ (one: String, two: Int) in" in
+ * Swift.
+ */
 function parametersOf(body: string): string[] {
   const kotlin = /^\s*([^{}()=]*?)\s*->/.exec(body)?.[1];
   const swift = /^\s*(?:\[[^\]]*\]\s*)?\(([^{}]*?)\)[^{}\n]*\bin\b/.exec(body)?.[1];

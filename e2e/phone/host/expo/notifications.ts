@@ -3,7 +3,7 @@ import type { System } from '../system';
 import type { Parts } from './expoModules';
 import { GRANTED } from './permissions';
 
-/** What the system tells of a notification that the person has pressed. */
+/** The system's data about a notification that the person has pressed. */
 const response = (platform: PhonePlatform, { id, data }: PushedNotification) => ({
   actionIdentifier: 'expo.modules.notifications.actions.DEFAULT',
   notification: {

@@ -1,3 +1,3 @@
 export const REFUSED = { status: 'denied', granted: false, canAskAgain: false, expires: 'never' };
-/** The person of this phone allows everything, unless a test says otherwise. */
+/** The person allows everything, unless a test says otherwise. */
 export const GRANTED = { status: 'granted', granted: true, canAskAgain: true, expires: 'never' };

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import type { Browser, Page } from 'playwright-core';
 import type { PhonePlatform } from '../../phone';
 import type { Disk } from '../disk';
-import { type Foreign, Opaque, taken } from '../realm';
+import { type Foreign, fromApp, Opaque } from '../realm';
 import type { Parts } from './expoModules';
 import { uriOf } from './fileSystem';
 
@@ -16,13 +16,13 @@ interface Step {
 interface Drawn {
   width: number;
   height: number;
-  /** In base64. */
+  /** The picture as base64. */
   data: string;
 }
 
 type Drawing = [data: string, steps: Step[], type: string, quality: number, ground: string];
 
-/** Runs in the page. */
+/** This function runs in the page. */
 async function draw([data, steps, type, quality, ground]: Drawing): Promise<Drawn> {
   const bytes = Uint8Array.from(atob(data), (character) => character.charCodeAt(0));
   let picture: ImageBitmap | OffscreenCanvas = await createImageBitmap(new Blob([bytes]));
@@ -49,9 +49,9 @@ async function draw([data, steps, type, quality, ground]: Drawing): Promise<Draw
   return { width: picture.width, height: picture.height, data: btoa(text) };
 }
 
-/** The system's picture editor, on that of a browser. */
+/** The system's picture editor, made with a browser. */
 export function createPictures(platform: PhonePlatform, browser: Browser, disk: Disk) {
-  /** JPEG knows no transparency, and each system puts another colour in its place. */
+  /** JPEG has no transparency, and each system replaces it by another colour. */
   const jpegGround = platform === 'ios' ? 'white' : 'black';
   let opened: Promise<Page> | undefined;
   async function edit(data: string, steps: Step[] = [], type = 'image/png', quality = 1) {
@@ -87,11 +87,11 @@ export function createPictures(platform: PhonePlatform, browser: Browser, disk: 
       super();
     }
     resize(size: Foreign) {
-      this.#steps.push({ resize: taken(size) });
+      this.#steps.push({ resize: fromApp(size) });
       return this;
     }
     crop(crop: Foreign) {
-      this.#steps.push({ crop: taken(crop) });
+      this.#steps.push({ crop: fromApp(crop) });
       return this;
     }
     async renderAsync() {

@@ -4,11 +4,11 @@ import type { Line } from '../line';
 import { bytesOf, type Foreign, Opaque } from '../realm';
 import type { Parts } from './expoModules';
 
-/** Only this computer answers: a test asks nobody outside. */
+/** Tests send no request to other computers. */
 const isHere = (url: string) => /^(127\.0\.0\.1|localhost)$/.test(new URL(url).hostname);
 
-/** The native half of the app's `fetch`. */
-export function createRequests(platform: PhonePlatform, { tell }: Engine, line: Line) {
+/** The native side of the app's `fetch`. */
+export function createRequests(platform: PhonePlatform, { emitOn }: Engine, line: Line) {
   const running = new Set<AbortController>();
 
   class NativeResponse extends Opaque {
@@ -18,10 +18,13 @@ export function createRequests(platform: PhonePlatform, { tell }: Engine, line: 
 
     arrived(answer: Response) {
       this.answer = answer;
-      // Read at once, as the system does.
+      // Starts reading at once, as the system does.
       this.#body = this.#read(answer);
     }
-    /** When the connection breaks, Android's library gives what has come, an iPhone's no answer at all. */
+    /**
+     * If the connection breaks, Android's library returns the part that has arrived, and an iPhone's no
+     * answer at all.
+     */
     async #read({ body }: Response): Promise<Buffer> {
       const pieces: Uint8Array[] = [];
       let isWhole = true;
@@ -30,7 +33,7 @@ export function createRequests(platform: PhonePlatform, { tell }: Engine, line: 
       } catch {
         isWhole = false;
       }
-      tell(this, 'readyForJSFinalization');
+      emitOn(this, 'readyForJSFinalization');
       return isWhole || platform === 'android' ? Buffer.concat(pieces) : new Promise(() => {});
     }
     get bodyUsed() {

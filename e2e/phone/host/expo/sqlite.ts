@@ -7,12 +7,15 @@ import type { Parts } from './expoModules';
 
 const WRITES_NOTHING = /^\s*(SELECT|PRAGMA|BEGIN|ROLLBACK)\b/i;
 
-/** SQLite as the phone's library offers it, on that of Node. */
+/** The API of the phone's SQLite library, with Node's SQLite. */
 export function sqlite(platform: PhonePlatform, disk: Pick<Disk, 'databases' | 'isFull'>) {
   const open = new Set<Sqlite.Database>();
   let statements = 0;
 
-  /** What an open transaction changes stays in memory until its end. */
+  /**
+   * Throws if the disk is full. Changes in an open transaction are kept in memory, so only its end
+   * needs space.
+   */
   function needSpace(file: Sqlite.Database, source: string) {
     const isEnd = /^\s*COMMIT\b/i.test(source);
     if (!disk.isFull || (file.inTransaction && !isEnd) || WRITES_NOTHING.test(source)) return;
@@ -24,7 +27,7 @@ export function sqlite(platform: PhonePlatform, disk: Pick<Disk, 'databases' | '
     if (platform === 'ios' && typeof value === 'string' && value.includes('\0')) {
       throw new Misuse('An iPhone stores a text only up to its first NUL.');
     }
-    // Whole numbers are stored as such; Node's binding would make them fractions.
+    // Node's binding would store whole numbers as fractions.
     return Number.isSafeInteger(value) ? BigInt(value) : value;
   }
 
@@ -69,7 +72,7 @@ export function sqlite(platform: PhonePlatform, disk: Pick<Disk, 'databases' | '
   class NativeStatement extends Opaque {
     #statement?: Sqlite.Statement<unknown[], unknown[]>;
     #counts?: Sqlite.Statement<[], { changes: number; lastInsertRowId: number }>;
-    /** Those that the app has not stepped to yet. */
+    /** The rows that the app has not read yet. */
     #rows: unknown[][] = [];
 
     prepare(file: Sqlite.Database, source: string) {
@@ -80,7 +83,7 @@ export function sqlite(platform: PhonePlatform, disk: Pick<Disk, 'databases' | '
       if (!this.#statement || !this.#counts) throw new Error('Access to closed resource');
       return { statement: this.#statement, counts: this.#counts };
     }
-    /** Binds the values and takes the first step. */
+    /** Binds the values and reads the first row. */
     runSync(_database: NativeDatabase, values: Foreign, blobs: Foreign, asList: boolean) {
       const { statement, counts } = this.#ready;
       needSpace(statement.database, statement.source);
@@ -91,7 +94,7 @@ export function sqlite(platform: PhonePlatform, disk: Pick<Disk, 'databases' | '
       ]);
       const parameters = asList
         ? [...all.keys()].map((_, index) => all.get(`${index}`))
-        : // A name comes with its mark: "$id", ":id" or "@id".
+        : // A parameter's name contains its prefix: "$id", ":id" or "@id".
           [Object.fromEntries([...all].map(([key, value]) => [key.slice(1), value]))];
       if (statement.reader) this.#rows = statement.raw(true).all(...parameters);
       else {
@@ -149,7 +152,7 @@ export function sqlite(platform: PhonePlatform, disk: Pick<Disk, 'databases' | '
   };
   return {
     parts,
-    /** How many have run. */
+    /** The number of statements so far. */
     statements: () => statements,
     end() {
       for (const file of open) file.close();

@@ -1,4 +1,4 @@
-import { type Foreign, taken } from '../realm';
+import { type Foreign, fromApp } from '../realm';
 import type { Parts } from './reactModules';
 
 interface Piece {
@@ -7,7 +7,7 @@ interface Piece {
   size: number;
 }
 
-/** React Native keeps the bytes of a `Blob` outside the engine. */
+/** React Native stores the bytes of a `Blob` outside the script engine. */
 export function blobs(): Parts {
   const kept = new Map<string, Buffer>();
   const read = ({ blobId, offset, size }: Piece) =>
@@ -17,7 +17,7 @@ export function blobs(): Parts {
     BlobModule: {
       getConstants: () => ({ BLOB_URI_SCHEME: 'content', BLOB_URI_HOST: null }),
       createFromParts(parts: Foreign, id: string) {
-        const pieces = taken<{ type: string; data: string | Piece }[]>(parts);
+        const pieces = fromApp<{ type: string; data: string | Piece }[]>(parts);
         const bytes = pieces.map(({ data }) =>
           typeof data === 'string' ? Buffer.from(data) : read(data),
         );

@@ -6,15 +6,15 @@ import type { Parts } from './reactModules';
 
 const quiet = () => {};
 const events = { addListener: quiet, removeListeners: quiet };
-/** A question that is answered by a call, here always in the same way. */
+/** A method that answers through a callback, here always with the same value. */
 const answering = (value: unknown) => (answer: Foreign) => answer(value);
 
 const reactNativeVersion = { major: 0, minor: 86, patch: 3, prerelease: null };
 
-/** An Android 14 phone, or an iPhone with iOS 18: their constants, and what the person has set. */
+/** An Android 14 phone or an iPhone with iOS 18: its constants and the person's settings. */
 export function device(platform: PhonePlatform, system: System, locale: string): Parts {
   const pixels = { ...SCREEN, densityDpi: SCREEN.scale * 160 };
-  /** Another app comes to the front, where no test looks. */
+  /** Opens another app, which no test looks at. */
   const openUrl = async () => {};
 
   const both: Parts = {
@@ -59,7 +59,7 @@ export function device(platform: PhonePlatform, system: System, locale: string):
     return {
       ...both,
       PlatformConstants: {
-        // An iPhone's.
+        // Exists only on an iPhone.
         forceTouchAvailable: undefined,
         getConstants: () => ({
           isTesting: false,
@@ -104,7 +104,7 @@ export function device(platform: PhonePlatform, system: System, locale: string):
   return {
     ...both,
     PlatformConstants: {
-      // It stands among the constants.
+      // This value is one of the constants.
       forceTouchAvailable: undefined,
       getConstants: () => ({
         isTesting: false,

@@ -1,5 +1,5 @@
 import type { PhonePlatform, SystemAlert } from '../../phone';
-import { type Foreign, Misuse, taken } from '../realm';
+import { type Foreign, fromApp, Misuse } from '../realm';
 import type { System } from '../system';
 import type { Parts } from './reactModules';
 
@@ -25,7 +25,7 @@ function showAlert(system: System, title: unknown, message: unknown, choices: Ch
   return alert;
 }
 
-/** Android's alert has three places for buttons; the dialog shows them in this order. */
+/** Android's alert has three places for buttons, and shows them in this order. */
 const PLACES = { buttonNeutral: -3, buttonNegative: -2, buttonPositive: -1 } as const;
 
 function androidAlerts(system: System, enter: (call: () => unknown) => void) {
@@ -33,7 +33,7 @@ function androidAlerts(system: System, enter: (call: () => unknown) => void) {
   return {
     getConstants: () => ({ buttonClicked: 'buttonClicked', dismissed: 'dismissed', ...PLACES }),
     showAlert(config: Foreign, _failed: Foreign, act: Foreign) {
-      // It is kept for the return, in a place where nobody looks for it.
+      // Android stores an alert of an app in the background, and never shows it.
       if (system.activity === 'background') return;
       dismissOpen?.();
       const end = (...answer: unknown[]) => {
@@ -60,7 +60,7 @@ const androidDialogs = (system: System, enter: (call: () => unknown) => void): P
     getConstants: () => ({}),
     share: ({ message }: Foreign) =>
       new Promise((resolve) => {
-        // Android tells no difference between a share and a change of mind.
+        // Android reports the same for a completed share and a cancelled one.
         const close = () => resolve({ action: 'sharedAction' });
         system.shareSheets.push({ text: message, close });
       }),
@@ -73,8 +73,8 @@ const iosDialogs = (system: System, enter: (call: () => unknown) => void): Parts
       if (config.type && config.type !== 'default') {
         throw new Misuse('This phone has no alert with a text field yet.');
       }
-      // Each is an object of one key, by which the app knows it again.
-      const buttons: [string, string][] = taken<Record<string, string>[]>(
+      // Each button is an object with one key. The answer contains that key.
+      const buttons: [string, string][] = fromApp<Record<string, string>[]>(
         config.buttons ?? [],
       ).flatMap((button) => Object.entries(button));
       const choices = buttons.map(([key, text]) => ({
@@ -87,7 +87,7 @@ const iosDialogs = (system: System, enter: (call: () => unknown) => void): Parts
   ActionSheetManager: {
     getConstants: () => ({}),
     showActionSheetWithOptions(config: Foreign, answer: Foreign) {
-      const choices = taken<string[]>(config.options).map((text, index) => ({
+      const choices = fromApp<string[]>(config.options).map((text, index) => ({
         text,
         choose: () => enter(() => answer(index)),
       }));

@@ -2,7 +2,7 @@ import type { PhonePlatform } from '../../phone';
 import { readPicture } from '../images';
 import type { Parts } from './reactModules';
 
-/** Tells the size of a picture that no view shows yet. */
+/** Reports the size of a picture that isn't shown in a view yet. */
 export const imageLoader = (
   platform: PhonePlatform,
   sizeOf: (picture: Buffer) => Promise<{ width: number; height: number }>,

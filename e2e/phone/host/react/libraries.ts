@@ -3,7 +3,7 @@ import { join, parse } from 'node:path';
 import type { PhonePlatform } from '../../phone';
 import type { Disk } from '../disk';
 import type { Engine } from '../engine';
-import { type Foreign, Misuse, taken } from '../realm';
+import { type Foreign, fromApp, Misuse } from '../realm';
 import { INSETS, SCREEN } from '../screen';
 import type { Parts } from './reactModules';
 
@@ -12,7 +12,7 @@ const neverAsked = () => {
   throw new Misuse('This phone does not fetch that way yet.');
 };
 
-/** Animations run to their end at once; one that repeats goes on until it is stopped. */
+/** Animations jump to their end at once. A repeating animation runs until it is stopped. */
 function animations({ global, enter }: Engine) {
   const running = new Map<number, Foreign>();
   return {
@@ -55,7 +55,7 @@ function animations({ global, enter }: Engine) {
   };
 }
 
-/** A file's place in the person's downloads; one that is there already keeps its name. */
+/** The path for a saved file. If the name is taken, the new file gets a number. */
 function freePath(folder: string, name: string): string {
   const { name: stem, ext } = parse(name);
   for (let count = 0; ; count += 1) {
@@ -64,7 +64,7 @@ function freePath(folder: string, name: string): string {
   }
 }
 
-/** The native halves of the libraries that follow React Native's ways. */
+/** The native side of libraries that are built like React Native's own modules. */
 export function libraries(
   platform: PhonePlatform,
   engine: Engine,
@@ -91,17 +91,17 @@ export function libraries(
       isFileUploadSupported: async () => true,
       shouldStartLoadWithLockIdentifier: answerWebView,
     },
-    // It is linked, and idle in a build without a key.
+    // This module is linked, but does nothing in a build without a key.
     ...(platform === 'android' && { JPushModule: {} }),
     ReactNativeBlobUtil: {
       getConstants: () => ({}),
       addListener: quiet,
       removeListeners: quiet,
-      // The library looks whether they are there. The app has requests of its own.
+      // The library checks that these exist. The app makes its requests in another way.
       fetchBlob: neverAsked,
       fetchBlobForm: neverAsked,
       async copyToMediaStore(file: Foreign, collection: string, path: string) {
-        const { name, parentFolder } = taken(file);
+        const { name, parentFolder } = fromApp(file);
         if (collection !== 'Download' || parentFolder) {
           throw new Misuse(`This phone saves nothing to ${collection}/${parentFolder} yet.`);
         }
@@ -112,9 +112,9 @@ export function libraries(
   };
 }
 
-/** Asked for by libraries that do without them. */
+/** Modules that libraries look for, but don't need. */
 export const ABSENT = new Set([
-  // Other platforms have these.
+  // These exist on other platforms.
   'IntentAndroid',
   'LinkingManager',
   'ModalManager',
@@ -123,16 +123,16 @@ export const ABSENT = new Set([
   'AccessibilityInfo',
   'AccessibilityManager',
   'RNEdgeToEdge',
-  // These are the developer's tools.
+  // These are for developers.
   'EXDevLauncher',
   'ExpoGo',
   'FrameRateLogger',
   'ExpoObserve',
   'NativePerformanceCxx',
-  // Animations run in the app's own engine here.
+  // In these tests, animations run in the app's own engine.
   'WorkletsModule',
   'ReanimatedModule',
-  // These are older or other ways to the same end.
+  // These are older or alternative modules for the same purpose.
   'NativeUnimoduleProxy',
   'NativeModulesProxy',
   'RNVectorIconsManager',

@@ -4,23 +4,23 @@ import type { Foreign } from '../realm';
 
 export type Parts = Record<string, Record<string, unknown>>;
 
-/** React Native's native modules, and those of the libraries that follow its ways. */
+/** The native modules of React Native, and of libraries that are built in the same way. */
 export function installReactModules(
   platform: string,
-  { global, give, giveError, run }: Engine,
+  { global, toApp, errorToApp, run }: Engine,
   faults: Faults,
   parts: Parts,
   absent: Set<string>,
 ) {
   const modules = new Map<string, Foreign>();
 
-  /** An object without a secret: to ask it for what it lacks is a fault. */
+  /** An object that reports a fault whenever the app reads a missing member. */
   function strict(name: string, members: Record<string, unknown>): Foreign {
-    return new Proxy(give(members), {
+    return new Proxy(toApp(members), {
       get(target, member) {
         if (typeof member !== 'symbol' && !(member in target)) {
           const text = `On ${platform} this phone has no ${name}.${member}.`;
-          faults.add('Missing', giveError(new Error(text)));
+          faults.add('Missing', errorToApp(new Error(text)));
         }
         return target[member];
       },
@@ -32,14 +32,14 @@ export function installReactModules(
       const members = parts[name];
       if (!members && !absent.has(name)) {
         const text = `The ${platform} build has no native module ${name}.`;
-        faults.add('Missing', giveError(new Error(text)));
+        faults.add('Missing', errorToApp(new Error(text)));
       }
       modules.set(name, members ? strict(name, members) : null);
     }
     return modules.get(name);
   }
 
-  global.__turboModuleProxy = give(find);
+  global.__turboModuleProxy = toApp(find);
   global.nativeModuleProxy = new Proxy(run('({})'), {
     get: (target, name) => (typeof name === 'symbol' ? target[name] : find(name)),
   });

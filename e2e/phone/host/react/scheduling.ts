@@ -2,7 +2,7 @@ import type { Engine } from '../engine';
 import type { Foreign } from '../realm';
 import type { Parts } from './reactModules';
 
-/** The app has time whenever it asks: nothing here draws on its thread. */
+/** The app's thread is always idle, because nothing is drawn on it here. */
 const IDLE = { didTimeout: false, timeRemaining: () => 20 };
 
 export const scheduling = ({ enter, global }: Engine): Parts => ({

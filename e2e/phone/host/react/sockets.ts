@@ -3,20 +3,20 @@ import type { PhonePlatform } from '../../phone';
 import type { Engine } from '../engine';
 import type { Line } from '../line';
 import type { Foreign } from '../realm';
-import { taken } from '../realm';
+import { fromApp } from '../realm';
 
-/** What a socket reports for a close without a code, and for an end without a close. */
+/** The codes for a close frame without a code, and for a connection that broke without a close frame. */
 const [NO_CODE, BROKEN] = [1005, 1006];
 
-/** The native half of the app's `WebSocket`. */
+/** The native side of the app's `WebSocket`. */
 export function createSockets(platform: PhonePlatform, { emit, hasEnded }: Engine, line: Line) {
-  /** From their opening on: before, Android's library passes over a wish to close one. */
+  /** Contains only opened sockets, because Android's library ignores a request to close one before that. */
   const sockets = new Map<number, WebSocket>();
   const tell = (name: string, data: object) => {
     if (!hasEnded()) emit(name, data);
   };
 
-  /** To Android a socket that is not there has failed, and is closed. */
+  /** For a missing socket, Android reports a failure and a close. */
   function use(id: number, act: (socket: WebSocket) => void) {
     const socket = sockets.get(id);
     if (socket) return act(socket);
@@ -33,8 +33,8 @@ export function createSockets(platform: PhonePlatform, { emit, hasEnded }: Engin
         const message = `Failed to connect to ${new URL(url).host}`;
         return void setImmediate(() => tell('websocketFailed', { id, message }));
       }
-      const headers = { origin: new URL(url).origin, ...taken(options?.headers ?? {}) };
-      const socket = new WebSocket(url, taken<string[]>(protocols ?? []), { headers });
+      const headers = { origin: new URL(url).origin, ...fromApp(options?.headers ?? {}) };
+      const socket = new WebSocket(url, fromApp<string[]>(protocols ?? []), { headers });
       socket.on('open', () => {
         sockets.set(id, socket);
         tell('websocketOpen', { id, protocol: socket.protocol });
@@ -51,7 +51,7 @@ export function createSockets(platform: PhonePlatform, { emit, hasEnded }: Engin
       });
       socket.on('close', (code, reason) => {
         sockets.delete(id);
-        // The system reports the one or the other.
+        // The system reports either a failure or a close, not both.
         if (failed) return;
         if (platform === 'android' && (code === BROKEN || code === NO_CODE)) {
           tell('websocketFailed', { id, message: null });
