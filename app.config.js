@@ -1,4 +1,4 @@
-/** What the template and JPush ask for, and the app never uses. */
+/** Permissions that the template and JPush request, but that the app never uses. */
 const UNUSED_PERMISSIONS = [
   'ACCESS_BACKGROUND_LOCATION',
   'ACCESS_COARSE_LOCATION',
@@ -8,24 +8,24 @@ const UNUSED_PERMISSIONS = [
   'SYSTEM_ALERT_WINDOW',
 ];
 
-/** An app takes updates over the air only when it can check who has signed them. */
+/** The app accepts updates over the air only if it can check their signature. */
 function updates() {
   const url = process.env.EXPO_PUBLIC_UPDATES_URL;
   const codeSigningCertificate = process.env.EXPO_PUBLIC_UPDATES_CERTIFICATE;
-  // The app asks by itself, once it has started.
+  // The app itself looks for updates, after its start.
   const checkAutomatically = 'NEVER';
   if (!url || !codeSigningCertificate) return { enabled: false, checkAutomatically };
   const codeSigningMetadata = { keyid: 'main', alg: 'rsa-v1_5-sha256' };
   return { url, checkAutomatically, codeSigningCertificate, codeSigningMetadata };
 }
 
-/** Adds to app.json what comes from the environment or needs a word of explanation. */
+/** Adds settings to app.json that come from the environment or need an explanation. */
 module.exports = ({ config }) => ({
   ...config,
   updates: updates(),
-  // An update reaches only the installed apps of its own version, whose native code it fits.
+  // An update is installed only in apps of the same version, because it fits only their native code.
   runtimeVersion: config.version,
-  // From these an update's manifest is named before its code runs.
+  // The name of an update is made from these values before its code runs.
   extra: {
     ...config.extra,
     deliveryVersion: process.env.EXPO_PUBLIC_DELIVERY_VERSION || '',
@@ -33,7 +33,7 @@ module.exports = ({ config }) => ({
   },
   android: {
     ...config.android,
-    // Without it Android's own push service gives the app no token.
+    // Without this file, Android's own push service gives the app no token.
     googleServicesFile: process.env.EXPO_PUBLIC_GOOGLE_SERVICES_FILE || undefined,
     blockedPermissions: UNUSED_PERMISSIONS.map((name) => `android.permission.${name}`),
   },
@@ -41,9 +41,10 @@ module.exports = ({ config }) => ({
     ...config.ios,
     infoPlist: {
       ...config.ios.infoPlist,
-      // The stacks' screens colour the status bar. React Native's own `StatusBar` then fails on iOS.
+      // The screens' stacks set the colour of the status bar. React Native's own `StatusBar` then
+      // doesn't work on iOS.
       UIViewControllerBasedStatusBarAppearance: true,
-      // In these languages iOS writes its own words inside the app, such as "Paste".
+      // In these languages, iOS shows its own texts inside the app, such as "Paste".
       CFBundleDevelopmentRegion: 'zh-Hans',
       CFBundleLocalizations: ['zh-Hans', 'en'],
       CFBundleAllowMixedLocalizations: true,

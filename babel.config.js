@@ -2,7 +2,8 @@ module.exports = (api) => {
   const isWeb = api.caller((caller) => caller?.platform === 'web');
   return {
     presets: [['babel-preset-expo', { worklets: !isWeb }]],
-    // A browser has no second runtime, and needs no text of the functions that would run there.
+    // A browser has only one JavaScript runtime, and so doesn't need the source of functions for the
+    // other one.
     plugins: isWeb ? [['react-native-worklets/plugin', { omitNativeOnlyData: true }]] : [],
   };
 };

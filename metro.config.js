@@ -14,8 +14,8 @@ const config = getDefaultConfig(__dirname);
 // The browser runs SQLite as WebAssembly.
 config.resolver.assetExts.push('wasm');
 
-// A bundle carries the texts that its surface shows, and in a browser the icons. While somebody develops,
-// any may still be named.
+// A bundle contains only the texts that its surface shows, and in a browser only the used icons. During
+// development, everything is available.
 config.resolver.resolveRequest = (context, name, platform) => {
   if (platform === 'web' && !context.dev && name.endsWith('/Ionicons.ttf')) {
     return { type: 'assetFiles', filePaths: [iconFont] };
@@ -25,10 +25,10 @@ config.resolver.resolveRequest = (context, name, platform) => {
   return shown ? { type: 'sourceFile', filePath: shown } : found;
 };
 
-// Other builds write there meanwhile, and none of it is a source.
+// Other builds write their files there at the same time.
 config.resolver.blockList.push(/^dist$/);
 
-// Settings are written into the code as it is built: other settings need other cached files.
+// Settings are part of the built code, so other settings need other cached files.
 config.cacheVersion = JSON.stringify(
   Object.entries(process.env)
     .filter(([name]) => name.startsWith('EXPO_PUBLIC_'))

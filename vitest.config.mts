@@ -9,15 +9,15 @@ const src = fileURLToPath(new URL('./src', import.meta.url));
 export default defineConfig({
   resolve: {
     alias: [
-      // In Node the same database port runs on a native driver.
+      // In Node, the database port uses a native driver.
       { find: /^@\/platform\/database$/, replacement: `${src}/platform/database/node.ts` },
-      // And whatever asks for a text finds it.
+      // In Node, all texts are available.
       { find: /^@\/i18n\/setup$/, replacement: `${src}/i18n/catalogs.ts` },
       { find: /^@\//, replacement: `${src}/` },
     ],
   },
   test: {
-    // Tests that run the whole client take a second alone, and many on a busy machine.
+    // Tests that run the whole client take a second alone, but much longer on a busy machine.
     testTimeout: 30_000,
     isolate: false,
     setupFiles: ['scripts/lib/freshTestFile.ts'],

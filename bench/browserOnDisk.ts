@@ -14,7 +14,7 @@ export function temporaryDirectory(): string {
   return directory;
 }
 
-/** With a profile on disk: without one the browser only imitates files, and writes 15 times slower. */
+/** A browser with its profile on disk. Otherwise it only simulates files, and writes 15 times slower. */
 export async function browserOnDisk(surface: Surface = 'phone') {
   const server = await serveFolder(bundleOf(surface));
   const browser = await chromium.launchPersistentContext(temporaryDirectory(), {

@@ -45,7 +45,7 @@ test('half an hour', async () => {
   setFlagsFromString('--expose-gc');
   const collect = runInNewContext('gc');
   function megabytes() {
-    // The memory of dead buffers is given back only by the next collection.
+    // The memory of unused buffers is freed only by the second collection.
     collect();
     collect();
     const { heapUsed, arrayBuffers } = process.memoryUsage();

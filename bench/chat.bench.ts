@@ -42,7 +42,7 @@ test('a chat with 500 turns', async () => {
     arrange: (control) => addTalk(control, 500),
   });
 
-  // A session is listed once its conversation is on the phone.
+  // A session is listed when its conversation has been stored on the phone.
   await at(page, 'session-row-talk').waitFor({ timeout: 60_000 });
   const openings: number[] = [];
   for (let turn = 0; turn < TURNS; turn++) openings.push(await timeOpening(page));

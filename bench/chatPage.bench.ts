@@ -12,7 +12,7 @@ import { type Measurement, median, report } from './report';
 
 const openApp = phoneApp();
 
-/** The page's converter once more, for drawing a block without the page around it. */
+/** A second copy of the page's converter, to draw a block without the page around it. */
 declare const converter: typeof import('@/chat-page/page/markdown/markdown');
 const converterScript = buildSync({
   entryPoints: [
@@ -23,11 +23,14 @@ const converterScript = buildSync({
   write: false,
 }).outputFiles[0]?.text;
 
-/** Times whole frames (script, layout and paint), in turn for the answer and for its last block alone. */
+/**
+ * Measures whole frames (script, layout and paint), alternately for the whole answer and for its last
+ * block.
+ */
 function timeStreaming(chat: Frame, msgId: string) {
   return chat.evaluate(async (msgId) => {
     const timeFrame = async (work: () => void) => {
-      // Together two of these outlast the longest pause between two writes.
+      // Two of these waits are longer than the longest pause between two writes.
       await new Promise((resolve) => setTimeout(resolve, 220));
       await new Promise(requestAnimationFrame);
       const began = performance.now();
@@ -95,7 +98,7 @@ test('streaming', async () => {
   ]);
 });
 
-/** From handing an answer to an empty page to its paint. */
+/** The time from passing an answer to an empty page until it is painted. */
 function timeAnswer(chat: Frame, text: string): Promise<number> {
   return chat.evaluate(
     async (messages) => {
@@ -121,7 +124,7 @@ test('costly answers', async () => {
   const chat = await chatFrame(page);
   const measurements: Measurement[] = [];
   for (const [what, text] of costlyAnswers) {
-    // In turn, so that both meet the same load.
+    // Alternately, so that both run under the same load.
     const times = { costly: [] as number[], prose: [] as number[] };
     for (let turn = 0; turn < 3; turn++) {
       times.prose.push(await timeAnswer(chat, prose));
@@ -170,7 +173,7 @@ async function openEmpty(page: Page): Promise<void> {
   await page.frameLocator('iframe').locator('.chat-virtual-window:empty').waitFor();
 }
 
-/** From the press that mounts the host to the first paint with text, in a page made for it. */
+/** The time from the press that mounts the chat page to its first paint with text. */
 async function timeOpening(page: Page): Promise<number> {
   await openEmpty(page);
   const pressedAt = await page
@@ -193,7 +196,10 @@ async function timeOpening(page: Page): Promise<number> {
   return paintedAt - pressedAt;
 }
 
-/** From handing the conversation to a page that is ready, to the page's word that it is painted. */
+/**
+ * The time from passing the conversation to a page that is ready, until the page reports that it is
+ * painted.
+ */
 async function timeDrawing(page: Page, name: string): Promise<number> {
   await openEmpty(page);
   return page.evaluate(
@@ -213,7 +219,7 @@ async function timeDrawing(page: Page, name: string): Promise<number> {
   );
 }
 
-/** The tasks over 50 ms on the way from the end of the conversation to its beginning. */
+/** All tasks over 50 ms while the conversation is scrolled from its end to its beginning. */
 function timeScrolling(chat: Frame, pixelsAFrame: number) {
   return chat.locator('#scroll-root').evaluate(async (root, step) => {
     const long: number[] = [];

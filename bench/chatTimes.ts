@@ -4,7 +4,7 @@ import { chatFrame } from '../e2e/support/chatGallery';
 import { transcript } from '../e2e/support/conversation';
 import { type Measurement, median } from './report';
 
-/** Gives the moment of the press, on a clock that the app and its page share. */
+/** Presses a control, and returns the time on a clock that the app and the conversation's page share. */
 export const press = (page: Page, testID: string) =>
   at(page, testID).evaluate((control: HTMLElement) => {
     const now = performance.timeOrigin + performance.now();
@@ -12,7 +12,7 @@ export const press = (page: Page, testID: string) =>
     return now;
   });
 
-/** From the press on the session "talk" until its page has painted a message of its 500 turns. */
+/** The time from pressing the session "talk" until its page has painted one of its 500 turns. */
 export async function timeOpening(page: Page): Promise<number> {
   await page.waitForTimeout(500);
   const pressedAt = await press(page, 'session-row-talk');
@@ -26,7 +26,10 @@ export async function timeOpening(page: Page): Promise<number> {
   return paintedAt - pressedAt;
 }
 
-/** From each key going down to the frame that shows its character, and what the page was told. */
+/**
+ * The times from each key press to the frame with its character, and the number of commands that the
+ * conversation's page got meanwhile.
+ */
 export async function timeTyping(page: Page) {
   await at(page, 'chat-input').click();
   const noted = await page.evaluateHandle(() => {
@@ -40,7 +43,7 @@ export async function timeTyping(page: Page) {
     addEventListener('beforeinput', () => {
       isTyping = true;
     });
-    // React has drawn what an input changes before the event reaches the window.
+    // React has already drawn the change when the event reaches the window.
     addEventListener('input', () =>
       queueMicrotask(() => {
         isTyping = false;

@@ -14,8 +14,8 @@ declare global {
 }
 
 /**
- * Collects in `drawnRows` the rows that are drawn, each known by one of the given props. React tells
- * its developer tools of each commit, also in a release build.
+ * Collects the drawn rows in `drawnRows`. A row is recognised by one of the given props. React reports
+ * each commit to its developer tools, even in a release build.
  */
 export function countDrawnRows(keyProps: string[]): void {
   const PERFORMED_WORK = 1;
@@ -39,7 +39,7 @@ export function countDrawnRows(keyProps: string[]): void {
   });
 }
 
-/** Not a number if no row was ever found in the page: then none would be found now. */
+/** NaN if no row has ever been found in the page, because the count would then be wrong. */
 export async function rowsDrawnBy(page: Page, act: () => unknown): Promise<number> {
   await page.evaluate(() => void Object.assign(globalThis, { drawnRows: new Set() }));
   await act();

@@ -18,7 +18,7 @@ const messagesOf = (name: string) =>
     payload: `${name} ${index + 1}`,
   }));
 
-/** From the press on a session in the sidebar to the frame with its newest message. */
+/** The time from pressing a session in the sidebar to the frame with its newest message. */
 async function timeSwitch(page: Page, name: string): Promise<number> {
   await page.waitForTimeout(500);
   const pressedAt = await press(page, `session-item-${name}`);

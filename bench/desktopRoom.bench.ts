@@ -24,7 +24,7 @@ declare global {
 const row = (page: Page, text: string) =>
   at(page, 'desktop-room-public-messages').getByText(text, { exact: true });
 
-/** From the press on a room to the frame that has its newest message in view. */
+/** The time from pressing a room to the frame in which its newest message is visible. */
 const timeOpening = (page: Page, name: string, newest: string) =>
   page.evaluate(
     async ([name, newest]) => {
@@ -97,7 +97,7 @@ test('a room with 20,000 messages on the desktop', { timeout: 900_000 }, async (
       }, text);
       control.addRoomMessage('large', 'Maya', text);
       time = await drawn;
-      // Whatever else the message causes.
+      // Waits for everything else that the message causes.
       await page.waitForTimeout(700);
     });
     return { time, rows };

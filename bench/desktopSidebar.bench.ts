@@ -18,7 +18,7 @@ const sessions = Array.from({ length: SESSIONS }, (_, index) => ({
   lastUserMessageAt: new Date(Date.now() - index * 60_000).toISOString(),
 }));
 
-/** From the answer with the snapshot to the first frame with a project in it. */
+/** The time from the answer with the snapshot to the first frame with a project. */
 const timeStart = (page: Page) =>
   page.evaluate(async () => {
     while (!document.querySelector('[data-testid^=sidebar-project-mac]')) {
@@ -27,7 +27,7 @@ const timeStart = (page: Page) =>
     return performance.now() - (performance.getEntriesByName('snapshot')[0]?.startTime ?? 0);
   });
 
-/** How many rows are drawn again although they were in view before, and stay so. */
+/** How many rows are drawn again although they were visible before and still are. */
 const scrollBy = (page: Page, distance: number) =>
   at(page, 'desktop-sidebar-navigation-list').evaluate(async (list, distance) => {
     const inView = () => {

@@ -6,7 +6,10 @@ import { median, report } from './report';
 
 const openApp = phoneApp();
 
-/** From the press on the folder until its first rows are painted, and the machine's part of that. */
+/**
+ * The time from pressing the folder until its first rows are painted, and how much of it the machine
+ * took.
+ */
 const timeOpening = (page: Page) =>
   page.evaluate(async () => {
     const find = (id: string) => document.querySelector<HTMLElement>(`[data-testid^="${id}"]`);

@@ -36,7 +36,7 @@ test('a long code file', async () => {
     new PerformanceObserver((list) => {
       tasks.push(...list.getEntries().map(({ duration }) => duration));
     }).observe({ type: 'longtask' });
-    // A fast fling, and now and then a jump with the scroll bar.
+    // A fast fling, with an occasional jump of the scroll bar.
     for (let step = 1; step <= 300; step++) {
       find('code-preview')?.scrollBy(0, step % 50 === 0 ? 50_000 : 120);
       await frame();

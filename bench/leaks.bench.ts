@@ -7,7 +7,7 @@ import { goBack } from '../e2e/support/shell';
 import { type Measurement, report } from './report';
 
 const openApp = phoneApp();
-/** The first visits fill caches that are meant to stay. */
+/** The first visits fill caches, which are meant to stay. */
 const WARM_UP = 10;
 const VISITS = 100;
 
@@ -15,7 +15,7 @@ declare global {
   var pendingTimers: Set<unknown> | undefined;
 }
 
-/** Keeps a list of the page's timers that have neither run out nor been cleared. */
+/** Records the page's timers that have neither ended nor been cleared. */
 function countTimers(): void {
   const pending = new Set<number | undefined>();
   globalThis.pendingTimers = pending;
@@ -42,12 +42,12 @@ function countTimers(): void {
   });
 }
 
-/** What the page keeps when nothing is open that could use it. */
+/** Counts what the page keeps while nothing is open that uses it. */
 async function keeperOf(page: Page) {
   const tools = await page.context().newCDPSession(page);
   await tools.send('Performance.enable');
 
-  /** How many times screens and sync hold a machine. */
+  /** How many times screens and sync observe a machine. */
   async function countHolds(): Promise<number> {
     const { result } = await tools.send('Runtime.evaluate', { expression: 'Map.prototype' });
     const prototypeObjectId = result.objectId ?? '';
@@ -81,7 +81,7 @@ async function keeperOf(page: Page) {
   };
 }
 
-/** Two looks at a page at rest differ by as much. */
+/** Two counts of an idle page can differ by this much. */
 const PLAY = {
   listeners: 5,
   timers: 3,

@@ -12,7 +12,7 @@ declare global {
   var placesOfNewest: Set<number>;
 }
 
-/** Notes at each frame how high the newest message stands, and 0 while it is not there. */
+/** Records in each frame the position of the newest message, or 0 while it is missing. */
 const followNewest = (newest: string) => {
   globalThis.placesOfNewest = new Set();
   const note = () => {
@@ -25,8 +25,8 @@ const followNewest = (newest: string) => {
 };
 
 /**
- * A device knows the first 100 of a room's 20,000 messages, and each answer takes a moment. The room
- * is pressed as soon as it stands in the list.
+ * The device has stored the first 100 of a room's 20,000 messages, and each answer takes a moment. The
+ * room is pressed as soon as it is in the list.
  */
 export async function measureMissedMessages(
   page: Page,

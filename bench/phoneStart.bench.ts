@@ -12,7 +12,7 @@ const MANY = 5000;
 const PROJECTS = 25;
 const STARTS = 9;
 
-/** A phone that has fetched this many conversations, of which `FEW` are unread. */
+/** A phone that has stored so many sessions, of which `FEW` are unread. */
 async function phoneWith(count: number) {
   const service = await startLocalService();
   onTestFinished(service.close);
@@ -37,7 +37,7 @@ async function phoneWith(count: number) {
   return phone;
 }
 
-/** From the start of the app to its first project. */
+/** The time from the app's start to its first project. */
 async function timeStart(phone: Phone): Promise<number> {
   const began = performance.now();
   await phone.restart();

@@ -12,7 +12,7 @@ const LARGEST_PREVIEW = 25 * 1024 * 1024;
 
 const fileRows = (page: Page) => page.getByTestId(/^project-file-.*:entry:/);
 
-/** The longest task of the page's own thread while something is done; 0 for none over 50 ms. */
+/** The longest task of the page's own thread during some work, or 0 if none took over 50 ms. */
 async function longestTask(page: Page, work: () => Promise<unknown>): Promise<number> {
   await page.evaluate(() => {
     const tasks: number[] = [];

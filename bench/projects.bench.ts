@@ -14,10 +14,10 @@ const SESSIONS = 5000;
 const IN_LARGEST = 1000;
 const STARTS = 7;
 
-/** From the navigation to the frame that has the projects in view. */
+/** The time from the navigation to the frame in which the projects are visible. */
 async function timeStart(page: Page, url: string): Promise<number> {
   await page.goto('about:blank');
-  // The page that was left lets go of the database's files a moment later.
+  // The page that was left closes the database's files a moment later.
   await page.waitForTimeout(1000);
   await page.goto(url, { waitUntil: 'commit' });
   return page.evaluate(async () => {

@@ -1,6 +1,6 @@
 export interface Measurement {
   what: string;
-  /** With its unit, and beside it what it is compared with. */
+  /** The measured value with its unit, and the value with which it is compared. */
   result: string;
   aim: string;
   reached: boolean;
@@ -9,8 +9,8 @@ export interface Measurement {
 const MISSING_NUMBER = /NaN|Infinity|undefined/;
 
 /**
- * Prints measurements. A missed aim is shown and fails nothing: computers differ. A result without its
- * number fails, since nothing was measured.
+ * Prints measurements. A missed aim is only shown, because computers differ. A result without a number
+ * fails, because nothing was measured.
  */
 export function report(title: string, measurements: readonly Measurement[]): void {
   const lines = measurements.map(
@@ -23,7 +23,7 @@ export function report(title: string, measurements: readonly Measurement[]): voi
   }
 }
 
-/** Not a number if there are no values, or if one of them is missing. */
+/** NaN if there are no values, or if one of them is NaN. */
 export const median = (values: readonly number[]): number =>
   values.some(Number.isNaN)
     ? Number.NaN

@@ -9,11 +9,11 @@ import { measureMissedMessages } from './missedMessages';
 import { median, report } from './report';
 
 const TURNS = 7;
-/** By then the service has answered, and what came of it is drawn. */
+/** After this time, the service has answered and the result is drawn. */
 const LATER_MS = 700;
 const ROOMS = { small: 100, large: 10_000 };
 
-/** From the press on the room to the frame that has its newest message in view. */
+/** The time from pressing the room to the frame in which its newest message is visible. */
 const timeOpening = (page: Page, roomId: string, newest: string) =>
   at(page, `room-row-${roomId}`).evaluate(async (row: HTMLElement, newest) => {
     const isShown = (text: Element) =>
@@ -42,7 +42,7 @@ test('a room with 10,000 messages', async () => {
     vantorel_auth: JSON.stringify(control.signIn()),
   });
   await page.goto(`${url}/spaces`);
-  // The replica fetches the whole history, 100 at a time, down to the oldest.
+  // The replica loads the whole history, 100 messages at a time.
   const isStored = () =>
     control.requests('GET /rooms/large/messages').some(({ url }) => url?.includes('before=101&'));
   await expect.poll(isStored, { timeout: 200_000 }).toBe(true);

@@ -11,12 +11,15 @@ declare global {
   var firstSeen: Record<string, number>;
 }
 
-/** Notes when the tab came into the page, when its rooms were asked for, and when the first came. */
+/**
+ * Records when the tab was added to the page, when its rooms were requested, and when the first one
+ * appeared.
+ */
 function noteFirstSight(): void {
   globalThis.firstSeen = {};
   const { postMessage } = Worker.prototype;
   Worker.prototype.postMessage = function (...given: unknown[]) {
-    // Wherever the message to SQLite's worker holds its question.
+    // The query may be anywhere in the message to SQLite's worker.
     if (!firstSeen.reading && JSON.stringify(given[0]).includes('FROM room_summaries')) {
       firstSeen.reading = performance.now();
     }

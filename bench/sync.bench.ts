@@ -40,7 +40,8 @@ async function measure(count: number) {
       control.changeSession(`s${index}`, { title: `Renamed ${turn}` });
     }
     const { passes } = await until((now) => now.passes.length > before);
-    // As the browser saw them, with the service's own work. Only those for sessions come in a row.
+    // The times of the requests in the browser, including the service's own work. Only requests for
+    // sessions run one after another.
     const roundTrips = await page.evaluate(() =>
       performance
         .getEntriesByType('resource')

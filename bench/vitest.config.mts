@@ -13,14 +13,14 @@ export default defineConfig({
         test: {
           name: 'phones',
           include: ['phone*.bench.ts'],
-          // A phone's engine compiles nothing while the app runs.
+          // The engine of phones doesn't compile code while the app runs.
           execArgv: ['--no-opt', '--no-maglev', '--no-sparkplug'],
         },
       },
     ],
     testTimeout: 300_000,
     hookTimeout: 60_000,
-    // One measurement at a time: they would disturb each other.
+    // One measurement at a time, so that they don't disturb each other.
     fileParallelism: false,
     disableConsoleIntercept: true,
     reporters: ['dot'],

@@ -1,8 +1,8 @@
 const { mergeContents } = require('expo/config-plugins').CodeGenerator;
 
 /**
- * Puts code into a file of a native project: before the line that the anchor finds, or `offset` lines
- * later. The tag marks the code, so that the next build replaces it.
+ * Inserts code into a file of a native project, before the line that the anchor matches, or `offset`
+ * lines later. The tag marks the code, so that the next build replaces it.
  */
 module.exports = function insertCode({ modResults }, tag, newSrc, anchor, offset = 0) {
   const src = modResults.contents;

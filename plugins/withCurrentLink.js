@@ -37,9 +37,9 @@ import android.content.Intent
 import expo.modules.notifications.service.delegates.ExpoNotificationLifecycleListener`;
 
 /**
- * Android ends apps in the background. When the person returns to this one, it must not open the link or
- * notification of last time again, but the one that they have just pressed. Nor may a restart for an update
- * open the old link.
+ * Android may end an app in the background. When the person returns, the app must not open its last
+ * link or notification again, but only one that was just pressed. A restart for an update must not open
+ * the old link either.
  */
 module.exports = function withCurrentLink(config) {
   return withMainActivity(config, (activity) => {

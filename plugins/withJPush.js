@@ -1,6 +1,6 @@
 const { withAppBuildGradle } = require('expo/config-plugins');
 
-/** On Android JPush takes its key and channel from the manifest, and no build links without them. */
+/** On Android, JPush reads its key and channel from the manifest. Without them, the build fails. */
 module.exports = function withJPush(config) {
   const appKey = process.env.EXPO_PUBLIC_JPUSH_APP_KEY ?? '';
   if (!/^([0-9a-f]{24})?$/.test(appKey)) {

@@ -13,8 +13,8 @@ const paint = (value) => (colors) => {
 };
 
 /**
- * Android starts on a plain ground, as iOS does. The template stretches a placeholder over it, and leaves
- * the window grey at night until JavaScript has drawn the first screen.
+ * Android starts with a plain background, like iOS. Without this, the template shows a placeholder, and
+ * at night the window stays grey until JavaScript has drawn the first screen.
  */
 module.exports = function withLaunchScreen(config, { light, dark }) {
   const painted = withAndroidColorsNight(withAndroidColors(config, paint(light)), paint(dark));

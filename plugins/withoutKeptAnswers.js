@@ -13,7 +13,10 @@ const ON_ANDROID = `\
 
 const ANDROID_IMPORT = 'import com.facebook.react.modules.network.OkHttpClientProvider';
 
-/** By themselves phones keep the service's answers, with people's messages, on disk beyond a sign-out. */
+/**
+ * By default, phones store the service's answers on disk, with people's messages, even after a
+ * sign-out.
+ */
 module.exports = function withoutKeptAnswers(config) {
   const onIos = withAppDelegate(config, (delegate) => {
     insertCode(delegate, 'no-kept-answers', ON_IOS, /let delegate = ReactNativeDelegate\(\)/);

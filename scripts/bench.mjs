@@ -11,7 +11,7 @@ await main(async () => {
     if (!isBundleFresh(surface)) await bundleWeb(surface);
   }
   if (!isBundleFresh('android')) await bundleNative('android');
-  // Words after the command choose among the files: `npm run bench database`.
+  // The words after the command select the files, as in `npm run bench database`.
   await run(
     bin('vitest'),
     ['run', '--config', 'bench/vitest.config.mts', ...process.argv.slice(2)],

@@ -3,7 +3,7 @@ import { fingerprint } from './lib/fingerprint.mjs';
 import { bin, main, quietEnv, root, run } from './lib/run.mjs';
 import { surfaceNamed } from './lib/surfaces.mjs';
 
-/** Without a number of workers the bundler takes nearly every core. */
+/** Unless `workers` is given, the bundler uses almost every core. */
 const exportApp = (args, workers, env) =>
   run(bin('expo'), ['export', ...args, ...(workers ? ['--max-workers', `${workers}`] : [])], {
     env,
@@ -15,18 +15,18 @@ const webEnv = (surface) => ({
   EXPO_PUBLIC_SURFACE: surface,
   EXPO_PUBLIC_WORKBENCH: '1',
   EXPO_PUBLIC_PLAYS_THIS_COMPUTER: '1',
-  // The journeys serve a challenge of their own in the vendor's place.
+  // The journeys serve a captcha of their own, in place of the vendor's.
   EXPO_PUBLIC_CAPTCHA_SCRIPT_URL: '/captcha.js',
-  // Nor do they ask the public registry anything.
+  // Journeys also don't use the public registry.
   EXPO_PUBLIC_CLI_REGISTRY_URL: '/registry',
-  // A guest waits for the whole app on a phone's network: it goes without what nobody imports.
+  // Guests load the whole app over a phone's network, so code that nobody imports is left out.
   ...(surface === 'browser' && {
     EXPO_UNSTABLE_METRO_OPTIMIZE_GRAPH: '1',
     EXPO_UNSTABLE_TREE_SHAKING: '1',
   }),
 });
 
-/** Stands for everything that goes into a web bundle: sources, packages and settings. */
+/** Changes when anything changes that goes into a web bundle: sources, packages or settings. */
 function sourcesOf(surface) {
   const inputs = [
     ...['src', 'assets', 'public', 'scripts/lib'],
@@ -47,8 +47,9 @@ export function isBundleFresh(surface) {
 }
 
 /**
- * One letter beyond Latin-1 makes a browser hold the whole script in twice the memory, and read it for
- * longer at each start. The minifier escapes such letters, but not in `String.raw` and in kept comments.
+ * Refuses letters outside Latin-1. With a single one, a browser needs twice the memory for the whole
+ * script, and more time at each start. The minifier escapes such letters, but not in `String.raw` and
+ * in kept comments.
  */
 function refuseWideLetters(folder) {
   const scripts = readdirSync(folder, { recursive: true }).filter((name) => name.endsWith('.js'));
@@ -62,22 +63,22 @@ function refuseWideLetters(folder) {
   }
 }
 
-/** What this needs is imported only now: whoever calls for a bundle may have to install it first. */
+/** Imported only here, because a caller may have to install the packages first. */
 async function finish(surface, folder) {
   const { startDatabaseEarly } = await import('./lib/earlyDatabase.mjs');
   const { refuseTooNew } = await import('./lib/oldestBrowser.mjs');
   refuseWideLetters(folder);
-  // Guests bring whatever browser they have; the other surfaces need one that runs SQLite.
+  // Guests may have any browser. The other surfaces need one that can run SQLite.
   if (surface === 'browser') refuseTooNew(folder);
   else startDatabaseEarly(folder);
 }
 
-/** The app of one surface as a folder of files, with the workbench that the journeys use. */
+/** Builds the app of one surface, with the workbench that the journeys use. */
 export async function bundleWeb(surface, workers) {
-  // Taken first: an edit during the build leaves the bundle stale.
+  // Computed before the build. If a file is edited during the build, the bundle counts as outdated.
   const sources = sourcesOf(surface);
   const folder = `${root}dist/${surface}`;
-  // Another command may be serving the folder, or building it too.
+  // Another command may be serving or building the folder at the same time.
   const draft = `${folder}.${process.pid}`;
   try {
     await exportApp(['--platform', 'web', '--output-dir', draft], workers, webEnv(surface));
@@ -93,8 +94,8 @@ export async function bundleWeb(surface, workers) {
 const nativePlatforms = ['android', 'ios'];
 
 /**
- * The phone's release bundle for its tests, with a map that leads from a fault to its source. The app
- * itself is built by the phone's tools.
+ * Builds the phone's release bundle for the tests, with a source map for errors. The real app is built
+ * with the phones' tools.
  */
 export async function bundleNative(platform, workers) {
   const sources = sourcesOf(platform);

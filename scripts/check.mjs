@@ -1,6 +1,6 @@
 import { bin, main, run } from './lib/run.mjs';
 
-/** Types and lint side by side; the complaints of both are told. */
+/** Checks types and lint at the same time, and reports the errors of both. */
 export async function check() {
   const results = await Promise.allSettled([
     run(bin('tsc'), ['--noEmit'], { quiet: true }),

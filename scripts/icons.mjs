@@ -11,13 +11,14 @@ const logo = read('src/ui/picture/Logo.tsx');
 const paths = [...logo.matchAll(/\bd="([^"]+)"/g)].map(([, d]) => `<path d="${d}"/>`).join('');
 const [, strokeWidth] = /strokeWidth=\{([\d.]+)\}/.exec(logo);
 
-/** The middle of the mark's ink, which is not quite that of its grid of 24. */
+/** The middle of the logo's drawn part, which isn't quite the middle of its grid of 24. */
 const middle = { x: 12.25, y: 11.75 };
 
-/** `side` is in the logo's units: the larger, the more room around the mark. */
+/** `side` is the picture's size in the logo's units. A larger side leaves more space around the logo. */
 const pictures = {
   icon: { pixels: 1024, side: 34, ground: `background: ${brand}` },
-  // A launcher may cut away all but a circle of 66 in 108; the mark's own circle measures 24.5.
+  // A launcher may cut away all but a circle with a diameter of 66 in 108. The logo's own circle has
+  // 24.5.
   'adaptive-icon': { pixels: 1024, side: 52 },
   'notification-icon': { pixels: 96, side: 24 },
   favicon: { pixels: 96, side: 28, ground: `background: ${brand}; border-radius: 22%` },

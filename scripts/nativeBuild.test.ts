@@ -27,7 +27,7 @@ const named = (entries: typeof inManifest) =>
   entries.map((entry) => shortName(`${entry['android:name']}`));
 const blocked = named(inManifest.filter((entry) => entry['tools:node'] === 'remove'));
 
-/** The build merges these into the app's manifest. */
+/** The permissions in the manifest of a library. The build adds these to the app's manifest. */
 function askedForBy(library: string): string[] {
   const path = `node_modules/${library}/android/src/main/AndroidManifest.xml`;
   const manifest = existsSync(path) ? readFileSync(path, 'utf8') : '';
@@ -37,24 +37,24 @@ function askedForBy(library: string): string[] {
 
 const libraries = Object.keys(JSON.parse(readFileSync('package.json', 'utf8')).dependencies);
 
-test('the Android app asks for no location, phone state or overlay, whoever brings them', () => {
+test('the Android app has no permission for location, phone state or overlays, even if a library asks for one', () => {
   const merged = [...named(inManifest), ...libraries.flatMap(askedForBy)];
   const asked = merged.filter((name) => !blocked.includes(name));
   expect(asked.filter((name) => /LOCATION|PHONE|ALERT_WINDOW/.test(name))).toEqual([]);
   expect(asked).toEqual(expect.arrayContaining(['CAMERA', 'POST_NOTIFICATIONS']));
 });
 
-test('no library but JPush loses a permission that it asks for', () => {
+test('only JPush does not get all its permissions', () => {
   const needed = libraries.filter((name) => name !== 'jpush-react-native').flatMap(askedForBy);
   expect(needed.filter((name) => blocked.includes(name))).toEqual([]);
 });
 
-test('the settings reach the native projects', () => {
+test('the settings are applied to the native projects', () => {
   expect(config.android.googleServicesFile).toBe('./push.json');
   expect(ios.infoPlist.UIViewControllerBasedStatusBarAppearance).toBe(true);
 });
 
-test('pictures can be saved without leave to read the photo library', () => {
+test('pictures can be saved without permission to read the photo library', () => {
   expect(ios.infoPlist.NSPhotoLibraryAddUsageDescription).toContain('存入相册');
   expect(ios.infoPlist.NSPhotoLibraryUsageDescription).toContain('只读取你选择的照片');
   expect(named(inManifest).filter((name) => /READ_MEDIA_(IMAGES|VIDEO|AUDIO)/.test(name))).toEqual(
@@ -68,11 +68,11 @@ test('the microphone can be asked for, in both languages, and no service keeps i
     expect.arrayContaining(['RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS', 'VIBRATE']),
   );
   expect(named(inManifest).filter((name) => name.startsWith('FOREGROUND_SERVICE'))).toEqual([]);
-  // Camera and picker bring an English text of their own for the same key.
+  // The libraries for camera and pickers add an English text for the same key.
   expect(ios.infoPlist.NSMicrophoneUsageDescription).toMatch(/麦克风.*voice calls and dictation/);
 });
 
-test("iOS writes its own words in the app's languages, and asks for nothing in English alone", () => {
+test("iOS shows its own texts in the app's languages, and no permission text exists only in English", () => {
   const { infoPlist } = ios;
   expect(infoPlist).toMatchObject({
     CFBundleDevelopmentRegion: 'zh-Hans',
@@ -83,12 +83,12 @@ test("iOS writes its own words in the app's languages, and asks for nothing in E
   expect(questions.filter(([, text]) => !/\p{Script=Han}/u.test(`${text}`))).toEqual([]);
 });
 
-test("Android starts on the theme's ground, not on the template's placeholder", () => {
+test("Android starts with the theme's background, not with the template's placeholder", () => {
   const background = {
     $: { name: 'android:windowBackground' },
     _: '@color/splashscreen_background',
   };
-  // The window has the first theme until the activity starts, then the second one.
+  // The window has the first theme until the activity starts, and then the second one.
   for (const theme of ['Theme.App.SplashScreen', 'AppTheme']) {
     const style = android.styles.resources.style.find(
       ({ $ }: { $: { name: string } }) => $.name === theme,
@@ -102,7 +102,7 @@ test("Android starts on the theme's ground, not on the template's placeholder", 
 
 test('updates over the air are off without a certificate, and with one must be signed', () => {
   expect(ios.expoPlist).toMatchObject({ EXUpdatesEnabled: false });
-  // The build takes the file's text as it is; the phone is the first to parse it.
+  // The build doesn't check the certificate. The phone would be the first to parse it.
   const signed = expo({ ...UPDATES_URL, EXPO_PUBLIC_UPDATES_CERTIFICATE: 'babel.config.js' });
   const certificate = readFileSync('babel.config.js', 'utf8');
   expect(signed._internal.modResults.ios.expoPlist).toMatchObject({

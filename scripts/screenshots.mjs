@@ -7,7 +7,7 @@ import { ensureChromium } from './lib/chromium.mjs';
 import { main, root } from './lib/run.mjs';
 import { shotsOf, usage } from './lib/shots.mjs';
 
-/** The README's pictures, in the words of the command. */
+/** The pictures in the README, each with the words of the command that takes it. */
 const readmePictures = {
   desktop: '/chat/sess_signups desktop en',
   conversation: '/chat/sess_login zh',
@@ -18,7 +18,9 @@ const readmePictures = {
 
 const phone = '390x745';
 const files = 'press=composer-plus press=composer-menu-browser';
-/** Those of the guide, which shows them small: the pixels to a point, and the words. */
+/**
+ * The pictures in the guide, which are shown small: the number of pixels for each point, and the words.
+ */
 const guidePictures = {
   'desktop.zh': [1, '/chat/sess_login desktop zh'],
   'desktop.en': [1, '/chat/sess_signups desktop en'],
@@ -30,7 +32,7 @@ const guidePictures = {
   'files.en': [1.2, `/chat/sess_login ${phone} ${files} en`],
 };
 
-/** Pages open at one time. */
+/** The number of pages that are open at the same time. */
 const AT_ONCE = 4;
 
 function shotsAskedFor(words) {
@@ -57,7 +59,7 @@ function save(file, picture, notes = []) {
   console.log([root + file, ...notes].join('\n  '));
 }
 
-/** Several pictures side by side, to be taken in at one look. */
+/** Puts several pictures side by side, to be looked at together. */
 async function sheetOf(pictures, { browser }) {
   const page = await browser.newPage({ viewport: { width: 1640, height: 100 } });
   const images = pictures.map(
@@ -74,7 +76,8 @@ async function shoot(shots, stage) {
   const pictures = [];
   for (let first = 0; first < shots.length; first += AT_ONCE) {
     const batch = shots.slice(first, first + AT_ONCE);
-    // All of them end before a failure is told: none is still opening when the stage closes.
+    // All pages are finished before a failure is thrown, so that none is still opening when the browser
+    // closes.
     const results = await Promise.allSettled(
       batch.map((shot) => takePicture(stage, { scale: 2, ...shot })),
     );

@@ -4,7 +4,7 @@ import { ensurePackages } from './lib/install.mjs';
 import { bin, endAll, isEnding, launch, main, quietEnv } from './lib/run.mjs';
 import { surfaceNamed } from './lib/surfaces.mjs';
 
-/** The wanted port, or the next free one after it. */
+/** The given port, or the next free one. */
 async function freePort(wanted) {
   for (let port = wanted; port < wanted + 50; port++) {
     const free = await new Promise((resolve) => {
@@ -17,11 +17,14 @@ async function freePort(wanted) {
   throw new Error(`No free port from ${wanted} on.`);
 }
 
-/** Service and bundler end together. */
+/** If the service or the bundler ends, the other one ends too. */
 const keep = (command, args, options) =>
   launch(command, args, options).on('exit', (code) => endAll(code ?? 1));
 
-/** The bundler builds the app on the first request: ask for it now, so that the page opens at once. */
+/**
+ * The bundler builds the app at the first request. That request is made here, so that the page opens at
+ * once.
+ */
 async function waitForApp(appUrl) {
   while (!isEnding()) {
     const page = await fetch(appUrl).catch(() => null);
@@ -44,14 +47,14 @@ await main(async () => {
   const serviceUrl = `http://localhost:${servicePort}`;
   const appUrl = `http://localhost:${appPort}`;
 
-  // Here that is the usual end, and no failure.
+  // Ctrl-C is the usual end of this command, and no failure.
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => endAll(0));
-  // Its invitations to a room lead to the page for guests.
+  // The service's invitations to rooms open the page for guests.
   const webApp = surface === 'browser' ? ['--web-app', appUrl] : [];
   keep(bin('tsx'), ['local-service/main.ts', '--port', String(servicePort), ...webApp], {
     stdio: ['ignore', 'ignore', 'inherit'],
   });
-  // By itself the bundler serves the whole network.
+  // Without `--localhost`, the bundler would serve the whole network.
   const app = keep(bin('expo'), ['start', '--web', '--localhost', '--port', String(appPort)], {
     env: {
       ...quietEnv,
@@ -59,7 +62,7 @@ await main(async () => {
       EXPO_PUBLIC_SERVER_URL: serviceUrl,
       EXPO_PUBLIC_CLI_REGISTRY_URL: `${serviceUrl}/registry`,
       EXPO_PUBLIC_PLAYS_THIS_COMPUTER: '1',
-      // The public pages are among those of the browser.
+      // The browser surface also contains the public pages.
       ...(surface === 'browser' && { EXPO_PUBLIC_SITE_URL: appUrl }),
       EXPO_PUBLIC_WORKBENCH: '1',
       BROWSER: 'none',
@@ -67,7 +70,7 @@ await main(async () => {
     },
     stdio: ['ignore', 'pipe', 'pipe'],
   });
-  // The bundler talks a lot and repeats the page's console; only its complaints are worth showing.
+  // The bundler prints much, and repeats the page's console. Only errors and warnings are shown.
   app.stdout.on('data', (data) => /ERROR|WARN|failed/.test(data) && process.stdout.write(data));
   app.stderr.on('data', (data) => !/^\S*Skipping /.test(data) && process.stderr.write(data));
 

@@ -10,13 +10,15 @@ const mathsFile = path.join(root, 'node_modules/temml/dist/temml.min.js');
 /** Phones with Android 8 are still in use, and many never update their web view. */
 const OLDEST_WEB_VIEWS = ['chrome80', 'safari16.4'];
 /**
- * What the compiler leaves in a style sheet though the oldest web view drops it: a rule with one of these
- * selectors, or a declaration. What `:has` adds has to be dispensable.
+ * Rules and declarations that the compiler leaves as they are, although the oldest web view ignores
+ * them. `:has` is allowed, so a page must also work without the rules that use it.
  */
 const TOO_NEW =
   /:(?:is|where)\(|color-mix\(|\d[dls]v[hw]\b|(?:margin|padding)-(?:block|inline):|display:flex[^}]*[;{]gap:/;
 
-/** Writes the page's scripts and style sheet as the texts of a module; gives the folders of its sources. */
+/**
+ * Writes the page's scripts and style sheet as texts in a module. Returns the folders of its sources.
+ */
 function buildChatPageBundle() {
   const { outputFiles, metafile } = buildSync({
     absWorkingDir: root,
@@ -55,8 +57,8 @@ function buildChatPageBundle() {
 }
 
 /**
- * Builds the conversation page now, and again after each edit for as long as the calling tool runs.
- * Every tool that loads the app calls this from its configuration, so the page is never stale.
+ * Builds the conversation's page now, and again after each edit while the calling tool is running.
+ * Every tool that loads the app calls this in its configuration, so the page is always up to date.
  */
 export function keepChatPageBundleFresh() {
   const watched = new Set();
@@ -76,7 +78,7 @@ export function keepChatPageBundleFresh() {
     try {
       build();
     } catch ({ message }) {
-      // The next edit tries again.
+      // The page is built again after the next edit.
       console.error(message);
     }
   };

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { run } from './run.mjs';
 
-/** Draws no window around its pages, which spares a third of the work of starting the app. */
+/** This version has no browser window around its pages. So the app starts with a third less work. */
 const WINDOWLESS = 'chromium-headless-shell';
 const names = [
   WINDOWLESS,
@@ -27,17 +27,20 @@ async function install(packages) {
   await attempt().catch(() => apt('update').then(attempt));
 }
 
-/** Debian's package, and what the system is asked to learn whether any font does its job. */
+/** Debian's packages, and a query that finds any font with these characters. */
 const fonts = [
   ['fonts-noto-cjk', ':lang=zh-cn'],
   ['fonts-noto-color-emoji', ':color=true:charset=1f600'],
 ];
 
-/** Without them Chinese and emoji are drawn as boxes, which spoils pictures and fails no test. */
+/**
+ * Without these fonts, Chinese and emoji are drawn as boxes. That spoils screenshots, but no test
+ * notices it.
+ */
 async function ensureFonts() {
   const lacking = [];
   for (const [name, pattern] of fonts) {
-    // A system without this command brings its own fonts.
+    // A system without this command has its own fonts.
     const found = await run('fc-list', [pattern], { quiet: true }).catch(() => null);
     if (found?.trim() === '') lacking.push(name);
   }
@@ -48,7 +51,10 @@ async function ensureFonts() {
   else warn();
 }
 
-/** Gives the path of what drives the engine of iPhones, or nothing: the tests then go on without. */
+/**
+ * Returns the path of the driver for the engine of iPhones, or undefined. The tests then skip that
+ * engine.
+ */
 export async function ensureWebKitDriver() {
   const find = () => findProgram('xvfb-run') && findProgram('WebKitWebDriver');
   if (!find() && mayInstall()) await install(['webkit2gtk-driver', 'xvfb']).catch(() => {});
@@ -56,10 +62,13 @@ export async function ensureWebKitDriver() {
   return find();
 }
 
-/** Gives the browser's path. Installs Debian's Chromium and fonts where they are missing and we may. */
+/**
+ * Returns the browser's path. Installs Debian's Chromium and fonts if they are missing and this is
+ * allowed.
+ */
 export async function ensureChromium() {
   const isQuickest = process.env.CHROMIUM_PATH || findProgram(WINDOWLESS);
-  // Not every system has this package. Any other Chromium does the same, only more slowly.
+  // Not every system has this package. Any other Chromium works too, but is slower.
   if (!isQuickest && mayInstall()) await install([WINDOWLESS]).catch(() => {});
   if (!findChromium() && mayInstall()) await install(['chromium']);
   const found = findChromium();

@@ -5,7 +5,7 @@ import { root } from './run.mjs';
 
 const SCRIPTS = '/_expo/static/js/web/';
 
-/** Lets the page of an exported app open its database while the browser still reads the app itself. */
+/** Makes the page of an exported app open its database while the browser is still parsing the app. */
 export function startDatabaseEarly(folder) {
   const worker = readdirSync(folder + SCRIPTS).find((file) => file.startsWith('sqliteWorker-'));
   const { outputFiles } = buildSync({

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** Changes when one of these files, or any below these folders, comes, goes or changes. */
+/** Changes when one of these files, or a file in one of these folders, is added, removed or changed. */
 export function fingerprint(paths, leftOut) {
   const hash = createHash('sha256');
   const add = (path) => {

@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 
-// The files of one worker share a process, which takes half the time of a process for each. Every file
-// still loads the code anew, and finds nothing that an earlier one has replaced.
+// The test files of one worker share a process, which takes half the time of a process for each file.
+// Before every file, all replacements are undone, and all modules are loaded anew.
 vi.useRealTimers();
 vi.restoreAllMocks();
 vi.unstubAllGlobals();

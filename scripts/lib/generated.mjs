@@ -1,12 +1,12 @@
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 
-/** The oldest web views with MathML and mixed colours. */
+/** The oldest web views with MathML and `color-mix`. */
 export const OLDEST_WEB_VIEWS = ['chrome111', 'safari16.4'];
 
-/** Leaves a file alone that is already so, and its watchers with it. */
+/** Writes a file only if its content has changed, so that its watchers aren't triggered without need. */
 export function writeGenerated(file, content) {
   if (existsSync(file) && readFileSync(file).equals(Buffer.from(content))) return;
-  // Another tool may be reading it just now.
+  // Another tool may be reading the file at the same time.
   const draft = `${file}.${process.pid}`;
   writeFileSync(draft, content);
   renameSync(draft, file);

@@ -8,7 +8,7 @@ const packageFolder = path.join(
   'node_modules/@expo/vector-icons/build/vendor/react-native-vector-icons',
 );
 
-/** What a TrueType font of icons holds: its tables by their tags, and the outline of a character. */
+/** Reads a TrueType font of icons: its tables by their tags, and the outline of each character. */
 export function readFont(font) {
   const tables = new Map();
   for (let entry = 12; entry < 12 + 16 * font.readUInt16BE(4); entry += 16) {
@@ -44,7 +44,7 @@ function readCharacterMap(table) {
   };
 }
 
-/** The font without the outlines of all other characters. Every glyph keeps its number. */
+/** Removes the outlines of all other characters from the font. Every glyph keeps its number. */
 export function keepCharacters(font, codes) {
   const { tables, glyphOf, outline, glyphCount } = readFont(font);
   const kept = new Set([0, ...codes.map(glyphOf)]);
@@ -58,7 +58,7 @@ export function keepCharacters(font, codes) {
     }
     offsets.writeUInt32BE(length, 4 * glyph + 4);
   }
-  // In its third version this table names no glyph.
+  // In version 3, this table contains no names of glyphs.
   const names = Buffer.from(tables.get('post').subarray(0, 32));
   names.writeUInt32BE(0x30000);
   tables.set('glyf', Buffer.concat(outlines)).set('loca', offsets).set('post', names);
@@ -95,7 +95,7 @@ function writeFont(header, tables) {
   return font;
 }
 
-/** The icons that the sources name. Some put "-outline" behind a name only when they draw. */
+/** The icons that the sources name. Some components add "-outline" to a name only when they draw it. */
 function usedIcons(names) {
   const sources = readdirSync(path.join(root, 'src'), { recursive: true });
   const words = new Set();
@@ -106,7 +106,7 @@ function usedIcons(names) {
   return names.filter((name) => words.has(name) || words.has(name.replace(/-outline$/, '')));
 }
 
-/** Writes the icon font with the icons of this app alone, a tenth of the whole; gives its path. */
+/** Writes an icon font with only the icons of this app, a tenth of the whole font. Returns its path. */
 export function buildIconFont() {
   const file = path.join(root, 'src/ui/icons.generated.ttf');
   const codes = JSON.parse(readFileSync(`${packageFolder}/glyphmaps/Ionicons.json`, 'utf8'));

@@ -4,7 +4,7 @@ import { quietEnv, root, run } from './run.mjs';
 
 const mark = `${root}node_modules/.installed`;
 
-/** Installs the packages where they are missing or older than the lock file. */
+/** Installs the packages if they are missing or don't match the lock file. */
 export async function ensurePackages() {
   const lock = createHash('sha256')
     .update(readFileSync(`${root}package-lock.json`))

@@ -3,22 +3,22 @@ import { join } from 'node:path';
 import { transformSync } from 'esbuild';
 import { root } from './run.mjs';
 
-/** "safari >= 15.4" as the compiler writes it. */
+/** "safari >= 15.4", in the form that the compiler needs. */
 const [floor] = JSON.parse(readFileSync(`${root}package.json`, 'utf8')).browserslist;
 const oldest = floor.replace(' >= ', '');
 
 const linesFor = (source, target) =>
   transformSync(source, { target, charset: 'utf8' }).code.split('\n');
 
-/** The first line that the oldest browser cannot read: it then drops the whole file. */
+/** The first line that the oldest browser can't parse. Such a line makes it ignore the whole file. */
 export function findTooNew(source) {
   const lines = linesFor(source, 'esnext');
   const rewritten = linesFor(source, oldest);
-  // An expression made from a text is seen only in the text.
+  // The compiler doesn't look into a regular expression that is created from a string.
   return lines.find((line, index) => line !== rewritten[index] || /\(\?<[=!]/.test(line))?.trim();
 }
 
-/** Fails when a script below the folder is not for the oldest browser. */
+/** Throws if a script in the folder doesn't work in the oldest browser. */
 export function refuseTooNew(folder) {
   const scripts = readdirSync(folder, { recursive: true }).filter((name) => name.endsWith('.js'));
   for (const name of scripts) {

@@ -5,8 +5,8 @@ import { OLDEST_WEB_VIEWS, writeGenerated } from './generated.mjs';
 import { root } from './run.mjs';
 
 /**
- * What pdf.js would fetch as a document needs it: the character maps of Chinese and its neighbours,
- * the two fonts that no device has, and the decoders of scanned pages.
+ * The files that pdf.js loads when a document needs them: character maps for Chinese, Japanese and
+ * Korean, two fonts that no device has, and decoders for scanned pages.
  */
 const RESOURCES = {
   cmaps: /\.bcmap$/,
@@ -14,7 +14,7 @@ const RESOURCES = {
   wasm: /^(jbig2|openjpeg)\.wasm$/,
 };
 
-/** Writes the PDF viewer's script, with all that it needs, as a text of a module. */
+/** Writes the PDF viewer's script, with everything that it needs, as a text in a module. */
 export function buildPdfViewerBundle() {
   const resources = Object.entries(RESOURCES).flatMap(([name, wanted]) => {
     const folder = path.join(root, 'node_modules/pdfjs-dist', name);

@@ -4,7 +4,10 @@ import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('../..', import.meta.url));
 
-/** The tools ask for nothing outside this machine, say nothing about it and rewrite no file. */
+/**
+ * With these settings, the tools make no requests to the internet, send no usage data and change no
+ * files.
+ */
 export const quietEnv = {
   ...process.env,
   EXPO_NO_TELEMETRY: '1',
@@ -14,28 +17,28 @@ export const quietEnv = {
   EXPO_UNSTABLE_HEADLESS: '1',
 };
 
-/** A command that a package of ours brings along. */
+/** A command from one of our packages. */
 export const bin = (name) => `${root}node_modules/.bin/${name}`;
 
-/** What a command gets to clear up after itself. */
+/** The time that a command gets to end properly. */
 const GRACE_MS = 5000;
 const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'];
 
 const running = new Set();
 let ending = false;
 
-/** Whether the script is on its way out. What fails from then on has only been cut short. */
+/** Whether the script is ending. Commands that fail after that were only interrupted. */
 export const isEnding = () => ending;
 
 function signalGroup(child, signal) {
   try {
     process.kill(-child.pid, signal);
   } catch {
-    // It has ended by itself.
+    // The command has already ended.
   }
 }
 
-/** Ends every command that runs, and lets no other start. The script ends with the last of them. */
+/** Ends all running commands, and starts no others. The script ends when the last command has ended. */
 export function endAll(exitCode) {
   if (ending) return;
   ending = true;
@@ -46,18 +49,18 @@ export function endAll(exitCode) {
   }
 }
 
-// Also when the script itself crashes.
+// Also if the script itself crashes.
 process.on('exit', () => {
   for (const child of running) signalGroup(child, 'SIGTERM');
 });
 
 const interrupt = (signal) => endAll(128 + constants.signals[signal]);
 
-/** Starts a command in a group of its own, so that whatever it starts in turn ends with it. */
+/** Starts a command in its own process group, so that all processes that it starts end with it. */
 export function launch(command, args, options) {
   if (ending) throw new Error('Ended.');
   const child = spawn(command, args, { cwd: root, env: quietEnv, detached: true, ...options });
-  // Ctrl-C does not reach another group by itself.
+  // Ctrl-C doesn't reach other process groups by itself.
   if (running.size === 0) for (const signal of SIGNALS) process.on(signal, interrupt);
   running.add(child);
   child.on('close', () => {
@@ -68,7 +71,9 @@ export function launch(command, args, options) {
   return child;
 }
 
-/** Runs a command to its end and gives its output. That of a quiet one shows only when it fails. */
+/**
+ * Runs a command and returns its output. With `quiet`, the output is shown only if the command fails.
+ */
 export function run(command, args, { env = quietEnv, quiet = false } = {}) {
   return new Promise((resolve, reject) => {
     const stdio = quiet ? ['ignore', 'pipe', 'pipe'] : ['ignore', 'inherit', 'inherit'];
@@ -87,7 +92,10 @@ export function run(command, args, { env = quietEnv, quiet = false } = {}) {
   });
 }
 
-/** The body of a script: the first failure is told in words, and ends all that still runs. */
+/**
+ * Runs the main part of a script. The first failure is printed, and ends everything that is still
+ * running.
+ */
 export async function main(work) {
   try {
     await work();

@@ -3,11 +3,11 @@ import { once } from 'node:events';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { expect, it, onTestFinished } from 'vitest';
 
-/** A command that starts another, which stays connected to the port for as long as it lives. */
+/** A command that starts another one, which stays connected to the port until it ends. */
 const lingering = (port: number) => `
   require('node:child_process').spawn(process.execPath, ['-e', 'net.connect(${port}, "127.0.0.1")']);`;
 
-/** Runs it beside a command that fails once the script's input has ended. */
+/** Runs that command beside another one, which fails as soon as the script's input ends. */
 const script = (port: number) => `
   import { once } from 'node:events';
   import { main, run } from '${new URL('./run.mjs', import.meta.url)}';

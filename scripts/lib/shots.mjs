@@ -23,7 +23,7 @@ const kinds = [
 
 const isStep = (word) => /^(press|type)=/.test(word);
 
-/** One shot for each combination that the words after the command name. */
+/** Returns one screenshot for each combination of the words after the command. */
 export function shotsOf(given) {
   const words = given.flatMap((word) => (word === 'all' ? ['zh', 'en', 'light', 'dark'] : word));
   const unknown = words.find(

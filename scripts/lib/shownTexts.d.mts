@@ -1,2 +1,2 @@
-/** Tells which texts some code can ask for. */
+/** Finds out which texts some code can use. */
 export function findNamedKeys(sources: readonly string[]): (key: string) => boolean;

@@ -20,7 +20,10 @@ const build = (entry, options) =>
     ...options,
   });
 
-/** The code that a surface reaches. Each device takes its own half of `platform/`, so all of it counts. */
+/**
+ * The source files of a surface. `platform/` is read as a whole, because each device uses another part
+ * of it.
+ */
 function readSources(surface) {
   const { metafile } = build('src/entry.tsx', {
     define: { 'process.env.EXPO_PUBLIC_SURFACE': JSON.stringify(surface) },
@@ -38,15 +41,15 @@ function readSources(surface) {
 }
 
 /**
- * Tells which texts some code can ask for: it has the key as a word, or puts it together, as in
- * `voice_chief_status_${state}`. No code writes the ending of a plural.
+ * Finds out which texts some code can use. The code contains a text's key as a word, or composes it, as
+ * in `voice_chief_status_${state}`. The endings of plurals never appear in code.
  */
 export function findNamedKeys(sources) {
   const words = new Set();
   const forms = new Set();
   for (const source of sources) {
     for (const [word] of source.matchAll(/\w+/g)) words.add(word);
-    // Looked for at every backtick: a template may stand inside another one.
+    // Searched at every backtick, because a template may contain another one.
     for (const [, template] of source.matchAll(/(?=`([^`\s]*\$\{[^`]*)`)/g)) {
       const parts = template.split(/\$\{[^}]*\}/);
       if (/^\w*_\w*$/.test(parts.join(''))) forms.add(parts.join('\\w+'));
@@ -62,10 +65,13 @@ function readCatalog(file, name) {
   return vm.runInNewContext(`${outputFiles[0].text};catalog`, { process })[name];
 }
 
-/** Texts of others, such as `$t(people_count, …)`. */
+/** The keys of other texts that a text includes, such as `$t(people_count, …)`. */
 const quotedKeys = (texts) => Object.values(texts).flatMap((text) => text.match(/\$t\(\w+/g) ?? []);
 
-/** Writes the catalogs of a surface without what it never shows; gives the file that stands for each. */
+/**
+ * Writes a surface's texts without those that it never shows. Returns the replacement for each file of
+ * texts.
+ */
 export function buildShownTexts(surface) {
   const name = surface === 'browser' ? 'web' : 'app';
   const sources = readSources(surface);

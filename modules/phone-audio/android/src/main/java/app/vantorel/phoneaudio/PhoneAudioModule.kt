@@ -21,11 +21,11 @@ private const val LINK_CHECKS = 20
 private const val LINK_CHECK_MS = 100L
 private const val SILENCE_HZ = 8000
 
-/** What carries the sound of a conversation. */
+/** The device that plays the sound of a call. */
 private enum class Carrier(vararg val devices: Int) {
-  /** Whatever carries music: the loudspeaker, or a headset. The volume keys work as ever. */
+  /** The device that also plays music: the loudspeaker or a headset. The volume keys work as usual. */
   MEDIA,
-  /** The phone's own choice for a call: its earpiece, or a headset on a wire. */
+  /** The phone's own choice for a call: its earpiece, or a wired headset. */
   CALL,
   BLUETOOTH(AudioDeviceInfo.TYPE_BLUETOOTH_SCO, AudioDeviceInfo.TYPE_BLE_HEADSET),
   LOUDSPEAKER(AudioDeviceInfo.TYPE_BUILTIN_SPEAKER)
@@ -38,7 +38,7 @@ private val HEADSETS = Carrier.BLUETOOTH.devices.toSet() + setOf(
   AudioDeviceInfo.TYPE_USB_HEADSET
 )
 
-/** The audio focus, and the way of a conversation's sound: Android leaves both to each app. */
+/** Controls the audio focus and the device for a call's sound. Android leaves both to each app. */
 class PhoneAudioModule : Module() {
   private lateinit var audioManager: AudioManager
 
@@ -47,7 +47,7 @@ class PhoneAudioModule : Module() {
       AudioManager.AUDIOFOCUS_GAIN -> sendEvent("focus", mapOf("focus" to "held"))
       AudioManager.AUDIOFOCUS_LOSS_TRANSIENT -> sendEvent("focus", mapOf("focus" to "lent"))
       AudioManager.AUDIOFOCUS_LOSS -> sendEvent("focus", mapOf("focus" to "lost"))
-      // A notification's short sound is told too. It may come on top: nobody's words are lost for it.
+      // This is also called for the short sound of a notification, which may play at the same time.
     }
   }
 
@@ -55,7 +55,8 @@ class PhoneAudioModule : Module() {
     override fun onAudioDevicesAdded(added: Array<out AudioDeviceInfo>?) = follow()
     override fun onAudioDevicesRemoved(removed: Array<out AudioDeviceInfo>?) = follow()
     private fun follow() {
-      // A failure that nobody catches would end the app. This way the sound only stays where it was.
+      // An uncaught error would end the app. Caught here, it only leaves the sound on its current
+      // device.
       appContext.mainQueue.launch { runCatching { chooseCarrier() } }
     }
   }
@@ -74,7 +75,7 @@ class PhoneAudioModule : Module() {
       audioManager = appContext.reactContext?.getSystemService(Context.AUDIO_SERVICE) as AudioManager
     }
 
-    // "held"; "lent" to an app that will give it back, such as a phone call; or "lost".
+    // "held"; "lent" to an app that will return the focus, such as a phone call; or "lost".
     Function("requestFocus") { mayDuck: Boolean ->
       when (requestFocus(mayDuck)) {
         AudioManager.AUDIOFOCUS_REQUEST_GRANTED -> "held"
@@ -87,7 +88,7 @@ class PhoneAudioModule : Module() {
       abandonFocus()
     }
 
-    // "system" or "speaker" for a conversation, null when there is none. Ends when the sound goes there.
+    // "system" or "speaker" for a call, null without one. Resolves when the sound is played there.
     AsyncFunction("setRoute") Coroutine { next: String? ->
       route = next
       if (next == null) {
@@ -155,8 +156,9 @@ class PhoneAudioModule : Module() {
   }
 
   /**
-   * Android ends the call mode after six seconds unless the app plays or records something that is marked
-   * as a call's. The library that plays and records marks nothing, so silence is played beside it.
+   * Android ends the call mode after six seconds, unless the app plays or records audio that is marked
+   * as a call's. The audio library doesn't mark its audio, so silence with that mark is played at the
+   * same time.
    */
   private fun setCallMode(isOn: Boolean) {
     if (isOn && silence == null) silence = loopedSilence().apply { play() }
@@ -193,15 +195,18 @@ class PhoneAudioModule : Module() {
     }
   }
 
-  /** The link to a headset takes a second or two. What is opened earlier begins with the phone's own microphone. */
+  /**
+   * Connecting to a headset takes a second or two. A recording that starts earlier uses the phone's own
+   * microphone.
+   */
   @Suppress("DEPRECATION")
   private suspend fun awaitHeadset() {
     repeat(LINK_CHECKS) { if (!isKnownToBeLinked()) delay(LINK_CHECK_MS) }
-    // An older phone refuses this before the link stands.
+    // Older phones refuse this before the headset is connected.
     if (Build.VERSION.SDK_INT < Build.VERSION_CODES.S) audioManager.isBluetoothScoOn = true
   }
 
-  /** Phones before Android 12 do not tell. */
+  /** Before Android 12, phones don't report this. */
   private fun isKnownToBeLinked() =
     Build.VERSION.SDK_INT >= Build.VERSION_CODES.S &&
       Carrier.BLUETOOTH.devices.any { it == audioManager.communicationDevice?.type }

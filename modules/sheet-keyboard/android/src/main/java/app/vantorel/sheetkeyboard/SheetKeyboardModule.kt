@@ -10,8 +10,9 @@ import expo.modules.kotlin.modules.Module
 import expo.modules.kotlin.modules.ModuleDefinition
 
 /**
- * Lets each sheet and dialog end above the keyboard. On Android they are windows of their own, which the
- * system leaves as high as the screen, and React Native tells only of the keyboard over the main window.
+ * Makes each sheet and dialog end above the keyboard. On Android they have their own windows. The
+ * system doesn't make these windows smaller, and React Native reports only the keyboard above the main
+ * window.
  */
 class SheetKeyboardModule : Module(), ExtraWindowEventListener {
   private val reactContext
@@ -35,7 +36,7 @@ class SheetKeyboardModule : Module(), ExtraWindowEventListener {
       view.setPadding(0, 0, 0, insets.getInsets(WindowInsetsCompat.Type.ime()).bottom)
       insets
     }
-    // The keyboard may have come already, for a field that has the focus from the start.
+    // The keyboard may already be open, if a field is focused from the start.
     ViewCompat.requestApplyInsets(content)
   }
 
