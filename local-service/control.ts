@@ -24,8 +24,8 @@ import type { VoiceLines } from './voice/voiceLines';
 export const DEMO_PHONE = '+8613800138000';
 
 /**
- * What a test can do to the service. Over HTTP every function is POST "/__control/<name>" with
- * its arguments as a JSON list.
+ * The functions with which a test controls the service. Over HTTP, each is POST "/__control/<name>"
+ * with its arguments as a JSON list.
  */
 export type Control = ReturnType<typeof createControl>;
 

@@ -19,7 +19,7 @@ export function hasSound(pcm: Buffer): boolean {
   return Math.sqrt(samples.reduce((sum, s) => sum + s * s, 0) / samples.length) > QUIET;
 }
 
-/** The pitch of a tone, or 0 for silence. The usual period gives it, which pauses don't change. */
+/** The pitch of a tone, or 0 for silence. It comes from the median period, which pauses don't change. */
 export function pitchOf(samples: number[], sampleRate: number): number {
   const rises: number[] = [];
   samples.forEach((sample, i) => {

@@ -16,9 +16,7 @@ const OLDEST_WEB_VIEWS = ['chrome80', 'safari16.4'];
 const TOO_NEW =
   /:(?:is|where)\(|color-mix\(|\d[dls]v[hw]\b|(?:margin|padding)-(?:block|inline):|display:flex[^}]*[;{]gap:/;
 
-/**
- * Writes the page's scripts and style sheet as texts in a module. Returns the folders of its sources.
- */
+/** Writes the page's scripts and style sheet as texts in a module. Returns the folders of its sources. */
 function buildChatPageBundle() {
   const { outputFiles, metafile } = buildSync({
     absWorkingDir: root,

@@ -71,9 +71,7 @@ export function launch(command, args, options) {
   return child;
 }
 
-/**
- * Runs a command and returns its output. With `quiet`, the output is shown only if the command fails.
- */
+/** Runs a command and returns its output. With `quiet`, the output is shown only if the command fails. */
 export function run(command, args, { env = quietEnv, quiet = false } = {}) {
   return new Promise((resolve, reject) => {
     const stdio = quiet ? ['ignore', 'pipe', 'pipe'] : ['ignore', 'inherit', 'inherit'];

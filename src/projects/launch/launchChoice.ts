@@ -22,7 +22,7 @@ interface Preselection {
   initialModelId?: string | null;
 }
 
-/** What a launch begins with. It is read once, when the launch is made. */
+/** The inputs of a launch. They are read only once, when the launch is created. */
 export interface MachineLaunchOptions extends Preselection {
   machine: Machine;
   includeModelSelection?: boolean;

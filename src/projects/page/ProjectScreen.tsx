@@ -56,7 +56,7 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
 
   const projectId = (accountId && group?.id) || '';
   const connectivity = useAppConnectivityStatus();
-  // biome-ignore lint/correctness/useExhaustiveDependencies(accountId): another account pages anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies(accountId): another account needs a new model
   const [pagingState, paging] = useModel(
     (latest: () => AppConnectivityStatus) =>
       createSessionPaging(projectId, {

@@ -74,7 +74,7 @@ export function createFileEditor(ports: FileEditorPorts) {
     return { digest: await sha256Hex(bytes), text: editableText(bytes) };
   }
 
-  /** A machine also refuses to read a missing file, but in words of its own. So `exists` is needed. */
+  /** Machines refuse to read a missing file with different texts, so only `exists` can tell. */
   async function readIfThere(file: NamedFile): Promise<Version | null> {
     try {
       return await read(file);
