@@ -32,7 +32,10 @@ function failureCode(error: unknown): Pick<DesktopBridgeError, 'code' | 'retryab
   return { code: 'OPERATION_FAILED', retryable: false };
 }
 
-/** The failure's own text stays: screens tell a lost answer from a refusal by it. */
+/**
+ * Keeps the message of the error: screens tell by it whether a request was refused or its answer
+ * was lost.
+ */
 function describe(error: unknown): DesktopBridgeError {
   if (error instanceof DesktopHostError) {
     const { code, message, retryable, action } = error;
@@ -41,7 +44,9 @@ function describe(error: unknown): DesktopBridgeError {
   return { ...failureCode(error), message: errorMessage(error) };
 }
 
-/** Nothing that the host does throws. */
+/**
+ * Turns a thrown error into an answer with `ok: false`, because calls of the bridge never throw.
+ */
 export async function answer<Value>(
   work: () => Value | Promise<Value>,
 ): Promise<DesktopBridgeResult<Value>> {
