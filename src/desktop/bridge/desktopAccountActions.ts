@@ -10,10 +10,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 
 let current: DesktopAccountRuntime | undefined;
 
-/**
- * The window's one runtime, made on first use. Throws without a host; the next call then tries
- * again.
- */
+/** The window's one runtime, made on first use. Throws without a host; the next call then tries again. */
 function runtime(): DesktopAccountRuntime {
   if (current) return current;
   const made = new DesktopAccountRuntime(

@@ -125,10 +125,7 @@ export class DesktopAccountRuntime {
     };
   };
 
-  /**
-   * Keeps the runtime running until the returned function is called. A failed start shows in the
-   * state.
-   */
+  /** Keeps the runtime running until the returned function is called. A failed start shows in the state. */
   retain(): () => void {
     this.consumers += 1;
     this.releaseAfterBootstrap = false;
@@ -357,9 +354,7 @@ export class DesktopAccountRuntime {
     );
   }
 
-  /**
-   * For answers that belong to one account: fails if the account changes before the answer arrives.
-   */
+  /** For answers that belong to one account: fails if the account changes before the answer arrives. */
   private async scopedCommand(operation: string, args: unknown[]): Promise<unknown> {
     const scope = () => [
       this.state.accountId,

@@ -21,10 +21,7 @@ export interface DesktopAgentSaveRequest {
 
 export interface DesktopAgentSaveResult {
   agentId: string;
-  /**
-   * The machine, agent program or folder has changed, so the agent's conversations have to start
-   * anew.
-   */
+  /** The machine, agent program or folder has changed, so the agent's conversations have to start anew. */
   requiresRestart: boolean;
 }
 
@@ -64,8 +61,7 @@ const memberOf = (value: unknown, name: 'agent' | 'agents' | 'avatar'): unknown 
   isRecord(value) ? value[name] : undefined;
 
 /**
- * The account's named agents, from the host. A change shows when the host announces an
- * `agent-revision`.
+ * The account's named agents, from the host. A change shows when the host announces an `agent-revision`.
  */
 export const desktopAgentPort = {
   async listAgents(): Promise<DesktopAgent[]> {

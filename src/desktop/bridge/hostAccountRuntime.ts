@@ -85,8 +85,7 @@ async function changeSession(sessionId: string, change: SessionUpdate): Promise<
   const current = isDraft ? held : await updateListedSession(sessionId, change);
   if (!current) return;
   const stored = desktopAccountActions.persistSession({ ...current, ...change });
-  // The service has accepted the change and will report it to the host, so a failure here is
-  // ignored.
+  // The service has accepted the change and will report it to the host, so a failure here is ignored.
   await (isDraft ? stored : stored.catch(() => {}));
 }
 

@@ -52,10 +52,7 @@ export interface DesktopAccountSyncEvent {
   revision: number;
   accountId: string | null;
   type: DesktopAccountEventType;
-  /**
-   * Already read for the types in `VALUE_READERS`; for the others, `accountProjection` reads the
-   * value.
-   */
+  /** Already read for the types in `VALUE_READERS`; for the others, `accountProjection` reads the value. */
   value: unknown;
 }
 

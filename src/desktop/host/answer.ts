@@ -33,8 +33,7 @@ function failureCode(error: unknown): Pick<DesktopBridgeError, 'code' | 'retryab
 }
 
 /**
- * Keeps the message of the error: screens tell by it whether a request was refused or its answer
- * was lost.
+ * Keeps the message of the error: screens tell by it whether a request was refused or its answer was lost.
  */
 function describe(error: unknown): DesktopBridgeError {
   if (error instanceof DesktopHostError) {
@@ -44,9 +43,7 @@ function describe(error: unknown): DesktopBridgeError {
   return { ...failureCode(error), message: errorMessage(error) };
 }
 
-/**
- * Turns a thrown error into an answer with `ok: false`, because calls of the bridge never throw.
- */
+/** Turns a thrown error into an answer with `ok: false`, because calls of the bridge never throw. */
 export async function answer<Value>(
   work: () => Value | Promise<Value>,
 ): Promise<DesktopBridgeResult<Value>> {

@@ -5,10 +5,7 @@ import { HOME } from '../../../local-service/server';
 
 const { userId } = HOME;
 
-/**
- * A member of the room "r". Nothing of the room is stored yet, or with `replicas` only its
- * messages.
- */
+/** A member of the room "r". Nothing of the room is stored yet, or with `replicas` only its messages. */
 async function start(messages: number, { replicas = false } = {}) {
   const { phone, control } = await startWorld({ manualClock: true, replicas });
   control.addRoom(userId, { id: 'r', name: 'Plans' });

@@ -52,9 +52,7 @@ function storedIsShown(): Promise<void> {
   });
 }
 
-/**
- * The lists are getters on the stores that the window itself shows, and therefore always current.
- */
+/** The lists are getters on the stores that the window itself shows, and therefore always current. */
 const snapshot = () => ({
   revision: hostRevision(),
   accountId: signedInId(),

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { Chat } from '@/chat/chat';
-import { useDesktopFilePanelWidth } from '@/desktop/window/filePanel/useDesktopFilePanelWidth';
+import { useDesktopFilePanelWidth } from '@/desktop/window/filePanelWidth';
 import { DesktopResizeHandle } from '@/desktop/window/resize/DesktopResizeHandle';
 import type { FilePreviewRequest } from '@/files/preview/previewRequest';
 import { useAuthStore } from '@/service/sign-in/authStore';

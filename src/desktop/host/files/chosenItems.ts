@@ -33,8 +33,7 @@ export const asChoice = (item: ChosenItem | null | undefined): DesktopFileChoice
   item ? { canceled: false, item: handOut(item) } : { canceled: true };
 
 /**
- * For a chosen folder, the browser gives a flat list of files. The folders are rebuilt from their
- * paths.
+ * For a chosen folder, the browser gives a flat list of files. The folders are rebuilt from their paths.
  */
 function folderOf(files: readonly File[]): ChosenFolder | null {
   interface Level {
@@ -95,8 +94,7 @@ function entryAsItem(entry: FileSystemEntry): Promise<ChosenItem> {
 }
 
 /**
- * Takes a `File` or a `FileSystemEntry`. The `DataTransferItem` of a drop is void once its event
- * has ended.
+ * Takes a `File` or a `FileSystemEntry`. The `DataTransferItem` of a drop is void once its event has ended.
  */
 export async function droppedItem(dropped: unknown): Promise<ChosenItem | null> {
   if (dropped instanceof File) return dropped;

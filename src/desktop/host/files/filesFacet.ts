@@ -22,10 +22,7 @@ interface Draft {
   end: ReturnType<typeof setTimeout>;
 }
 
-/**
- * Windows don't report a download that breaks off. One that gets no part for this long is
- * forgotten.
- */
+/** Windows don't report a download that breaks off. One that gets no part for this long is forgotten. */
 const ABANDONED_MS = 5 * 60_000;
 
 const drafts = new Map<string, Draft>();

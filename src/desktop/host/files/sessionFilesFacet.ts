@@ -28,10 +28,7 @@ type ListRequest = FileRequest & { cursor: number; limit: number };
 type ReadRequest = FileRequest & { offset: number; limitBytes: number };
 type SaveRequest = FileRequest & { name: string };
 
-/**
- * A window may still show the files of the person who was signed in before. It gets no more of
- * them.
- */
+/** A window may still show the files of the person who was signed in before. It gets no more of them. */
 const forItsAccount = <Request extends FileRequest, Value>(
   request: Request,
   work: (request: Request) => Promise<Value>,

@@ -18,9 +18,7 @@ const lookAgain = () => reloadMachines().catch(() => {});
 export const machineAccountOperations: Operations = {
   'machine.list': async () => ({ machines: await reloadMachines() }),
 
-  /**
-   * The service answers with the id alone. The caller then reads the machine's record in the list.
-   */
+  /** The service answers with the id alone. The caller then reads the machine's record in the list. */
   async 'machine.pair.claim'({ pairToken }: { pairToken: string }) {
     const { machineId: id } = await client.claimPair(pairToken);
     return { machine: { id, name: '', os: '', agentList: [] } };

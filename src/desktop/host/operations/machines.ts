@@ -5,10 +5,7 @@ import {
   type AccountMachineRequestMethod,
 } from '@/sync/account/machineRequestMethods';
 
-/**
- * These requests only read. If a lost connection cuts off the answer, the request is sent once
- * more.
- */
+/** These requests only read. If a lost connection cuts off the answer, the request is sent once more. */
 const READING: ReadonlySet<AccountMachineRequestMethod> = new Set([
   'fs.ls',
   'fs.read',

@@ -34,9 +34,7 @@ interface Target extends InRoom {
   sessionId: string;
 }
 
-/**
- * The phone's ports with `engineRuntime`, because `accountRuntime` would lead back to this host.
- */
+/** The phone's ports with `engineRuntime`, because `accountRuntime` would lead back to this host. */
 const accountPorts = (): RoomAgentPorts => ({
   ...accountRoomAgentPorts(signedInId() ?? ''),
   runtime: engineRuntime,
@@ -62,8 +60,7 @@ const once = <Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Out
 };
 
 /**
- * How often a restart was taken back, by `operationId`. The next attempt then asks for another new
- * session.
+ * How often a restart was taken back, by `operationId`. The next attempt then asks for another new session.
  */
 const takenBack = new Map<string, number>();
 

@@ -57,9 +57,7 @@ function checkKnown(room: Pick<RoomConversation, 'getState'> | undefined): void 
   throw new DesktopHostError('NETWORK_UNAVAILABLE', 'The room is not known yet.', true);
 }
 
-/**
- * The bounds of the stored messages between which none is missing. Null if no messages are stored.
- */
+/** The bounds of the stored messages between which none is missing. Null if no messages are stored. */
 async function heldWithoutGap(
   accountId: string,
   roomId: string,
@@ -148,9 +146,7 @@ export const roomConversationOperations: Operations = {
     return { message: await openRoom(signedInId() ?? '', roomId).sendMessage(message) };
   },
 
-  /**
-   * Everything up to this message counts as read afterwards, so missing messages are fetched first.
-   */
+  /** Everything up to this message counts as read afterwards, so missing messages are fetched first. */
   async 'room.readState.update'(read: { roomId: string; lastReadSequence: RoomSequence }) {
     const accountId = signedInId() ?? '';
     await fetchMissingMessages(historyOf(accountId), read.roomId, { onlyGaps: true });

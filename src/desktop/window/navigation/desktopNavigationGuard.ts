@@ -1,4 +1,7 @@
 import { createNavigationGuard } from '@/ui/frame/navigationGuard';
 
-/** For whatever leads to another page from outside the page that is shown. */
+/**
+ * Lets the open page ask about unsaved work before a navigation. Everything outside of that page
+ * navigates through this guard.
+ */
 export const desktopNavigationGuard = createNavigationGuard();
