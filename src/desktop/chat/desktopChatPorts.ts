@@ -11,7 +11,10 @@ import { createSessionPromoter } from '@/sync/account/ensureLocalSession';
 import { desktopChatDataPort } from './desktopChatDataPort';
 import { readDesktopChatHistory } from './readDesktopChatHistory';
 
-/** What the chat of a wide window takes from its host, and how it is read there. */
+/**
+ * The phone's ports for a chat. Those that the desktop answers through its host, or remembers for its
+ * window, are replaced.
+ */
 export const desktopChatPorts: ChatPorts = {
   ...phoneChatPorts,
   context: {

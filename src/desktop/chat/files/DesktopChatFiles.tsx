@@ -11,9 +11,9 @@ import { DesktopChatFileWorkspace } from './DesktopChatFileWorkspace';
 
 interface DesktopChatFilesProps {
   chat: Chat;
-  /** They fill the workspace; otherwise the person chooses their width within it. */
+  /** The files fill the workspace. Otherwise the person chooses their width. */
   narrow: boolean;
-  /** How wide the whole workspace is. */
+  /** The width of the whole workspace. */
   width: number;
   previewRequest: FilePreviewRequest | null;
   onClose(): void;
