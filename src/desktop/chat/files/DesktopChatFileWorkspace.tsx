@@ -45,6 +45,7 @@ export function DesktopChatFileWorkspace(props: Props) {
 
   const workspace = useRef<View>(null);
   // The link was clicked inside the conversation's iframe, which still has the focus and gets all keys.
+  // biome-ignore lint/correctness/useExhaustiveDependencies(previewRequest): each is an opening
   useEffect(() => {
     const frame = requestAnimationFrame(() => restoreWebModalFocus(workspace.current));
     return () => cancelAnimationFrame(frame);

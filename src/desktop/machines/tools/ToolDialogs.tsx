@@ -9,7 +9,9 @@ import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Text } from '@/ui/Text';
 
-/** The session may still be running elsewhere, which only the person knows. */
+/**
+ * Asks before an import, because the session may still be running elsewhere. Only the person knows that.
+ */
 export function ConfirmImportDialog(props: { onCancel(): void; onConfirm(): void }) {
   const { t } = useTranslation();
   return (

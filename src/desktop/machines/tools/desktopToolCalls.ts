@@ -9,7 +9,10 @@ import { askMachine } from '@/sync/account/askMachine';
 
 const readSessions = allOf(readExternalAgentSession);
 
-/** The tools of a machine by the desktop's host, which tells of every change itself. */
+/**
+ * The calls for a machine's tools, through the desktop's host. The host reports every change, so nothing is
+ * reloaded here.
+ */
 export function desktopToolCalls(
   machineId: string,
 ): Omit<MachineToolsCalls, 'confirmImport' | 'openSession'> {
