@@ -1,8 +1,5 @@
-import { useWidthPreview } from '@/desktop/window/resize/useWidthPreview';
-import {
-  desktopShellWindowState,
-  useDesktopWindowState,
-} from '@/desktop/window/windowState/windowState';
+import { useWidthPreview } from './resize/useWidthPreview';
+import { desktopShellWindowState, useDesktopWindowState } from './windowState/windowState';
 
 const between = (least: number, value: number, most: number): number =>
   Math.max(least, Math.min(value, most));

@@ -2,16 +2,6 @@ import { useLocalSearchParams } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { DesktopMachineListState } from '@/desktop/machines/DesktopMachineListState';
 import { desktopMachinePort } from '@/desktop/machines/desktopMachinePort';
-import { createDesktopMachineDetail } from '@/desktop/machines/detail/desktopMachineDetail';
-import {
-  resolveDesktopMachineDetailSurface,
-  resolveDesktopMachineUpdateOwner,
-} from '@/desktop/machines/detail/detailRules';
-import {
-  ConfirmMachineDialog,
-  RenameMachineDialog,
-} from '@/desktop/machines/detail/MachineDialogs';
-import { MachineSections } from '@/desktop/machines/detail/MachineSections';
 import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { DesktopMachineUpgradeDialog } from '@/desktop/machines/upgrade/DesktopMachineUpgradeDialog';
 import { useDesktopMachine } from '@/desktop/machines/useDesktopMachineListModel';
@@ -30,6 +20,13 @@ import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
 import { GonePlace } from '@/ui/frame/GonePlace';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
+import { createDesktopMachineDetail } from './desktopMachineDetail';
+import {
+  resolveDesktopMachineDetailSurface,
+  resolveDesktopMachineUpdateOwner,
+} from './detailRules';
+import { ConfirmMachineDialog, RenameMachineDialog } from './MachineDialogs';
+import { MachineSections } from './MachineSections';
 
 export function DesktopMachineDetailScreen() {
   const { machineId = '' } = useLocalSearchParams<{ machineId?: string }>();
