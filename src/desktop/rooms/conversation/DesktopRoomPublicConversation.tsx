@@ -123,14 +123,14 @@ function Conversation(props: Props & { accountId: string }) {
   );
 }
 
-interface Props {
+interface LoadStateProps {
   state: RoomLoadPhase;
   offline: boolean;
   retry: () => void;
 }
 
 /** Replaces a conversation that can't be shown. Offline there is no retry. */
-export function DesktopRoomPublicLoadState({ state, offline, retry }: Props) {
+export function DesktopRoomPublicLoadState({ state, offline, retry }: LoadStateProps) {
   const { t } = useTranslation();
   if (state !== 'failed' || !offline) return <RoomLoadState state={state} retry={retry} />;
   return (
