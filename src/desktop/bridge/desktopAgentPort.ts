@@ -41,10 +41,7 @@ const host = createDesktopPort({
 const invalid = () =>
   new DesktopAgentPortError('INVALID_OUTPUT', 'Desktop Agent response is invalid.');
 
-/**
- * `readAgent` fills in missing fields. An answer without these fields is broken, not an agent
- * without sessions.
- */
+/** `readAgent` fills in missing fields, but an answer without these fields is broken. */
 const isWhole = (agent: unknown): boolean =>
   isRecord(agent) &&
   ['displayName', 'description', 'machineId'].every((name) => typeof agent[name] === 'string') &&
@@ -60,9 +57,7 @@ function readWhole(value: unknown): DesktopAgent {
 const memberOf = (value: unknown, name: 'agent' | 'agents' | 'avatar'): unknown =>
   isRecord(value) ? value[name] : undefined;
 
-/**
- * The account's named agents, from the host. A change shows when the host announces an `agent-revision`.
- */
+/** The account's named agents, from the host. A change shows when the host announces it. */
 export const desktopAgentPort = {
   async listAgents(): Promise<DesktopAgent[]> {
     const agents = memberOf(await host.sync('agent.projection.list'), 'agents');

@@ -96,10 +96,7 @@ const connectivityFields: read.Fields<RelayConnectivitySnapshot> = {
 const readConnectivityFields = read.record(connectivityFields);
 const connectivitySize = Object.keys(connectivityFields).length;
 
-/**
- * Accepts exactly these fields. With more or fewer, the host has another version, whose fields may
- * have another meaning.
- */
+/** Accepts exactly these fields: in another version of the host they may have another meaning. */
 const readConnectivity: read.Reader<RelayConnectivitySnapshot> = (value) =>
   isRecord(value) && Object.keys(value).length === connectivitySize
     ? readConnectivityFields(value)
@@ -133,10 +130,7 @@ const readAccountStatus: read.Reader<DesktopAccountStatus> = (value) => {
   return agrees ? status : undefined;
 };
 
-/**
- * One unreadable record makes the whole list unreadable. Otherwise that record would vanish from
- * the screen.
- */
+/** One unreadable record makes the whole list unreadable. Otherwise that record would vanish. */
 const wholeList =
   <Item>(reader: read.Reader<Item>): read.Reader<Item[]> =>
   (value) => {

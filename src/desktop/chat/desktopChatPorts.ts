@@ -11,10 +11,7 @@ import { createSessionPromoter } from '@/sync/account/ensureLocalSession';
 import { desktopChatDataPort } from './desktopChatDataPort';
 import { readDesktopChatHistory } from './readDesktopChatHistory';
 
-/**
- * The phone's ports for a chat. Those that the desktop answers through its host, or remembers for its
- * window, are replaced.
- */
+/** The phone's ports for a chat, except for what the host answers or the window remembers. */
 export const desktopChatPorts: ChatPorts = {
   ...phoneChatPorts,
   context: {

@@ -108,9 +108,7 @@ function Failure({ error, onRetry }: { error: ProjectFsRejection; onRetry(): voi
   );
 }
 
-/**
- * Saves the file on this computer. Closing the preview removes this component, and late outcomes with it.
- */
+/** Saves the file on this computer. Unmounted with the preview, which drops late outcomes. */
 function Actions({ filename }: { filename: string }) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -25,9 +25,7 @@ interface ProjectClientEvents {
   accountLeft(): void;
 }
 
-/**
- * One client for each project whose files are open. The client ends with its project, machine or account.
- */
+/** One client for each project with open files. It ends with the project, the machine or the account. */
 export function createProjectClients(ports: ProjectClientPorts, events: ProjectClientEvents) {
   const clients = new Map<string, ProjectFsClient>();
   let accountId = ports.accountId();
@@ -79,8 +77,7 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
     held: (projectId: string) => clients.get(projectId),
 
     /**
-     * Returns the project's client, which the first call creates. Null if the project is not on that
-     * machine.
+     * Returns the project's client, and creates it if needed. Null if the project is not on that machine.
      */
     of({ projectId, machineId }: ProjectTarget): ProjectFsClient | null {
       const held = clients.get(projectId);

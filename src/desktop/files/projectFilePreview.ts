@@ -31,10 +31,7 @@ interface Owner {
 /** Each chunk becomes a blob of its own. Converting a whole file at once would freeze the window. */
 const pieceOf = ({ dataBase64 }: ProjectFsReadChunk) => new Blob([base64ToBytes(dataBase64)]);
 
-/**
- * Joins the chunks of one reading. Null unless they cover the file without a gap from the first byte to the
- * last.
- */
+/** Joins the chunks of one reading. Null unless they cover the whole file without a gap. */
 function wholeOf(chunks: readonly ProjectFsReadChunk[], pieces = chunks.map(pieceOf)): Blob | null {
   const follow = chunks.every(({ offset }, at) => offset === (chunks[at - 1]?.nextOffset ?? 0));
   const last = chunks.at(-1);
@@ -43,10 +40,7 @@ function wholeOf(chunks: readonly ProjectFsReadChunk[], pieces = chunks.map(piec
   return whole.size === last.totalSize ? whole : null;
 }
 
-/**
- * Always reads a file from its first byte, because chunks from an earlier reading may be of an older
- * version.
- */
+/** Always begins at the first byte, because earlier chunks may be of an older version of the file. */
 async function readWhole(
   client: ProjectFsClient,
   { handle, size = 0 }: ProjectFsEntry,
@@ -93,10 +87,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
   return {
     forgetBytes,
 
-    /**
-     * Shows a file that was read before at once. Meanwhile the file is read again, and replaced if it has
-     * changed.
-     */
+    /** Shows a file that was read before at once, reads it again, and replaces it if it has changed. */
     async open(
       client: ProjectFsClient,
       projectId: string,

@@ -32,9 +32,7 @@ function failureCode(error: unknown): Pick<DesktopBridgeError, 'code' | 'retryab
   return { code: 'OPERATION_FAILED', retryable: false };
 }
 
-/**
- * Keeps the message of the error: screens tell by it whether a request was refused or its answer was lost.
- */
+/** Keeps the error's message, which tells screens whether a request was refused or its answer lost. */
 function describe(error: unknown): DesktopBridgeError {
   if (error instanceof DesktopHostError) {
     const { code, message, retryable, action } = error;

@@ -13,10 +13,7 @@ interface OpenRoom extends RoomConversation {
   asked(): Promise<void>;
   /** Settles when the newest messages are stored, at the latest after `NEWEST_PATIENCE_MS`. */
   caughtUp(): Promise<void>;
-  /**
-   * Loads the room again, because the computer may have slept. Not needed while the list of rooms
-   * is up to date.
-   */
+  /** Loads the room again unless the list of rooms is up to date. The computer may have slept. */
   lookAgain(): void;
 }
 

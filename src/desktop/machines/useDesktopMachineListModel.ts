@@ -36,10 +36,7 @@ export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(
   );
 }
 
-/**
- * One machine of the list. If `machine` is undefined, the surface "empty" means that there is no such
- * machine.
- */
+/** One machine of the list. Without a machine, "empty" means that there is no such machine. */
 export function useDesktopMachine(machineId: string | undefined) {
   const { machines, surface, retry } = useDesktopMachineListModel();
   const answer = useListAnswer('machines');

@@ -39,10 +39,7 @@ const build = (
   target,
 });
 
-/**
- * A notification for a known session that has one more reason for attention. Null for a reason that was
- * announced before.
- */
+/** Null unless a known session has one more reason for attention, which was not announced before. */
 export function buildDesktopSessionNotification(
   { previous, session }: SessionChange,
   language = 'zh',

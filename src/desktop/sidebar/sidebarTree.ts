@@ -209,10 +209,7 @@ function machineItems({ machines = [] }: SidebarTreeInput): SidebarTreeItem[] {
   return machines.map((machine) => ({ key: `machine:${machine.id}`, kind: 'machine', machine }));
 }
 
-/**
- * Returns a function that builds the tree. A row that has not changed stays the same object, so
- * that the list does not draw it again.
- */
+/** Returns a function that builds the tree. Unchanged rows stay the same objects, and are not redrawn. */
 export function createSidebarTree() {
   let held: readonly SidebarTreeItem[] = [];
   return (input: SidebarTreeInput): readonly SidebarTreeItem[] => {

@@ -8,10 +8,7 @@ const between = (least: number, value: number, most: number): number =>
 const usable = (available: number): number =>
   Number.isFinite(available) && available > 0 ? available : 1200;
 
-/**
- * The smallest and largest width of a chat's file panel. `available` is the width of panel and
- * conversation together.
- */
+/** The limits for the width of a chat's file panel. `available` includes the conversation's width. */
 export function getFilePanelWidthBounds(available: number): { min: number; max: number } {
   const width = usable(available);
   const min = between(240, Math.floor(width * 0.22), 280);

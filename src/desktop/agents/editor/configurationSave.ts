@@ -39,10 +39,7 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
     return agent?.isEditable && agent.id === agentId ? agent : null;
   }
 
-  /**
-   * Whether the host does not have the agent any more. If the host can't be asked, the agent counts as
-   * there.
-   */
+  /** Whether the host has no such agent any more. If the host can't be asked, the agent counts as there. */
   const isGone = (agentId: string): Promise<boolean> =>
     ports.getAgent(agentId).then(
       (agent) => !agent,
@@ -80,10 +77,7 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
   }
 
   return {
-    /**
-     * Takes over what another device has changed. A save sends all fields, and would otherwise undo that
-     * change.
-     */
+    /** Takes over changes by other devices. A save sends all fields, and would otherwise undo them. */
     async takeNewest(agentId: string): Promise<void> {
       const agent = await readEditable(agentId);
       if (agent && isCurrent()) form.follow(agent);

@@ -118,10 +118,7 @@ export function createDesktopAgentEditor(
     /** For reading. The person's edits go through `choose`. */
     form,
 
-    /**
-     * Called when the host does not have the agent any more. A running save or deletion notices this by
-     * itself.
-     */
+    /** Called when the host has no such agent any more. A running save or deletion notices this itself. */
     lose(): void {
       if (isEditable(getState())) refuse(GONE);
     },
@@ -150,10 +147,7 @@ export function createDesktopAgentEditor(
       if (isEditable(getState())) setState({ avatar: hasOwn ? 'owner' : null, message: null });
     },
 
-    /**
-     * Runs one save at a time. While the host does not show the last save yet, the agent is only read
-     * again.
-     */
+    /** Runs one save at a time. While the last save is not visible yet, the agent is only read again. */
     async submit(): Promise<void> {
       const { agentId, busy, lock } = getState();
       if (busy || isClosed(getState()) || !isCurrent()) return;

@@ -8,10 +8,7 @@ import { useSettled } from '@/ui/time/useSettled';
 import { useModelState } from '@/ui/useModel';
 import { isForReconnecting, sendLabel } from './composerReasons';
 
-/**
- * With something to send, the button sends. Otherwise it stops a working agent, or reconnects if the
- * connection is lost.
- */
+/** Sends if there is something to send. Otherwise stops a working agent, or reconnects. */
 export function DesktopComposerPrimaryButton(
   props: ComposerPrimaryButtonProps & { hasFailedUpload: boolean },
 ) {

@@ -5,9 +5,7 @@ import type { VoicePhase } from '@/voice/dictation/voiceDraftState';
 
 interface DesktopComposerVoiceControlProps {
   phase: VoicePhase;
-  /**
-   * Also possible while the previous recording is being refined. The new recording then takes its place.
-   */
+  /** Also possible while the last recording is being refined. The new one then replaces it. */
   onStart(): void;
   onStop(): void;
   /** Nothing can be recorded. A running recording can still be stopped. */

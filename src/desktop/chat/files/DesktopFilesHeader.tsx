@@ -15,10 +15,7 @@ interface Props {
   children: ReactNode;
 }
 
-/**
- * Names the open file or folder. The header is part of the window's upper edge, by which the window is
- * moved.
- */
+/** Names the open file or folder. The person can also move the window by this header. */
 export function DesktopFilesHeader({ leading, title, path, children }: Props) {
   const styles = useStyles();
   return (

@@ -32,9 +32,7 @@ export function itemOf(handle: string): ChosenItem {
 export const asChoice = (item: ChosenItem | null | undefined): DesktopFileChoice =>
   item ? { canceled: false, item: handOut(item) } : { canceled: true };
 
-/**
- * For a chosen folder, the browser gives a flat list of files. The folders are rebuilt from their paths.
- */
+/** For a chosen folder, the browser gives a flat list of files. This rebuilds the folders. */
 function folderOf(files: readonly File[]): ChosenFolder | null {
   interface Level {
     files: File[];
@@ -93,9 +91,7 @@ function entryAsItem(entry: FileSystemEntry): Promise<ChosenItem> {
   return Promise.resolve({ name: entry.name, list });
 }
 
-/**
- * Takes a `File` or a `FileSystemEntry`. The `DataTransferItem` of a drop is void once its event has ended.
- */
+/** Takes a `File` or a `FileSystemEntry`, since a `DataTransferItem` is void after the drop event. */
 export async function droppedItem(dropped: unknown): Promise<ChosenItem | null> {
   if (dropped instanceof File) return dropped;
   if (dropped instanceof FileSystemEntry) return entryAsItem(dropped);

@@ -67,10 +67,7 @@ async function listPage(handle: string, cursor: number, limit: number) {
   };
 }
 
-/**
- * What a browser page can do with the computer's files: read those that the person gives it, and
- * save downloads.
- */
+/** What a page can do with the computer's files: read those that it is given, and save downloads. */
 export const filesFacet: DesktopFilesFacet = {
   openFile: () => answer(() => chooseFile().then(asChoice)),
   openDirectory: () => answer(() => chooseFolder().then(asChoice)),

@@ -51,10 +51,7 @@ async function askMachine(
   );
 }
 
-/**
- * The folder listed last. All its pages come from one answer of the machine, so that a change in
- * between shifts no entry.
- */
+/** The folder listed last. Its pages come from one answer, so a change on the machine shifts no entry. */
 let open: { machineId: string; listing: FsDirectoryListing } | null = null;
 
 async function listPage(request: ListRequest): Promise<DesktopSessionFileListing> {

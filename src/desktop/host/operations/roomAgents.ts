@@ -59,9 +59,7 @@ const once = <Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Out
   return runOnce({ operationId, subject: `${roomId} ${agentIdentityId}` }, act);
 };
 
-/**
- * How often a restart was taken back, by `operationId`. The next attempt then asks for another new session.
- */
+/** How often each restart was taken back. The next attempt then needs another new session. */
 const takenBack = new Map<string, number>();
 
 async function restart(target: Target) {
@@ -119,10 +117,7 @@ async function asBound(
   return binding ? { sessionId, memberId, bindingId: binding.id } : null;
 }
 
-/**
- * "blocked": the person may not see the room, so there is nothing to try again. "reconcile": the
- * outcome is unknown.
- */
+/** "blocked": the person may not see the room any more. "reconcile": the outcome is unknown. */
 const recoveryFrom = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
   if (isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'NOT_FOUND')) return 'blocked';
   const isKnown = error instanceof MachineRefusal || error instanceof RelayConnectionError;
@@ -131,10 +126,7 @@ const recoveryFrom = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
     : 'reconcile';
 };
 
-/**
- * Adds one agent after the other and stops at the first failure. Agents that are in the room
- * already count as added.
- */
+/** Adds one agent after the other until one fails. Agents in the room already count as added. */
 async function add({ operationId, roomId, agents }: Addition) {
   const ports = accountPorts();
   const completed: (BoundRoomAgent & { agentIdentityId: string })[] = [];

@@ -86,8 +86,7 @@ const historyOf = (accountId: string): RoomHistoryPorts => {
 
 export const roomQueries: Operations = {
   /**
-   * Syncing the list renews the summary of a room, but not its stored details. Facts that are in
-   * both come from the summary.
+   * Syncing the list renews a room's summary but not its details, so common facts come from the summary.
    */
   async getRoomSummaries(accountId: string) {
     let rooms = await db.getRoomSummaries(accountId);
@@ -111,10 +110,7 @@ export const roomQueries: Operations = {
     return db.getRoomMembers(accountId, roomId);
   },
 
-  /**
-   * Returns messages only from the stored range without gaps. Older ones are first fetched from the
-   * service.
-   */
+  /** Only from the stored range without gaps. Older messages are first fetched from the service. */
   async getRoomMessages(accountId: string, roomId: string, page: RoomMessageWindow) {
     await openRoomCaughtUp(roomId);
     let held = await heldWithoutGap(accountId, roomId);

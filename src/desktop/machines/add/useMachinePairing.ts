@@ -33,10 +33,7 @@ interface Ways {
   onConnected(machineId: string): void;
 }
 
-/**
- * Pairs a machine with the account. A claim counts only once the list of machines contains the machine, and
- * is never sent twice.
- */
+/** A claim succeeds only once the list contains the machine, and is never sent twice. */
 export function useMachinePairing(ways: Ways) {
   return useModel(
     (inputs: () => Ways) => {

@@ -26,9 +26,7 @@ export function createDesktopMachineDetail(commands: MachineCommands, isCurrent:
 
   const open = (dialog: MachineDialog | null) => store.setState({ dialog, failure: null });
 
-  /**
-   * If the answer to a pause was lost, the service may still report the pause. Then the question closes.
-   */
+  /** If a pause has lost its answer, the service may still report it. Then the question closes. */
   function dropSettledQuestion(): void {
     const { dialog, pending } = store.getState();
     if (dialog === 'pause' && !pending && commands.machine()?.remoteAccessDisabledAt) open(null);

@@ -24,9 +24,7 @@ export interface DesktopControl {
   error: string | null;
 }
 
-/**
- * The state of this computer as the host reports it: its client, and whether that is paired and running.
- */
+/** The client on this computer, as the host reports it: whether it is paired, and running. */
 export function createDesktopControl({ available, bridge } = getDesktopControlAvailability()) {
   const store = createStore<DesktopControl>()(() => ({
     available,

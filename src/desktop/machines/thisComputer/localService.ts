@@ -33,10 +33,7 @@ type Status = DesktopControlStatus | null | undefined;
 
 export const isServiceRunning = (status: Status): boolean => !!status?.running && !status.stale;
 
-/**
- * The first match counts. A client that the user has not installed is "unsupported-source" and never
- * changed.
- */
+/** The first match counts. A client that the user has not installed is never changed. */
 export function getDesktopControlStateKey(
   status: Status,
   options: DesktopControlStateOptions = {},

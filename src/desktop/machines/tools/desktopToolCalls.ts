@@ -9,10 +9,7 @@ import { askMachine } from '@/sync/account/askMachine';
 
 const readSessions = allOf(readExternalAgentSession);
 
-/**
- * The calls for a machine's tools, through the desktop's host. The host reports every change, so nothing is
- * reloaded here.
- */
+/** Calls a machine's tools through the host, which reports every change itself. */
 export function desktopToolCalls(
   machineId: string,
 ): Omit<MachineToolsCalls, 'confirmImport' | 'openSession'> {

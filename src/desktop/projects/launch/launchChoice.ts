@@ -79,10 +79,7 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     }
   }
 
-  /**
-   * The project's defaults are not stored on this device. Right after a start, the dialog can open before
-   * the service has sent them.
-   */
+  /** Right after a start, the dialog can open before the service has sent the project's defaults. */
   function followDefaults(): void {
     const key = buildProjectKey(machineId, workDir);
     const { projects } = useProjectsStore.getState();

@@ -48,10 +48,7 @@ export function createProjectLaunch(context: ProjectLaunchContext, ports: Projec
       stopFollowing = undefined;
     },
 
-    /**
-     * Has the machine look for its agents. The result arrives with the machine's record, like any other
-     * change.
-     */
+    /** Has the machine look for its agents. The result arrives as a change of the machine's record. */
     async refreshTools(): Promise<void> {
       if (!isIdle() || !isMachineReachable(choice.findMachine())) return;
       setState({ refreshingTools: true, error: null });

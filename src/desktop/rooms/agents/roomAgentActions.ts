@@ -21,9 +21,7 @@ export interface RoomAgentActionsState {
   error: string | null;
   /** The failed action can be repeated as it was. */
   canRetry: boolean;
-  /**
-   * The outcome of the last action is unknown. Only its repetition can tell, so no other action may begin.
-   */
+  /** The outcome is unknown. Only a repetition can tell, so no other action may begin. */
   isBlocked: boolean;
 }
 

@@ -58,9 +58,7 @@ export function DesktopRoomMentionPopover({ items, activeIndex, onSelect }: Prop
   );
 }
 
-/**
- * Keeps the focus in the text field during a click, because the list closes when the field loses the focus.
- */
+/** Keeps the focus in the text field during a click. The list closes when the field loses it. */
 const keepsFocusInText = {
   onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
 } as object;

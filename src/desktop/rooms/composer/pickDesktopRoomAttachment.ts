@@ -15,10 +15,7 @@ export function acceptsDesktopRoomAttachmentKind(
   return /^(image|video)\//i.test(mimeType) === (kind === 'media');
 }
 
-/**
- * Returns the chosen file, or none if the person cancels. The host's dialog offers files of both kinds, so
- * the kind is checked here.
- */
+/** Returns none if the person cancels. The host's dialog offers all files, so the kind is checked here. */
 export async function pickDesktopRoomAttachment(
   kind: DesktopRoomAttachmentKind,
 ): Promise<RoomAttachmentSource[]> {

@@ -5,9 +5,7 @@ import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
 import { useModelState } from '@/ui/useModel';
 import { bestMentioned, findMentioned, resolveDesktopMentionKey } from './mentionList';
 
-/**
- * The members that a composer offers while the person types a name, and the keys that lead through them.
- */
+/** The members that a composer offers while the person types a name, and the keys of that list. */
 export function useMentionList(
   composer: RoomComposerModel,
   members: readonly RoomMember[],

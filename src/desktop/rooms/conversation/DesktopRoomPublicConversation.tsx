@@ -26,10 +26,7 @@ interface Props {
   roomId: string;
   /** Whether the surrounding page shows this conversation. */
   readActive: boolean;
-  /**
-   * Grows each time the person selects this conversation, which then gets the cursor. Null while they write
-   * to an agent beside it.
-   */
+  /** Grows each time the person selects this conversation; null while they write to an agent beside it. */
   turn: number | null;
 }
 

@@ -36,7 +36,7 @@ interface Props
 }
 
 /**
- * An older page is loaded when the oldest message is nearer than this, in pixels or in heights of the view.
+ * Within this distance from the oldest message, in pixels or heights of the view, older ones are loaded.
  */
 const NEAR_START = 1600;
 const NEAR_START_VIEWS = 4;

@@ -34,9 +34,7 @@ import { createDesktopRoomMessages } from './desktopRoomMessages';
 
 const LOOK_AFTER_MS = [0, 500, 2000];
 
-/**
- * Before the service has answered with the list of rooms, the host's copy may be from the app's last run.
- */
+/** Until the service has answered with the list of rooms, the host's copy may be old. */
 const areRoomsKnown = (): boolean => listAnswers.getState().rooms === 'answered';
 
 interface DesktopRoomConversationPorts {
@@ -258,10 +256,7 @@ export function createDesktopRoomConversation(
       }
     },
 
-    /**
-     * Whether the message has reached the room. Nobody reports when the host has the newest messages, so
-     * they are searched a few times.
-     */
+    /** Searches the newest messages a few times, because nobody reports when the host has them. */
     async hasSent(trace: RoomMessageTrace): Promise<boolean> {
       const listNewer = (after: RoomSequence) =>
         client.listMessages(roomId, { after, limit: DESKTOP_ROOM_MESSAGE_PAGE_SIZE });

@@ -37,10 +37,7 @@ export function createDesktopRoomMessages(ports: Ports) {
   /** Until this time, a list that is far behind the newest message is not shown yet. */
   let patienceEnds = 0;
 
-  /**
-   * Shows a new list of messages. Unchanged messages keep their objects, so that their rows are not drawn
-   * again.
-   */
+  /** Shows a new list of messages. Unchanged ones keep their objects, and so their rows. */
   function lay(list: readonly RoomMessage[], change: Partial<RoomConversationState>): void {
     for (const { id } of list) acknowledged.delete(id);
     const held = getShown().messages;

@@ -24,10 +24,7 @@ export interface RoomEntryState {
   note: string;
   invited: InvitedRoom | null;
   pendingRoomId: string;
-  /**
-   * Empty if the answer did not name the request. The person can then withdraw it only in the list of
-   * rooms.
-   */
+  /** Empty if the answer did not name the request, which then can be withdrawn only in the list. */
   joinRequestId: string;
   failure: RoomEntryFailure | null;
   /** Where the failure happened, and where a retry leads back to. */
@@ -113,9 +110,7 @@ export function createRoomEntry(
   const fail = (failure: RoomEntryFailure) =>
     setState(({ stage }) => ({ stage: 'failure', failedStage: stage, failure }));
 
-  /**
-   * Runs one request at a time. The outcome is shown only if the dialog is still open for the same account.
-   */
+  /** Runs one request at a time. Only the same account sees the outcome, in the same dialog. */
   async function request<Answer>(
     ask: (isWanted: () => boolean) => Promise<Answer>,
     show: (answer: Answer) => void,

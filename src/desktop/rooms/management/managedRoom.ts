@@ -116,10 +116,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
     isCurrent,
     refresh,
 
-    /**
-     * Returns whether the change was made. With `leaves`, the person leaves the room, which is then not
-     * read again.
-     */
+    /** Returns whether the change was made. A room that the person `leaves` is not read again. */
     async change(busy: string, act: () => Promise<unknown>, { leaves = false } = {}) {
       if (getState().busy || !isCurrent()) return false;
       // A running reading may have begun before the change, so its answer is dropped.

@@ -14,10 +14,7 @@ import {
 } from '@/rooms/settings/roomChanges';
 import { createManagedRoom, type ManagedRoomOptions } from './managedRoom';
 
-/**
- * All changes of a room. Each one checks the person's rights first, and returns whether the change was
- * made.
- */
+/** All changes of a room. Each checks the person's rights, and returns whether it was made. */
 export function createRoomManagement(options: ManagedRoomOptions) {
   const { accountId, roomId, client } = options;
   const managed = createManagedRoom(options);

@@ -38,8 +38,7 @@ export function DesktopRoomWorkspace(props: Props) {
   const roomWidth = isSplit ? { width: split.width } : styles.fills;
 
   /**
-   * The arrow keys only move the focus. They don't open the next chat, which would start requests to its
-   * machine.
+   * The arrow keys only move the focus. Opening each chat on the way would start requests to its machine.
    */
   function onKeyDown(event: { key: string; preventDefault(): void; stopPropagation(): void }) {
     const list = tabs.current as unknown as HTMLElement;

@@ -26,10 +26,7 @@ import { useLeaveDeletedRoom } from './useLeaveDeletedRoom';
 
 interface Props extends RoomWorkspaceEntrance {
   roomId: string;
-  /**
-   * The workspace is beside another column of its page. It then shows one pane at a time, however wide it
-   * is.
-   */
+  /** Beside another column of its page, the workspace shows one pane at a time, however wide it is. */
   embedded?: boolean;
   /** False: the page has opened the room by itself, so the room does not take the cursor. */
   isChosen?: boolean;

@@ -15,10 +15,7 @@ interface DesktopRoomWorkspacePorts {
   readMembers(accountId: string, roomId: string): Promise<RoomMember[]>;
 }
 
-/**
- * The rooms that were read last, which are shown at once when they open again. The latest one is at the
- * end.
- */
+/** The rooms that were read last, to show them at once when they open again. The latest is at the end. */
 const recent = new Map<string, Snapshot>();
 const RECENT_ROOMS = 12;
 

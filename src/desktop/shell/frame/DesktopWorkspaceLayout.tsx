@@ -32,9 +32,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useLatest } from '@/ui/useLatest';
 import { useModelState } from '@/ui/useModel';
 
-/**
- * From this window width on, an open file is beside the screen. Below, the file takes the screen's place.
- */
+/** From this window width on, an open file is beside the screen, otherwise in its place. */
 const FILE_BESIDE_FROM = 1120;
 
 interface Props {
@@ -43,10 +41,7 @@ interface Props {
   children: ReactNode;
 }
 
-/**
- * The frame of every signed-in screen: the navigation on the left, then the screen and an open
- * project file.
- */
+/** The frame of every signed-in screen: the navigation, the screen, and an open project file. */
 export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();

@@ -12,9 +12,8 @@ import { elementWithTestId, focusTestId } from '@/ui/desktop/focusTestId';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 
 /**
- * Decides what is left of the content: the sidebar, or a rail if the sidebar is hidden. A narrow
- * window always has the rail. There the sidebar opens above the content, until the person goes to
- * another page.
+ * Decides what is left of the content: the sidebar, or a rail if the sidebar is hidden. A narrow window
+ * always has the rail. There the sidebar opens above the content, until the person goes to another page.
  */
 export function useNavigationPane(accountId: string, settingsOpen: boolean) {
   const isCompact = shouldUseCompactDesktopNavigation(useWindowDimensions().width);
@@ -53,10 +52,7 @@ export function useNavigationPane(accountId: string, settingsOpen: boolean) {
   return { showsSidebar, overlayOpen, toggle, dismissOverlay };
 }
 
-/**
- * Showing or hiding the sidebar removes the button that had the focus. The focus moves to the
- * sidebar, or to the button that shows it.
- */
+/** The button with the focus disappears. The focus moves to the sidebar, or to the rail's button. */
 function useFocusAfterToggle(sidebarVisible: boolean, isWide: boolean): void {
   const was = useRef(sidebarVisible);
   useEffect(() => {

@@ -1,6 +1,4 @@
-/**
- * Whether the list has only moved because its content or its height has shrunk, not because of the person.
- */
+/** Whether the list has moved only because its content or its height has shrunk. */
 export function isDesktopNavigationResizeClamp(
   offset: number,
   savedOffset: number,

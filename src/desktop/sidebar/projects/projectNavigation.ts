@@ -114,9 +114,7 @@ export function shouldEnableProjectSessionShortcuts(
   );
 }
 
-/**
- * The sessions that J and K step through, in the order of the store. Those of closed projects count too.
- */
+/** The sessions that J and K step through, in the order of the store, also those of closed projects. */
 export function listProjectSessions(
   sessions: readonly Session[],
   machines: readonly Machine[],

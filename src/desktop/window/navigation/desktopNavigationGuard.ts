@@ -1,7 +1,4 @@
 import { createNavigationGuard } from '@/ui/frame/navigationGuard';
 
-/**
- * Lets the open page ask about unsaved work before a navigation. Everything outside of that page
- * navigates through this guard.
- */
+/** Lets the open page ask about unsaved work before anything outside of that page navigates. */
 export const desktopNavigationGuard = createNavigationGuard();

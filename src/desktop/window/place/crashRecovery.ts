@@ -10,10 +10,7 @@ interface DesktopCrashRecoveryEntry {
 
 const KEY = 'vantorel.desktop.crashRecovery.v1';
 
-/**
- * Stores the place of the account that was used last; there is only one entry. Returns false if the
- * place was not stored.
- */
+/** Stores the place of the account that was used last. Returns false if it was not stored. */
 export function recordDesktopCrashRecoveryRoute(
   href: string,
   accountId: string,

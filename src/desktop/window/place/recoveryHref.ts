@@ -13,9 +13,7 @@ export const isDesktopSettingsPathname = (path: string): boolean =>
 export const isDesktopWorkspaceRoot = (path: string): boolean =>
   normalizeDesktopPathname(path) === '/';
 
-/**
- * The id that follows the folder in a path. Compare it whole: "/chat/s10" does not show the session "s1".
- */
+/** The id that follows the folder. Compare it whole: "/chat/s10" does not show the session "s1". */
 function idBelow(folder: string, path: string): string | null {
   const [, parent, id] = normalizeDesktopPathname(path).split(/[/?#]/);
   if (parent !== folder || !id) return null;

@@ -99,10 +99,7 @@ const useStyles = themedStyles((colors) => ({
     touchAction: 'none',
     cursor: 'col-resize' as 'pointer',
   },
-  /**
-   * Covers the window during a drag. Otherwise the iframe of a conversation would take the
-   * pointer's events.
-   */
+  /** Covers the window during a drag, because a conversation's iframe would take the pointer's events. */
   shield: { position: 'fixed' as 'absolute', inset: 0 },
   line: { height: '100%', width: 2 },
   hovered: { backgroundColor: colors.groupedSeparator },

@@ -23,10 +23,7 @@ export interface DesktopShellNavigation {
   roomsOpen: boolean;
   agentsOpen: boolean;
   machinesOpen: boolean;
-  /**
-   * The sections that the person has opened or closed. Only these are restored after a restart, not
-   * sections that opened by themselves.
-   */
+  /** Sections that the person has opened or closed. Others open by themselves and are not restored. */
   sectionOverrides: Readonly<Partial<Record<DesktopSidebarSection, boolean>>>;
   expandedKeys: ByProjectKey<boolean>;
   projectExpansionOverrides: ByProjectKey<boolean>;
@@ -188,10 +185,7 @@ const storableKeys = <Value>(entries: ByProjectKey<Value>): ByProjectKey<Value> 
       .slice(-MOST_KEYS),
   );
 
-/**
- * Leaves out project keys that a stored record must not have: those with control characters, and
- * those beyond the limit.
- */
+/** Leaves out project keys with control characters, and those beyond the limit. */
 export const storableNavigation = (navigation: DesktopShellNavigation): DesktopShellNavigation => ({
   ...navigation,
   expandedKeys: storableKeys(navigation.expandedKeys),

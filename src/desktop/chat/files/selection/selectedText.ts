@@ -10,9 +10,7 @@ const lineAt = (node: Node): number | undefined => {
   return Number(element?.closest<HTMLElement>('[data-line]')?.dataset.line) || undefined;
 };
 
-/**
- * The text that is selected inside `area`, and its position. Text selected in an iframe is not included.
- */
+/** The text that is selected inside `area`, and its position. Selections in an iframe don't count. */
 export function selectionIn(area: HTMLElement): (SelectedText & { place: DOMRect }) | null {
   const selection = document.getSelection();
   const selectedText = selection?.toString() ?? '';

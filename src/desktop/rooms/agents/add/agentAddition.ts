@@ -12,10 +12,7 @@ import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { useAuthStore } from '@/service/sign-in/authStore';
 
 export interface AgentAdditionState {
-  /**
-   * The sent agents, in the order of selection. Empty before the first attempt, and never changed
-   * afterwards.
-   */
+  /** The sent agents, in the order of selection. Empty before the first attempt, then never changed. */
   sent: readonly RoomAgentChoice[];
   busy: boolean;
   result: DesktopRoomAgentAddResult | null;
