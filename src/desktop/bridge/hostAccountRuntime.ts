@@ -78,7 +78,7 @@ function follow<Value>(get: () => Value, listener: (value: Value) => void): () =
   });
 }
 
-/** The service does not know a draft yet, so changes to a draft are stored by the host alone. */
+/** The service does not know a session that is still a draft, so the host alone stores its changes. */
 async function changeSession(sessionId: string, change: SessionUpdate): Promise<void> {
   const held = useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
   const isDraft = held?.localCreationState === 'draft';

@@ -76,9 +76,7 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
     drop,
     held: (projectId: string) => clients.get(projectId),
 
-    /**
-     * Returns the project's client, and creates it if needed. Null if the project is not on that machine.
-     */
+    /** Returns the project's client, made if needed. Null if the project is not on that machine. */
     of({ projectId, machineId }: ProjectTarget): ProjectFsClient | null {
       const held = clients.get(projectId);
       if (held) return held;

@@ -25,7 +25,7 @@ export function useProjectFileRows() {
 
   const fileRowsFor = useCallback(
     ({ id }: ProjectGroup) => {
-      // Such a folder is known only from its sessions and is no project, so its files can't be requested.
+      // A folder without an id is known only from its sessions. Its files can't be requested.
       if (!id) return undefined;
       const branch = branches[id];
       const selected = openProject === id ? openHandle : undefined;

@@ -9,7 +9,7 @@ import type { DesktopNotification } from '@/platform/desktopHost/bridge';
 let hasAsked = false;
 
 /**
- * Asks for the permission at the next press, because browsers allow the question only then. The
+ * Asks for the permission at the next click, because browsers allow the question only then. The
  * first notification leads to the question, so that the person sees a reason for it.
  */
 function askAtNextPress(): void {

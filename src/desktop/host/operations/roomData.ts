@@ -85,9 +85,7 @@ const historyOf = (accountId: string): RoomHistoryPorts => {
 };
 
 export const roomQueries: Operations = {
-  /**
-   * Syncing the list renews a room's summary but not its details, so common facts come from the summary.
-   */
+  /** Syncing the list renews a room's summary, not its details. So common facts come from the summary. */
   async getRoomSummaries(accountId: string) {
     let rooms = await db.getRoomSummaries(accountId);
     if (rooms.every(({ isVisited }) => isVisited)) {

@@ -107,7 +107,7 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     findMachine,
     remember,
 
-    /** Returns a function that ends this. */
+    /** Follows the machine and the project's defaults, until the returned function is called. */
     follow(): () => void {
       followMachine();
       followDefaults();

@@ -35,9 +35,7 @@ interface Props
   ref?: Ref<RoomTimelineHandle>;
 }
 
-/**
- * Within this distance from the oldest message, in pixels or heights of the view, older ones are loaded.
- */
+/** Nearer than this to the oldest message, in pixels or heights of the view, older ones are loaded. */
 const NEAR_START = 1600;
 const NEAR_START_VIEWS = 4;
 

@@ -46,7 +46,7 @@ const NOTHING: Loaded = { room: null, members: [], requests: [] };
  * after each change, even after a refused one. Only this reading decides whether the room still exists.
  *
  *     reading ◀──events── at rest ──a change──▶ busy ──▶ reading ──▶ at rest
- *        └────── a change makes it stale ────────▶┘
+ *        └────── a change outdates it ──────────▶┘
  */
 export function createManagedRoom({ accountId, roomId, isSignedIn, client }: ManagedRoomOptions) {
   const store = createStore<RoomManagementState>()(() => ({
