@@ -99,6 +99,9 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   const retry = new RetryTimer(() => void loop.request());
   const loop = replicaLoop({ pass, onFailure: () => {} });
   const readReport = createRoomReadReport({
+    roomId,
+    isOnShow: () => isActive && isOpen(),
+    getReadThrough: () => readThrough.phone(shown.getState(), roomMessages.isMissingMessages()),
     send: (sequence) => client.updateReadState(roomId, sequence),
     onSeen: (sequence) => publishRoomLocalRead(roomId, sequence),
   });
@@ -111,13 +114,8 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     isReadingOlder: () => isReadingOlder,
     whenStored: () => isStored || contextStep,
     onGap: () => void ask('messages'),
-    onWhole: reportRead,
+    onWhole: readReport.update,
   });
-
-  function reportRead(): void {
-    if (!isActive || !isOpen()) return;
-    readReport.read(roomId, readThrough.phone(shown.getState(), roomMessages.isMissingMessages()));
-  }
 
   /** Every change passes here, so deleted history never stays or returns. */
   function show(change: Partial<RoomConversationState>): void {
@@ -136,7 +134,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
       next.messages = next.messages.filter(({ sequence }) => !isAfter(from, sequence));
     }
     shown.setState(next);
-    reportRead();
+    readReport.update();
   }
 
   function showContext({ room, membershipId, members }: RoomContext): void {
@@ -223,7 +221,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     if (!isOpen()) return;
     if (hasMessages && !shown.getState().hasCaughtUp) show({ hasCaughtUp: true });
     roomMessages.closeGaps();
-    reportRead();
+    readReport.update();
     if (hasContext && hasMessages) {
       readReport.hurry();
       if (isOlderOwed) void loadOlderMessages();
@@ -314,7 +312,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     setActive(active, readsOlder = false) {
       isActive = active;
       isReadingOlder = readsOlder;
-      reportRead();
+      readReport.update();
     },
 
     loadInitial() {

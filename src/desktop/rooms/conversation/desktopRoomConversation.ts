@@ -79,6 +79,9 @@ export function createDesktopRoomConversation(
   /** Waits while the last older page has failed without an answer. */
   const olderRetry = new RetryTimer(() => void loadOlderMessages());
   const readReport = createRoomReadReport({
+    roomId,
+    isOnShow: () => isActive && isOpen(),
+    getReadThrough: () => readThrough.desktop(shown.getState()),
     send: (sequence) => client.updateReadState(roomId, sequence),
   });
   const roomMessages = createDesktopRoomMessages({
@@ -90,13 +93,9 @@ export function createDesktopRoomConversation(
     onPatienceOver: () => void ask('refresh'),
   });
 
-  function reportRead(): void {
-    if (isActive && isOpen()) readReport.read(roomId, readThrough.desktop(shown.getState()));
-  }
-
   function show(change: Partial<RoomConversationState>): void {
     shown.setState(change);
-    reportRead();
+    readReport.update();
   }
 
   function takeFailure(error: unknown): void {
@@ -270,7 +269,7 @@ export function createDesktopRoomConversation(
       isActive = active;
       isReadingOlder = readsOlder;
       if (roomMessages.isLeftBehind() && !readsOlder) void ask('refresh');
-      reportRead();
+      readReport.update();
     },
   };
 }

@@ -71,7 +71,12 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
   let isOpen = () => false;
   let stopFollowing = () => {};
 
-  const readReport = createRoomReadReport({ send: client.reportRead });
+  const readReport = createRoomReadReport({
+    roomId,
+    isOnShow: () => !ports.isHidden(),
+    getReadThrough: () => readThrough.guest(getState()),
+    send: client.reportRead,
+  });
   const messages = createGuestRoomMessages({
     client,
     getShown: getState,
@@ -116,11 +121,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
 
   function show(change: Partial<GuestRoomState>): void {
     setState(change);
-    reportRead();
-  }
-
-  function reportRead(): void {
-    if (!ports.isHidden()) readReport.read(roomId, readThrough.guest(getState()));
+    readReport.update();
   }
 
   function recover(): void {
@@ -147,7 +148,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
         onSeen() {
           access.seenAgain();
           opened = recover;
-          reportRead();
+          readReport.update();
           messages.catchUp();
         },
         onOpened() {
@@ -178,7 +179,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
         return;
       }
       if (!isWanted()) return;
-      reportRead();
+      readReport.update();
       stopFollowing = follow();
     },
     stop: () => close('loading'),
