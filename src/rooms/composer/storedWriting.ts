@@ -17,7 +17,10 @@ function storedMessage(message: EnteredRoomMessage): EnteredRoomDraft {
   return { ...toDraft(message), clientMessageId, ...(trace && { trace }) };
 }
 
-/** What would stand in the field if the app started now. */
+/**
+ * The draft as stored. Messages that are being sent are part of its text, so that they are in the
+ * field after a restart.
+ */
 export function toStored({ entered, returned, ...field }: Written): RoomDraft {
   const messages = [...entered, ...returned].map(storedMessage);
   return {

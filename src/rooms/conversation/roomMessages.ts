@@ -39,11 +39,11 @@ interface RoomMessagesPorts {
   show(change: Partial<RoomConversationState>): void;
   isOpen(): boolean;
   isReadingOlder(): boolean;
-  /** Settles once the room itself is stored: before that it takes no messages. */
+  /** Resolves once the room itself is stored. Only then can its messages be stored. */
   whenStored(): unknown;
-  /** There is something to fetch. */
+  /** Called when messages are missing and should be fetched. */
   onGap(): void;
-  /** What was missing below the newest page is stored. */
+  /** Called once the messages missing below the newest page are stored. */
   onWhole(): void;
 }
 
@@ -53,13 +53,15 @@ const GAP_RETRY_MS = 5000;
 /** The messages of an open room, as the phone shows and stores them. */
 export function createRoomMessages(ports: RoomMessagesPorts) {
   const { accountId, roomId, client, stored, getShown, show, isOpen } = ports;
-  /** The newest message that is known to lie beyond the tail and its successor. */
+  /**
+   * The newest sequence that was announced but not fetched, because messages before it are missing.
+   */
   let heardOf: RoomSequence | null = null;
-  /** It was heard of during the catch-up under way, so it may lie beyond the last answer. */
+  /** `heardOf` was set during the running catch-up, whose answers may not reach that far. */
   let hasHeard = false;
-  /** Below the newest page, messages may be missing that the person has not seen. */
+  /** Messages that the person has not seen may be missing below the newest page. */
   let hasGapBelow = false;
-  /** The newest page, which the store may have refused to stand for. */
+  /** The range of the newest page. Kept here too, since storing it may have failed. */
   let newestPage: RoomStretch | null = null;
 
   const gaps = replicaLoop({
@@ -69,7 +71,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
 
   const floor = () => getShown().room?.historyFromSequence ?? '1';
 
-  /** The last message that the person may see, as far as is known. */
+  /** The last known message that the person may see. */
   function lastSequence(room: Pick<Room, 'lastSequence'>): RoomSequence {
     const last = maxRoomSequence(room.lastSequence, heardOf ?? '0');
     const through = getShown().room?.historyThroughSequence;
@@ -82,8 +84,9 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
   }
 
   /**
-   * The window passes neither a message that could not be read, so that the replica asks for it
-   * again, nor deleted history.
+   * Stores a page, and extends the window of stored messages by it. The window stays as it is if a
+   * message of the page could not be parsed, so that the replica fetches it again, or if the page
+   * is from deleted history.
    */
   async function savePage(page: RoomMessagePage, bound: PageBound): Promise<void> {
     const { messages } = page;
@@ -94,7 +97,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     await stored.save(messages, isWhole ? stretchOf(page, bound, room) : null);
   }
 
-  /** Gives whether there is more to fetch. */
+  /** Resolves to true if more has to be fetched. */
   async function fetchNewest(): Promise<boolean> {
     const { room } = getShown();
     const known = room ? lastSequence(room) : '0';
@@ -113,7 +116,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     return !list || (heardOf !== null && isAfter(heardOf, page.through));
   }
 
-  /** This fills the store behind the list, and moves nothing that is shown. */
+  /** Only fills the store. The messages on the screen don't move. */
   async function closeGaps(): Promise<void> {
     if (!isOpen()) return;
     const held = newestPage && {
@@ -153,7 +156,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     hasNewestPage: () => newestPage !== null,
     isMissingMessages: () => heardOf !== null || hasGapBelow,
 
-    /** The stored messages give way to the service's where that was faster. */
+    /** Does nothing if the service's newest page has arrived first. */
     showStored({ messages, hasOlder, tail, hasGap }: StoredOpening): void {
       if (newestPage) return;
       hasGapBelow = hasGap;
@@ -183,7 +186,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
       if (hasGapBelow) void gaps.request();
     },
 
-    /** What is stored shows first. Then the service is asked for what the page still lacks. */
+    /** Shows stored messages first, then asks the service for the rest of the page. */
     async fetchOlder(start: RoomSequence): Promise<void> {
       let before = start;
       const prepend = (page: { messages: RoomMessage[]; hasMore: boolean }): boolean => {
@@ -199,7 +202,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
       if (prepend(page)) await savePage(page, bound);
     },
 
-    /** The list of rooms hears of what a lost event would have told. */
+    /** The entry in the list of rooms reveals messages whose event was lost. */
     takeListed(room: Pick<Room, 'lastSequence'>): void {
       if (!heardOf && getShown().tail !== null && isBehind(room)) hearOf(room.lastSequence);
     },

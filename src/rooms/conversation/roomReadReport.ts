@@ -6,8 +6,8 @@ import { RetryTimer } from '@/sync/engine/retryTimer';
 interface RoomReadPorts {
   roomId: string;
   /** Whether the person sees the room now. While they don't, nothing counts as read. */
-  isOnShow(): boolean;
-  /** Up to where the messages on show count as read, by the surface's rule in `surfaceRules.ts`. */
+  isVisible(): boolean;
+  /** Up to which sequence the room counts as read, by the surface's rule in `surfaceRules.ts`. */
   getReadThrough(): RoomSequence | null;
   send(sequence: RoomSequence): Promise<unknown>;
   /** Called before the report is sent, so the room counts as read here even if the report fails. */
@@ -43,9 +43,9 @@ export function createRoomReadReport(ports: RoomReadPorts) {
   }
 
   return {
-    /** Call this after every change of the messages, and when the room comes on show. */
+    /** Call this after every change of the messages, and when the room becomes visible. */
     update(): void {
-      const sequence = ports.isOnShow() ? ports.getReadThrough() : null;
+      const sequence = ports.isVisible() ? ports.getReadThrough() : null;
       if (!sequence || !shouldReportRoomRead(last, roomId, sequence)) return;
       last = { scope: roomId, sequence };
       owed = sequence;

@@ -80,7 +80,7 @@ export function createDesktopRoomConversation(
   const olderRetry = new RetryTimer(() => void loadOlderMessages());
   const readReport = createRoomReadReport({
     roomId,
-    isOnShow: () => isActive && isOpen(),
+    isVisible: () => isActive && isOpen(),
     getReadThrough: () => readThrough.desktop(shown.getState()),
     send: (sequence) => client.updateReadState(roomId, sequence),
   });

@@ -73,7 +73,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
 
   const readReport = createRoomReadReport({
     roomId,
-    isOnShow: () => !ports.isHidden(),
+    isVisible: () => !ports.isHidden(),
     getReadThrough: () => readThrough.guest(getState()),
     send: client.reportRead,
   });
