@@ -9,7 +9,6 @@ import {
   type ScheduleChanges,
 } from '@/model/session/schedule';
 import { onNetworkReturn } from '@/platform/onNetworkReturn';
-import { isAsAsked } from './isAsAsked';
 import type { ScheduleClient, ScheduleScope } from './scheduleClient';
 import { scheduleEditTime, toTimeDescription } from './scheduleTime';
 
@@ -106,6 +105,21 @@ const newestOf = (task: Schedule, read: ReadList<Schedule>): Schedule =>
   read.find(({ id }) => id === task.id) ?? (read.dropped ? task : { ...task, state: 'deleted' });
 
 export type ScheduleList = ReturnType<typeof createScheduleList>;
+
+/** Whether a task is already as a change would make it. */
+function isAsAsked(
+  task: Schedule,
+  action: ScheduleAction,
+  { prompt, timeDescription }: ScheduleChanges = {},
+): boolean {
+  if (action === 'delete') return task.state === 'deleted';
+  if (action !== 'update') return task.state === (action === 'pause' ? 'paused' : 'active');
+  if (task.prompt !== prompt) return false;
+  if (timeDescription === undefined) return true;
+  return task.rule.kind === 'once'
+    ? task.rule.at === Date.parse(timeDescription)
+    : task.timeDescription === timeDescription;
+}
 
 /** The scheduled tasks of one conversation. No event tells of them, so they are read again. */
 export function createScheduleList(

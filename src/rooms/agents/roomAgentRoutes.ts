@@ -3,5 +3,8 @@ export const addRoomAgentHref = (roomId: string, createdAgentId?: string) => ({
   params: { roomId, ...(createdAgentId && { createdAgentId }) },
 });
 
-/** Tells the form for a new agent, as its `returnTo`, to offer that agent to the room. */
+/**
+ * A value of the `returnTo` parameter of the form for a new agent: return to this screen and select
+ * the new agent there.
+ */
 export const RETURN_TO_ADDING = 'room-agent-add';

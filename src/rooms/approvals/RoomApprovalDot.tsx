@@ -3,7 +3,10 @@ import { StyleSheet } from 'react-native';
 import { useRoomApprovalCount } from '@/rooms/approvals/useRoomApprovalCount';
 import { StatusDot } from '@/ui/status/StatusDot';
 
-/** Shows while somebody waits to be let into the room, or without `roomId` into any of the user's. */
+/**
+ * A dot that shows while somebody waits for approval to join the room. Without `roomId`: any room
+ * that the user owns.
+ */
 export const RoomApprovalDot = ({ roomId }: { roomId?: string }) =>
   useRoomApprovalCount(roomId) > 0 && <ApprovalDot />;
 

@@ -10,7 +10,10 @@ interface RoomAttachmentSaveNotice {
   tone: 'success' | 'error';
 }
 
-/** Begins afresh for another attachment, as in a recycled row. */
+/**
+ * Saves an attachment and gives the notice to show. For another attachment, for instance in a
+ * recycled row, the state is new.
+ */
 export function useRoomAttachmentSave(roomId: string, attachment: DownloadableAttachment) {
   const { t } = useTranslation();
   const { attachmentId, name, mimeType, byteSize } = attachment;

@@ -16,7 +16,10 @@ interface Ports
   onClosed(patch: RoomPatch): void;
 }
 
-/** A room's invitation link, for as long as its join policy stays. A closed room has none. */
+/**
+ * A room's invitation link. The model is created anew when the join policy changes. A closed room
+ * has no link.
+ */
 export function createRoomInvite(roomId: string, joinPolicy: RoomJoinPolicy, ports: Ports) {
   const hasLink = joinPolicy !== 'closed';
   const store = createStore<RoomInviteState>()(() => ({

@@ -4,8 +4,8 @@ import { useCallback } from 'react';
 const ROOM_LIST = 'spaces/index';
 
 /**
- * Leaves a room for the list of rooms, and leaves none of its screens for the back button to find.
- * It does nothing for a person who has gone elsewhere meanwhile.
+ * Closes all screens of a room and shows the list of rooms. Does nothing if the person has already
+ * gone to another screen.
  */
 export function useExitToRoomList(): () => void {
   const navigation = useNavigation();
@@ -13,7 +13,7 @@ export function useExitToRoomList(): () => void {
     if (!navigation.isFocused()) return;
     const held = navigation.getState()?.routes ?? [];
     const routes = [
-      // The first tab lies beneath the others.
+      // The first tab stays beneath the others.
       ...held.slice(0, 1).filter(({ name }) => name === 'index'),
       held.find(({ name }) => name === ROOM_LIST) ?? { name: ROOM_LIST },
     ];

@@ -19,24 +19,32 @@ interface Props {
   loadOlder: () => void;
   /** Whether the person sees the list now. */
   active: boolean;
-  /** The list has all that was said before it was opened. */
+  /** The list has all messages from before it was opened. */
   hasCaughtUp: boolean;
-  /** Whether they read along at its newest end, as they do at first. */
+  /** Whether the person is at the newest end of the list, as at the beginning. */
   onFollowing(follows: boolean): void;
   actions: RoomMessageActions;
   ref?: Ref<RoomTimelineHandle>;
 }
 
-/** Older messages are asked for within this part of a view from the oldest one. */
+/**
+ * Older messages are loaded when the top of the list is nearer than this part of the view's height.
+ */
 const OLDER_DISTANCE = 0.2;
-/** Nearer to the newest message than this, a list opens, or is too short to scroll. */
+/**
+ * This near to the newest message, no older ones are loaded: the list has just opened, or is too
+ * short to scroll.
+ */
 const OPENING_DISTANCE = 120;
 
 /** The messages of a room, the newest at the bottom. */
 export const RoomMessageList = memo(function RoomMessageList(props: Props) {
   const { messages, members, currentUserId, actions, loadOlder } = props;
   const [oldestLoaded] = messages;
-  /** The oldest message at the last arrival at the top. Only another arrival asks once more. */
+  /**
+   * The oldest message when older ones were last asked for. They are asked for once each time the
+   * person reaches the top.
+   */
   const askedAt = useRef<string>(null);
 
   function askForOlder({ fromEnd, fromStart, viewHeight }: ScrollPosition): void {
@@ -55,7 +63,10 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
     isWatched: props.active && props.hasCaughtUp,
   });
   const [oldest] = shown;
-  /** The time belongs to the row above it: no row may change its height when older ones come. */
+  /**
+   * The time separator is part of the row above it. Otherwise a row would change its height when
+   * older messages are loaded.
+   */
   const renderRow = useCallback(
     (message: RoomMessage, newer: RoomMessage | undefined) => (
       <>

@@ -3,7 +3,10 @@ import { isOwnRoomAgent } from '@/rooms/roomMemberRules';
 
 type MaybeId = string | null | undefined;
 
-/** The user's agent that is meant: the one named, or without a name the only one. */
+/**
+ * Finds the user's agent with this identity. Without an identity, finds the user's only agent; null
+ * if there are several.
+ */
 export function selectRoomParticipationAgent(
   members: readonly RoomMember[],
   userId: MaybeId,
@@ -15,7 +18,7 @@ export function selectRoomParticipationAgent(
   return own.length === 1 ? (own[0] ?? null) : null;
 }
 
-/** The agent that a scoped workspace belongs to. */
+/** The identity of the agent to which a workspace is restricted. */
 export const resolveScopedAgentIdentity = (
   agents: readonly { sessionId: string; agentIdentityId: string }[],
   scopedSessionId?: MaybeId,
@@ -25,7 +28,10 @@ export const resolveScopedAgentIdentity = (
   agents.find(({ sessionId }) => sessionId === scopedSessionId)?.agentIdentityId ||
   null;
 
-/** The agent's own screen in this room, or the list of the user's agents where no single one is meant. */
+/**
+ * The route to the settings of the user's agent in this room. If the agent is not clear, the route
+ * to a list of the user's agents.
+ */
 export function roomAgentSettingsHref(
   roomId: string,
   members: readonly RoomMember[],

@@ -18,11 +18,14 @@ import { createAgentChoice } from './agentChoice';
 
 type Params = { roomId: string; agentIdentityId: string };
 
-/** Takes this screen's place, so that the way back from the agent passes it by. */
+/** Replaces this screen, so that "back" from the agent skips it. */
 const open = (roomId: string, agent: RoomMember) =>
   router.replace(roomAgentSettingsHref(roomId, [agent], agent.ownerUserId));
 
-/** The way to one's own agent in a room, while it is not clear which is meant. */
+/**
+ * Opens the settings of the user's own agent in a room. If there are several, the person chooses
+ * one first.
+ */
 export function RoomAgentSettingsScreen() {
   const { roomId = '', agentIdentityId = '' } = useLocalSearchParams<Params>();
   const { t } = useTranslation();

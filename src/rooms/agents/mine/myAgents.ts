@@ -17,7 +17,7 @@ interface Dialogs {
   onFailed(failure: ChangeFailure): void;
 }
 
-/** Removes one's own agents from a room's list of members, one at a time. */
+/** Removes the user's own agents from a room, one at a time. */
 export function createMyAgents(
   ports: RoomAgentPorts,
   roomId: string,
@@ -29,7 +29,10 @@ export function createMyAgents(
   let isAsking = false;
   const isCurrent = () => isShown && ports.isSignedIn();
 
-  /** While the question stood, the agent may have got another session, or the room been dissolved. */
+  /**
+   * Whether the agent is still as it was when the question was asked. Meanwhile it may have got
+   * another session, or the room may have been dissolved.
+   */
   const isAsAsked = (agent: RoomMember) =>
     inputs().editable &&
     ownAgentsOf(inputs().members, ports.accountId).some(

@@ -4,7 +4,10 @@ import { HOME } from '../../../../local-service/server';
 export const ROOM = 'room';
 export const OTHER_PHONE = '+8613900000009';
 
-/** The signed-in account has the agents "a", "b" and "c", and a room with one more person. */
+/**
+ * A world in which the signed-in account has the agents "a", "b" and "c", and a room with one more
+ * person.
+ */
 export async function roomWorld({ isOwner = true, inRoom = [] as string[] } = {}) {
   const world = await startWorld({ manualClock: true });
   const { control, phone } = world;
@@ -26,7 +29,7 @@ export async function roomWorld({ isOwner = true, inRoom = [] as string[] } = {}
     ...world,
     models,
     ports: models.accountRoomAgentPorts(userId),
-    /** As the service has it. */
+    /** The agent's binding, as stored by the service. */
     bindingOf: (agentId: string) =>
       control.roomMembers(ROOM).find(({ agentIdentityId }) => agentIdentityId === agentId)?.binding,
     sessionsOf: (agentId: string) =>
@@ -36,7 +39,7 @@ export async function roomWorld({ isOwner = true, inRoom = [] as string[] } = {}
         .map(({ id }) => id),
     sent: (name: string) => control.requests(name).map(({ body }) => body),
 
-    /** Another account signs in while the answer to this call is on its way. */
+    /** Runs `act`, and lets another account sign in before the answer to `call` arrives. */
     async switchAccountDuring(call: string, act: () => Promise<unknown>): Promise<void> {
       const release = phone.hold('answer', call);
       const acting = act();

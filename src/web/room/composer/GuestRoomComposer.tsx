@@ -13,6 +13,11 @@ import { useFocusOnOpening, useOpening } from '@/chat/composer/useFocusOnOpening
 import { useInputMethod } from '@/chat/composer/useInputMethod';
 import type { ChatTypography } from '@/chat-page/font/chatFont';
 import { hasFinePointer } from '@/platform/browserPage';
+import { pickDocuments } from '@/platform/pickers';
+import {
+  buildRoomPickedDocument,
+  type RoomAttachmentSource,
+} from '@/rooms/attachments/roomAttachmentSource';
 import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
 import { RoomAttachmentCard } from '@/rooms/composer/RoomAttachmentCard';
 import { RoomFileNotices } from '@/rooms/composer/RoomFileNotices';
@@ -33,7 +38,9 @@ import {
   GUEST_ROOM_MESSAGE_MAX_LENGTH,
   type GuestRoomComposerInputs,
 } from './guestComposerModel';
-import { pickGuestRoomFiles } from './pickGuestRoomFiles';
+
+const pickGuestRoomFiles = async (types?: string[]): Promise<RoomAttachmentSource[]> =>
+  (await pickDocuments(types)).map(buildRoomPickedDocument);
 
 interface Props extends GuestRoomComposerInputs {
   roomId: string;
