@@ -22,7 +22,10 @@ const MARKS = {
 
 const isDesktop = surface === 'desktop';
 
-/** One option of an agent's settings. On the desktop it has a border, and its ground shows the choice. */
+/**
+ * One option of an agent's settings. On the desktop it has a border, and a selected option has
+ * another background.
+ */
 export function OptionRow({ title, hint, checked, ...row }: Props) {
   const styles = useStyles();
   const endsInCheck = isDesktop && row.role === 'radio';

@@ -13,16 +13,16 @@ import type { ScheduleClient, ScheduleScope } from './scheduleClient';
 import { scheduleEditTime, toTimeDescription } from './scheduleTime';
 
 const POLL_MS = 15_000;
-/** The tasks are read more often while that fails. */
+/** The interval after a failed load is shorter. */
 const RETRY_MS = 5000;
 
 export interface ScheduleField {
   text: string;
-  /** What the person began to change. */
+  /** The text when the person opened the task. */
   opened: string;
-  /** What the task holds, as it was last read. */
+  /** The text in the last loaded version of the task. */
   saved: string;
-  /** Another device saved something else while the person was changing this field. */
+  /** Another device has saved a different text while the person was editing this field. */
   isContested?: boolean;
 }
 
@@ -31,10 +31,10 @@ interface ScheduleFields {
   time: ScheduleField;
 }
 
-/** The task whose sheet is open, as it was last read, and what has been typed since. */
+/** The task whose sheet is open, in its last loaded version, with the person's edits. */
 export interface OpenSchedule extends ScheduleFields {
   task: Schedule;
-  /** The last "Save", which may have arrived although its answer was lost. */
+  /** The last saved changes. They may have reached the service although the answer was lost. */
   sent?: ScheduleChanges;
 }
 
@@ -42,7 +42,7 @@ export interface ScheduleListState {
   tasks: readonly Schedule[];
   loading: boolean;
   failed: boolean;
-  /** A change is on its way. */
+  /** A change is being sent. */
   busy: boolean;
   open: OpenSchedule | null;
 }
@@ -61,7 +61,10 @@ const timeToSend = ({ task, time }: OpenSchedule) =>
 
 const isChanged = ({ text, saved }: ScheduleField) => text !== saved;
 
-/** What the person has changed stays, beside what another device has made of the field meanwhile. */
+/**
+ * The field after the task was loaded again. The person's edit stays, and `saved` is the new text.
+ * `isContested` is set if that text comes from another device.
+ */
 function renewedField(field: ScheduleField, saved: string, isOwnSave: boolean): ScheduleField {
   if (!isChanged(field)) return unchangedField(saved);
   const isContested = !isOwnSave && (field.isContested || saved !== field.saved);
@@ -72,7 +75,7 @@ function renewed(open: OpenSchedule, newer: Schedule): OpenSchedule {
   const { prompt, time, sent } = open;
   const saved = savedIn(newer);
   const isOwnSave = !!sent && isAsAsked(newer, 'update', sent);
-  // The same instant may have been typed in other words than the task now shows.
+  // The person may have typed the same time in a different form than the task now shows.
   const isOwnTime = isOwnSave && timeToSend(open) === sent.timeDescription;
   return {
     task: newer,
@@ -82,7 +85,7 @@ function renewed(open: OpenSchedule, newer: Schedule): OpenSchedule {
   };
 }
 
-/** The text of another device that "Save" would replace. */
+/** The text from another device that "Save" would overwrite; null if there is none. */
 export const replacedText = (field: ScheduleField): string | null =>
   field.isContested && isChanged(field) ? field.saved : null;
 
@@ -96,17 +99,20 @@ export const canSaveSchedule = ({ open, busy }: ScheduleListState): boolean =>
   !!open.time.text.trim() &&
   isEdited(open);
 
-/** There is nothing to see: no task, none being read, and no text of somebody's. */
+/** Whether there is nothing to show: no tasks, no loading, no error and no open sheet. */
 export const isEmptyList = ({ tasks, loading, failed, open }: ScheduleListState): boolean =>
   tasks.length === 0 && !loading && !failed && !open;
 
-/** A task that is no longer listed was deleted, unless it is the record that could not be read. */
+/**
+ * The newest version of a task. A task that is no longer listed counts as deleted, unless some
+ * records of the list could not be parsed.
+ */
 const newestOf = (task: Schedule, read: ReadList<Schedule>): Schedule =>
   read.find(({ id }) => id === task.id) ?? (read.dropped ? task : { ...task, state: 'deleted' });
 
 export type ScheduleList = ReturnType<typeof createScheduleList>;
 
-/** Whether a task is already as a change would make it. */
+/** Whether the task already has the state and texts that a change asks for. */
 function isAsAsked(
   task: Schedule,
   action: ScheduleAction,
@@ -121,7 +127,10 @@ function isAsAsked(
     : task.timeDescription === timeDescription;
 }
 
-/** The scheduled tasks of one conversation. No event tells of them, so they are read again. */
+/**
+ * The scheduled tasks of one session or room. No event reports their changes, so they are loaded
+ * again and again.
+ */
 export function createScheduleList(
   scope: ScheduleScope,
   client: ScheduleClient,
@@ -141,7 +150,7 @@ export function createScheduleList(
   let poll: { everyMs: number; timer: ReturnType<typeof setInterval> } | undefined;
   let stopWaiting = () => {};
 
-  /** The poll rests while a task is open or being changed. */
+  /** Changes the state, and stops the regular loading while a task is open or being changed. */
   function update(change: Partial<ScheduleListState>): void {
     store.setState(change);
     const { open, busy } = getState();
@@ -151,7 +160,7 @@ export function createScheduleList(
     poll = everyMs ? { everyMs, timer: setInterval(load, everyMs) } : undefined;
   }
 
-  /** Shows the newest record of every task, also in the open sheet. */
+  /** Shows the loaded tasks, also in the open sheet. */
   function show(read: ReadList<Schedule>): void {
     const { open } = getState();
     const newer = open && newestOf(open.task, read);
@@ -177,7 +186,8 @@ export function createScheduleList(
 
   async function mutate(task: Schedule, action: ScheduleAction, changes?: ScheduleChanges) {
     if (getState().busy) return;
-    // A poll that is still on its way would wipe out the news that the change has failed.
+    // A load that is still running would remove the error if this change fails, so its answer is
+    // ignored.
     const isCurrent = loads.begin();
     update({ busy: true, failed: false, loading: false });
     let isDone = await client.mutate(task, action, changes).then(
@@ -185,7 +195,8 @@ export function createScheduleList(
       () => false,
     );
     if (!isDone && isCurrent()) {
-      // The answer may have been lost, or the task have changed: a change has to name what it is now.
+      // Either the answer was lost, or the task has changed: a change must name the task's current
+      // version. Load the tasks to find out.
       const read = await client.list(scope).catch(() => null);
       if (read && isCurrent()) {
         isDone = isAsAsked(newestOf(task, read), action, changes);
@@ -197,7 +208,7 @@ export function createScheduleList(
       const isSettled = action === 'update' || action === 'delete' || !open || !isEdited(open);
       if (isDone && isSettled) update({ open: null });
       if (isDone) await reload();
-      // A task that is over says so itself.
+      // For a task that has ended, the sheet shows its state instead of an error.
       else update({ failed: !open || isAliveSchedule(open.task) });
     }
     update({ busy: false });

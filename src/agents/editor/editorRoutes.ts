@@ -2,11 +2,14 @@ import { router } from 'expo-router';
 import { agentHref } from '@/agents/agentRoutes';
 import { addRoomAgentHref, RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
 
-/** The room for which a new agent is made, as the parameters of its form tell it. */
+/**
+ * The room for which a new agent is created, read from the form's route parameters. Empty if there
+ * is none.
+ */
 export const roomOfNewAgent = (params: { returnTo?: unknown; roomId?: unknown }): string =>
   params.returnTo === RETURN_TO_ADDING && typeof params.roomId === 'string' ? params.roomId : '';
 
-/** Where an agent's form leads when it was the first page to be opened. */
+/** The page to go back to if the form was opened directly by its address. */
 export function parentOfAgentForm({
   agentId,
   forRoomId,
@@ -18,7 +21,10 @@ export function parentOfAgentForm({
   return forRoomId ? addRoomAgentHref(forRoomId) : '/(main)/agents';
 }
 
-/** A new agent is offered to the room for which it was made, or else shown. */
+/**
+ * After creation, opens the room's screen for adding agents if the agent was created for a room.
+ * Otherwise opens the agent's page.
+ */
 export function openNewAgent(agentId: string, forRoomId: string): void {
   if (forRoomId) router.dismissTo(addRoomAgentHref(forRoomId, agentId));
   else router.replace(agentHref(agentId));

@@ -4,8 +4,8 @@ import { LoadState } from '@/ui/status/LoadState';
 import { loadTexts, webLanguage } from '@/web/frame/webTexts';
 
 /**
- * A page whose code is fetched when somebody opens it, so that nobody waits for the others. Unlike
- * React's own `lazy`, it can be asked for again after a failure.
+ * Wraps a page whose code is loaded when the page is opened. Unlike React's `lazy`, a failed load
+ * can be repeated.
  */
 export function pageOnUse<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   let loaded: ComponentType<Props> | undefined;

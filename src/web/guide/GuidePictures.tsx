@@ -27,7 +27,10 @@ export function WidePicture({ picture, alt }: Props) {
 
 type PhonePicture = Extract<Block, { kind: 'phone-picture' }>;
 
-/** Words beside a phone's screen, which may stand before that of a computer. */
+/**
+ * A text beside a picture of a phone's screen, which may partly cover a picture of a computer's
+ * screen.
+ */
 export function PictureRow({ block }: { block: PhonePicture }) {
   const { t } = useTranslation();
   const styles = useStyles();

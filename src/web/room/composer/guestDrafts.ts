@@ -4,8 +4,8 @@ import type { RoomDraft } from '@/storage/documents/roomDrafts';
 let held: { roomId: string; guestId: string; draft: RoomDraft | null } | undefined;
 
 /**
- * What a guest has written in a room and not sent. It waits in the page's memory until the same guest
- * is let in again; that of another guest takes its place.
+ * The unsent text of a guest. It stays in the page's memory until the same guest signs in again.
+ * Another guest's sign-in deletes it.
  */
 export function guestDraftStore(roomId: string, guestId: string): RoomDraftStore {
   if (held?.roomId !== roomId || held.guestId !== guestId) held = { roomId, guestId, draft: null };
@@ -20,7 +20,7 @@ export function guestDraftStore(roomId: string, guestId: string): RoomDraftStore
   };
 }
 
-/** The guest has left the room's page. */
+/** Call this when the guest leaves the room's page. */
 export function forgetGuestDraft(roomId: string): void {
   if (held?.roomId === roomId) held = undefined;
 }

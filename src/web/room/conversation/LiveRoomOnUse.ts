@@ -1,6 +1,9 @@
 import { pageOnUse } from '@/web/frame/pageOnUse';
 
-/** Its code is larger than that of the gate, which most people see first. */
+/**
+ * Loads the room's code separately. It is larger than the code of the gate, which most people see
+ * first.
+ */
 export const fetchLiveRoom = async () => (await import('./LiveRoom')).LiveRoom;
 
 export const LiveRoomOnUse = pageOnUse(fetchLiveRoom);

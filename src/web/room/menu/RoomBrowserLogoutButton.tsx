@@ -13,7 +13,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { createGuestRoomClient } from '@/web/room/guestRoomClient';
 
-/** Leads away from the room only once the service has ended this browser's access. */
+/** Signs the browser out. Leaves the room only after the service has confirmed it. */
 function createBrowserLogout(logOut: () => Promise<void>, leave: () => void) {
   const store = createStore(() => ({ busy: false, failed: false }));
   return {
@@ -36,7 +36,7 @@ interface Props {
   variant?: 'icon' | 'menu';
 }
 
-/** The row is the last of its dialog, and what comes below it would be out of sight. */
+/** The row is the last in its dialog, so an error below it would be out of view. */
 const bringIntoView = (line: View | null) =>
   (line as unknown as HTMLElement | null)?.scrollIntoView({ block: 'nearest' });
 
