@@ -9,10 +9,7 @@ import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/documents/
 import type { AgentPorts } from './agentPorts';
 import { logLocalFailure } from './localThenService';
 
-/**
- * Calls `changed` whenever agents may have changed. If a machine was removed, the call has its id.
- * Returns the unsubscribe function.
- */
+/** Calls `changed` when agents may have changed, with the id of a removed machine if any. */
 export function watchAgentChanges(changed: (removedMachineId?: string) => void): () => void {
   return endAll(
     subscribeAgentRefresh(({ event, payload }) => {
@@ -26,10 +23,7 @@ export function watchAgentChanges(changed: (removedMachineId?: string) => void):
   );
 }
 
-/**
- * Applies a change to the shown list and makes every open screen load again, so that no older
- * answer can undo the change.
- */
+/** Changes the shown list and reloads every open screen, so that no older answer undoes this. */
 function announce(accountId: string, change: (agents: Agent[]) => Agent[]): void {
   const listed = getAgentListSnapshot(accountId);
   if (listed) setAgentListSnapshot(accountId, change(listed));
@@ -38,10 +32,7 @@ function announce(accountId: string, change: (agents: Agent[]) => Agent[]): void
 
 const deletions = createEventBus<string>('agentDeletions');
 
-/**
- * Calls the listener with the ids of deleted agents. A list that was requested before may still
- * contain them.
- */
+/** Reports the ids of deleted agents. A list requested before may still contain them. */
 export const subscribeAgentDeletions = deletions.subscribe;
 
 /** Removes an agent that the service has deleted from all lists. */
@@ -56,10 +47,7 @@ export async function keepAgent({ accountId, local }: AgentPorts, agent: Agent):
   await local.upsertAgent(accountId, agent).catch(logLocalFailure);
 }
 
-/**
- * Deletes an agent. Rejects only if the service has not deleted it; then nothing has changed here
- * either.
- */
+/** Deletes an agent. Rejects, and changes nothing here, if the service has not deleted it. */
 export async function deleteAgentWorkspace(ports: AgentPorts, agent: Agent): Promise<void> {
   const { accountId, client, local } = ports;
   await client.deleteAgent(agent.id).catch(unlessGone);

@@ -15,10 +15,7 @@ export interface AgentPorts {
     typeof db,
     'getAgent' | 'getAgents' | 'upsertAgent' | 'replaceAgents' | 'removeAgent' | 'deleteSession'
   >;
-  /**
-   * Lets the draft's machine test the configuration. Rejects with the machine's error code or the
-   * relay's error.
-   */
+  /** Lets the draft's machine test the configuration. Rejects with the machine's or relay's error. */
   validate(draft: AgentWorkspaceDraft): Promise<unknown>;
 }
 

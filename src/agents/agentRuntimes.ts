@@ -12,10 +12,7 @@ export const desktopManagedRuntimes = (
   machine: Pick<Machine, 'agents'> | undefined,
 ): MachineAgentInfo[] => machine?.agents?.filter(agentInfoSupportsAgent) ?? [];
 
-/**
- * The types of these runtimes. If the machine describes none of them, its plain list of types is
- * used.
- */
+/** The types of these runtimes, or the machine's plain list of types if it describes none. */
 export function runtimeChoices(machine: Pick<Machine, 'agents' | 'agentList'> | undefined) {
   const types = machine?.agents?.length
     ? desktopManagedRuntimes(machine).map(({ type }) => type)

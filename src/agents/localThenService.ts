@@ -69,10 +69,7 @@ export function localThenService<Value>(source: Source<Value>) {
       return localRead;
     },
 
-    /**
-     * Call this when the service has accepted a change. A request that is still running may return
-     * the old state, so it is sent again.
-     */
+    /** Call this after an accepted change. A running request may miss the change, so it is repeated. */
     outdate(): void {
       hasAnswer = true;
       if (isAsking) void load();

@@ -2,10 +2,7 @@ import { router } from 'expo-router';
 import { surface } from '@/platform/surface';
 import { getOfficialRoomLinkNavigationTarget } from './roomNavigation';
 
-/**
- * Opens a pressed link inside the app if the link leads to a room. Returns false for any other
- * link: the caller opens that.
- */
+/** Opens a link to a room inside the app. Returns false for other links: the caller opens them. */
 export function followRoomLink(url: string): boolean {
   // The browser surface has no screen for rooms other than the guest's own.
   if (surface === 'browser') return false;

@@ -32,10 +32,7 @@ export const resolveRoomLimits = (room: LimitedRoom): RoomLimits => ({
   ...room?.limits,
 });
 
-/**
- * Whether the person may add another agent. The room's other limits are checked by the service
- * alone.
- */
+/** Whether the person may add another agent. Only the service checks the room's other limits. */
 export function getRoomAgentCapacity({
   room,
   members,

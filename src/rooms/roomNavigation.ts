@@ -15,9 +15,7 @@ export type RoomNavigationTarget =
 
 const ROOM_ID = /^[\w-]{1,191}$/;
 
-/**
- * A room's path, the same in the web app and in this app. With a token, the path is an invitation.
- */
+/** A room's path, the same in the web app and in this app. With a token, the path is an invitation. */
 export function roomPath(roomId: string, inviteToken = ''): `/spaces/${string}` {
   const query = inviteToken && `?invite=${encodeURIComponent(inviteToken)}`;
   return `/spaces/${encodeURIComponent(roomId)}${query}`;
@@ -58,10 +56,7 @@ export function getAuthenticatedRoomNavigationTarget({
   return desktopControlSurface || platform !== 'web' ? roomWorkspaceHref(roomId) : roomPath(roomId);
 }
 
-/**
- * Where a pressed link leads inside the app. A scanned code is checked less strictly, since anybody
- * can write a link into a message.
- */
+/** Where a pressed link leads in the app. Anybody can send a link, so the checks are strict. */
 export function getOfficialRoomLinkNavigationTarget({
   url,
   ...surface

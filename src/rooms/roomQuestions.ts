@@ -4,10 +4,7 @@ import type { Room, RoomMember } from '@/model/room/room';
 import { confirm } from '@/platform/dialogs';
 import { isRoomReadOnly } from './roomStanding';
 
-/**
- * A change that the person has to confirm, because it affects others in the room or cannot be
- * undone.
- */
+/** A change that the person has to confirm: it affects others or cannot be undone. */
 export type RoomQuestion =
   | { kind: 'remove'; member: Pick<RoomMember, 'principalType' | 'displayAlias'> }
   | { kind: 'reset-invite' | 'close-invite' }

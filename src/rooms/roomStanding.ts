@@ -18,10 +18,7 @@ export interface RoomPermissions {
 
 export type DesktopRoomPermissions = RoomPermissions;
 
-/**
- * Why the person can no longer write in a room; null while they can. If they have left an archived
- * room, the reason is that they left.
- */
+/** Why the person can no longer write; null while they can. Having left counts first. */
 export function roomReadOnlyReason({ status, membershipStatus }: RoomState) {
   if (membershipStatus === 'removed' || membershipStatus === 'left') return membershipStatus;
   return status === 'active' ? null : 'archived';
@@ -39,9 +36,7 @@ export const isRoomReadOnly = (room: RoomState): boolean => roomReadOnlyReason(r
 export const isRoomOwner = (members: readonly RoomMember[], userId: UserId): boolean =>
   findOwnMembership(members, userId)?.role === 'owner';
 
-/**
- * The permissions that are the same on every surface. Admins can't manage a room, only owners can.
- */
+/** The permissions that are the same on every surface. Admins can't manage a room, only owners can. */
 function sharedPermissions(
   room: RoomState | null | undefined,
   members: readonly RoomMember[],
@@ -91,10 +86,7 @@ export function resolveDesktopRoomPermissions(
   };
 }
 
-/**
- * Whether the desktop's list of rooms offers "rename". The list doesn't know a room's members, only
- * the person's own role.
- */
+/** Whether the desktop's list offers "rename". It knows the person's role, but no members. */
 export const canRenameListedRoom = ({
   status,
   membershipRole,

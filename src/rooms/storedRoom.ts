@@ -110,10 +110,7 @@ function newSummary(room: Room): RoomSummary {
   };
 }
 
-/**
- * With `onlyIfStored`, a room that was deleted from the phone during the request is not stored
- * again.
- */
+/** With `onlyIfStored`, a room deleted from the phone during the request is not stored again. */
 export async function storeFetchedRoom(
   store: StoredRoomStore,
   accountId: string,

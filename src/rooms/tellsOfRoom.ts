@@ -17,9 +17,6 @@ export function tellsOfRoom(news: RoomBusEvent, roomId: string): boolean {
   }
 }
 
-/**
- * The desktop ignores `room.sync.request`: its host reports every change, also those made while the
- * relay was disconnected.
- */
+/** The desktop needs no `room.sync.request`: its host reports every change, even missed ones. */
 export const tellsDesktopOfRoom = (news: RoomBusEvent, roomId: string): boolean =>
   news.event !== 'room.sync.request' && (news.roomId ?? roomId) === roomId;

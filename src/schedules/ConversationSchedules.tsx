@@ -27,10 +27,7 @@ interface ConversationSchedulesProps extends ScheduleScope {
   /** The names of agents by identity id. A room's tasks show the agent's name. */
   agentNames?: Readonly<Record<string, string>>;
   showHeading?: boolean;
-  /**
-   * True inside another card: the list then has no background of its own, and shows loading and
-   * errors in one row.
-   */
+  /** True inside another card: no own background, and loading and errors in one row. */
   embedded?: boolean;
   /** Called when there are no tasks, or no more. */
   onEmpty?(): void;

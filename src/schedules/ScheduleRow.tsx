@@ -21,10 +21,7 @@ interface Props {
   backgroundColor: string;
 }
 
-/**
- * A task's row. A press opens the task. A swipe offers to pause or delete it, without a
- * confirmation.
- */
+/** A task's row. A press opens the task, a swipe offers to pause or delete it. */
 export function ScheduleRow({ task, list, agentName, disabled, divided, backgroundColor }: Props) {
   const styles = useStyles();
   const { t, i18n } = useTranslation();

@@ -103,10 +103,7 @@ export const canSaveSchedule = ({ open, busy }: ScheduleListState): boolean =>
 export const isEmptyList = ({ tasks, loading, failed, open }: ScheduleListState): boolean =>
   tasks.length === 0 && !loading && !failed && !open;
 
-/**
- * The newest version of a task. A task that is no longer listed counts as deleted, unless some
- * records of the list could not be parsed.
- */
+/** The newest version of a task. An unlisted task was deleted, unless a record was unreadable. */
 const newestOf = (task: Schedule, read: ReadList<Schedule>): Schedule =>
   read.find(({ id }) => id === task.id) ?? (read.dropped ? task : { ...task, state: 'deleted' });
 
@@ -127,10 +124,7 @@ function isAsAsked(
     : task.timeDescription === timeDescription;
 }
 
-/**
- * The scheduled tasks of one session or room. No event reports their changes, so they are loaded
- * again and again.
- */
+/** The scheduled tasks of one session or room. No event reports changes, so it loads regularly. */
 export function createScheduleList(
   scope: ScheduleScope,
   client: ScheduleClient,

@@ -37,10 +37,7 @@ function offsetText(minutes: number): string {
   return `${minutes < 0 ? '-' : '+'}${apart.join(':')}`;
 }
 
-/**
- * The text for editing the time. For a task that runs once, it looks like "2031-03-09 09:30:00
- * +08:00".
- */
+/** The time as text for editing. For a single time it looks like "2031-03-09 09:30:00 +08:00". */
 export function scheduleEditTime({ rule, timezone, timeDescription }: Schedule): string {
   if (rule.kind !== 'once') return timeDescription;
   const offset = offsetAt(rule.at, timezone);

@@ -29,10 +29,7 @@ import { desktopAgentConversations } from './agentRooms';
 
 type Params = {
   agentId: string;
-  /**
-   * The room from which the agent's page was opened. The page then shows the agent in this room
-   * only.
-   */
+  /** The room from which the page was opened. The page then shows the agent in this room only. */
   contextRoomId: string;
 };
 

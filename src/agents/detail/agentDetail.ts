@@ -32,10 +32,7 @@ export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Sc
   let isGone = false;
   const isCurrent = () => !!end && ports.isSignedIn();
 
-  /**
-   * Closes this screen, but only while it is in front. Otherwise, going back would close the screen
-   * above it.
-   */
+  /** Closes this screen if it is in front. Otherwise, going back would close the one above it. */
   function leave(): void {
     if (!isInFront) return;
     isInFront = false;

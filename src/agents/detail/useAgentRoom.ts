@@ -5,10 +5,7 @@ import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomP
 import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
 import type { AgentRoomSession } from './agentRooms';
 
-/**
- * The texts of a row for a room in which an agent takes part. `room` is undefined while the
- * account's list of rooms doesn't have the room.
- */
+/** The texts for a room in which an agent takes part. `room`: undefined if not in the list. */
 export function useAgentRoom(
   { title, room: { roomId, roomName, status, activationMode } }: AgentRoomSession,
   room: RoomSummary | undefined,

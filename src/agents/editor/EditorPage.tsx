@@ -31,10 +31,7 @@ const ACTIONS = {
   save: { title: 'agents_edit', label: 'agents_save', scroll: 'agent-edit-scroll' },
 } as const;
 
-/**
- * The page for creating and editing an agent: the form, the button in the header, and the dialog of
- * the test.
- */
+/** The page for creating and editing an agent: form, submit button, and the test's dialog. */
 export function EditorPage({ action, editor, offersSubmit, obstacle, ...page }: Props) {
   const { t } = useTranslation();
   const { onBack, avatar, children } = page;

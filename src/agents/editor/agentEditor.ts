@@ -29,10 +29,7 @@ interface AgentEditorState {
 
 interface Screen extends SubmitQuestions, AvatarQuestions {
   onSaved(message: ReturnType<typeof savedMessageKey>): void;
-  /**
-   * Called when a save without a test has failed. In this case, no dialog is open that could show
-   * the error.
-   */
+  /** Called when a save without a test has failed: no dialog is open to show the error. */
   tellSaveFailed(): void;
   onDeleted(): void;
   tellDeleteFailed(): void;
@@ -77,10 +74,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     if (!getState().isGone) throw failure;
   }
 
-  /**
-   * Takes over a change that the service has accepted. Other screens also get it, even if this one
-   * has closed.
-   */
+  /** Takes over a change that the service has accepted, for all screens, even if this one has closed. */
   async function accept(agent: Agent, saved?: AgentWorkspaceDraft): Promise<void> {
     if (!ports.isSignedIn()) return;
     loader.outdate();

@@ -2,10 +2,7 @@ import { router } from 'expo-router';
 import { agentHref } from '@/agents/agentRoutes';
 import { addRoomAgentHref, RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
 
-/**
- * The room for which a new agent is created, read from the form's route parameters. Empty if there
- * is none.
- */
+/** The room for which a new agent is created, from the form's route parameters; else empty. */
 export const roomOfNewAgent = (params: { returnTo?: unknown; roomId?: unknown }): string =>
   params.returnTo === RETURN_TO_ADDING && typeof params.roomId === 'string' ? params.roomId : '';
 
@@ -21,10 +18,7 @@ export function parentOfAgentForm({
   return forRoomId ? addRoomAgentHref(forRoomId) : '/(main)/agents';
 }
 
-/**
- * After creation, opens the room's screen for adding agents if the agent was created for a room.
- * Otherwise opens the agent's page.
- */
+/** Returns to the room's screen for adding agents, if the agent is for a room, or opens the agent. */
 export function openNewAgent(agentId: string, forRoomId: string): void {
   if (forRoomId) router.dismissTo(addRoomAgentHref(forRoomId, agentId));
   else router.replace(agentHref(agentId));

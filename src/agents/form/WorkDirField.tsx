@@ -24,10 +24,7 @@ interface Props {
   onChooseProject: (project: AgentWorkspaceProject) => void;
 }
 
-/**
- * The field for the working directory. The path can be typed, taken from a project, or chosen in a
- * browser of the machine's folders.
- */
+/** The working directory: typed, taken from a project, or chosen from the machine's folders. */
 export function WorkDirField(props: Props) {
   const { machineId, workDir, projects, onChange, onChooseProject } = props;
   const { t } = useTranslation();

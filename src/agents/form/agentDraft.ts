@@ -7,10 +7,7 @@ type Draft = AgentWorkspaceDraft;
 /** The values of the form's fields. */
 export type AgentFormValues = Omit<Draft, 'permissionConfirmation'>;
 
-/**
- * The configuration of an agent without its other fields. The order of the members is fixed,
- * because drafts are compared as JSON.
- */
+/** An agent's configuration only, in a fixed order, because drafts are compared as JSON. */
 export const toAgentWorkspaceDraft = (agent: Draft): Draft => ({
   displayName: agent.displayName.trim(),
   description: agent.description.trim(),
@@ -24,9 +21,7 @@ export const toAgentWorkspaceDraft = (agent: Draft): Draft => ({
   permissionPolicy: resolveManagedAgentPermissionPolicy(agent.permissionPolicy),
 });
 
-/**
- * The draft for the form's values. The workers of a manager get the manager's runtime and model.
- */
+/** The draft for the form's values. The workers of a manager get the manager's runtime and model. */
 export function draftOfValues(values: AgentFormValues): Draft {
   const { sessionMode, runtimeAdapter, modelId } = values;
   const managerConfig =

@@ -25,9 +25,7 @@ export type AgentForm = ReturnType<typeof createAgentForm>;
 
 const NOTHING_AROUND: FormSurroundings = { machines: [], projects: [] };
 
-/**
- * The model of an agent's form. It begins with a new agent. `follow` makes it edit a stored one.
- */
+/** The model of an agent's form. It begins with a new agent. `follow` makes it edit a stored one. */
 export function createAgentForm(rules: FormRules) {
   const beginning = newAgentValues(NOTHING_AROUND, rules);
   const store = createStore<AgentFormState>()(() => ({

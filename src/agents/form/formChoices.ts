@@ -17,20 +17,14 @@ export type FormChoice =
   /** Fields on which no other field depends. */
   | { type: 'fields'; fields: Partial<Omit<AgentFormValues, 'machineId' | 'runtimeAdapter'>> };
 
-/**
- * The selected runtime. Undefined if the machine does not offer it, or does not describe its
- * runtimes.
- */
+/** The selected runtime. Undefined if the machine does not offer or describe it. */
 export const chosenRuntime = (
   { machineId, runtimeAdapter }: AgentFormValues,
   around: FormSurroundings,
 ): MachineAgentInfo | undefined =>
   desktopManagedRuntimes(machineOf(around, machineId)).find(({ type }) => type === runtimeAdapter);
 
-/**
- * Changes the runtime. Model and manager settings are reset, because they only apply to the former
- * runtime.
- */
+/** Changes the runtime, and resets model and manager settings, which don't apply to another one. */
 export function withRuntime(
   values: AgentFormValues,
   runtimeAdapter: string | null,
@@ -78,10 +72,7 @@ export function applyChoice(
   }
 }
 
-/**
- * For a new agent: fills in empty values for which there is only one choice, and the last project's
- * folder.
- */
+/** For a new agent: fills in the only available choices, and the last project's folder. */
 export function withAutomaticChoices(
   values: AgentFormValues,
   around: FormSurroundings,

@@ -4,10 +4,7 @@ import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { modelSelectionValue } from '@/projects/launch/agentModels';
 import { type AgentWorkspaceProject, onlyOf } from './formSurroundings';
 
-/**
- * The rules of an agent's form that differ between phone and desktop: what it offers, and what it
- * fills in automatically.
- */
+/** What an agent's form offers and selects automatically, where phone and desktop differ. */
 export interface FormRules {
   /** The runtimes that can be chosen on a machine. */
   offeredRuntimes(machine: Machine | undefined): string[];
@@ -22,10 +19,7 @@ export interface FormRules {
   ): string | null;
   /** The model that is selected when a runtime is chosen. Null: the runtime's own default. */
   modelOfRuntime(runtime: MachineAgentInfo | undefined): string | null;
-  /**
-   * The model of a new agent. A single available model that is selected here does not count as the
-   * person's edit.
-   */
+  /** The model of a new agent. A single model that is selected here is no edit by the person. */
   modelOfNewAgent(modelId: string | null, runtime: MachineAgentInfo | undefined): string | null;
   /** The session mode after a change to this runtime. */
   modeOnRuntime(mode: AgentSessionMode, runtime: MachineAgentInfo | undefined): AgentSessionMode;

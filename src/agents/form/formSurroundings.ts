@@ -28,10 +28,7 @@ export const projectsOn = ({ projects }: FormSurroundings, machineId: string) =>
 export const onlyOf = <Item>(items: readonly Item[]): Item | undefined =>
   items.length === 1 ? items[0] : undefined;
 
-/**
- * The phone's suggestions: the account's projects, each with its default agent and model, or the
- * last used ones.
- */
+/** The phone's suggestions: the account's projects with their default or last used agent. */
 export const getAgentWorkspaceProjects = (
   sessions: readonly Session[],
   projectRecords: readonly Project[],
@@ -43,10 +40,7 @@ export const getAgentWorkspaceProjects = (
     modelId: group.defaultAgentType ? group.defaultModelId : group.latestModelId,
   }));
 
-/**
- * The desktop's suggestions: the folders of the account's sessions, each with the last used agent
- * and model.
- */
+/** The desktop's suggestions: the folders of the account's sessions, with the last used agent. */
 export function desktopAgentProjects(sessions: readonly Session[]): AgentWorkspaceProject[] {
   const projects = new Map<string, AgentWorkspaceProject>();
   for (const { status, canManage, machineId, workDir, agentType, modelId = null } of sessions) {

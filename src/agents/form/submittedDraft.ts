@@ -66,10 +66,7 @@ export async function prepareSubmit(
   return runtime ? withConfirmation(draft, runtime) : draft;
 }
 
-/**
- * Whether the machine is needed for this change. Not for a new name or description of a stored
- * agent.
- */
+/** Whether the machine is needed for this change. Not for a stored agent's name or description. */
 export const concernsMachine = ({ stored, values }: Pick<AgentFormState, 'stored' | 'values'>) =>
   !stored || agentWorkspaceRequiresValidation(draftOfValues(stored), draftOfValues(values));
 

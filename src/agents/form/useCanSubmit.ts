@@ -4,10 +4,7 @@ import { isDraftComplete } from './agentDraft';
 import type { AgentForm } from './agentForm';
 import { concernsMachine } from './submittedDraft';
 
-/**
- * Whether the form can be submitted. While the machines are loading, a draft that needs its machine
- * must wait, since it would be refused.
- */
+/** Whether the form can be submitted. A draft that needs its machine waits until all are loaded. */
 export function useCanSubmit(form: AgentForm): boolean {
   const awaitsMachines = useAwaitsMachines();
   const isComplete = useModelState(form, ({ values }) => isDraftComplete(values));

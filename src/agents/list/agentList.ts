@@ -35,10 +35,7 @@ export function areAgentsKnown(accountId: string): boolean {
 
 export type AgentList = ReturnType<typeof createAgentList>;
 
-/**
- * The list of one account's agents. It shows the account's snapshot, which stays when the screen
- * closes.
- */
+/** The list of one account's agents. It shows the account's snapshot, which outlives the screen. */
 export function createAgentList(
   ports: AgentPorts,
   tell: (failure: 'agents_pin_failed' | 'agents_delete_failed') => void,

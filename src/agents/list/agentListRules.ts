@@ -56,10 +56,7 @@ export function resolveAgentCreationAvailability(
   return { state: 'unavailable', ...(owned.length === 1 && { machineId: owned[0]?.id }) };
 }
 
-/**
- * Pinned agents first. Within both groups, the last changed agent comes first; the time of pinning
- * doesn't matter.
- */
+/** Pinned agents first. Within both groups, the last changed agent comes first. */
 export const sortAgents = (agents: readonly Agent[]): Agent[] =>
   [...agents].sort(
     (a, b) =>

@@ -6,10 +6,7 @@ interface List {
   isCurrent(): boolean;
   has(agentId: string): boolean;
   change(agentId: string, change: Partial<Agent>): void;
-  /**
-   * Called when the service has accepted a change. A list that was requested before must not undo
-   * it.
-   */
+  /** Called when the service has accepted a change. Lists requested before must not undo it. */
   outdate(): void;
   tellFailed(): void;
 }

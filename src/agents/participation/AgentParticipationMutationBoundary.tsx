@@ -18,9 +18,7 @@ const Busy = createContext(false);
 
 const askToWait = () => alert(i18n.t('agent_mode_applying'));
 
-/**
- * While an agent in a room is being changed, its screen can't be closed and allows no other action.
- */
+/** While an agent in a room is being changed, its screen can't be closed and allows no other action. */
 export function AgentParticipationMutationBoundary({ children }: { children: ReactNode }) {
   const [isBusy, setIsBusy] = useState(false);
   // A press may come before the screen has been redrawn.

@@ -17,9 +17,7 @@ export const needsPermissionConfirmation = (
   { managedAgentProtection: report }: MachineAgentInfo,
 ): boolean => hasHostAccess(policy) || report?.level === 'partial';
 
-/**
- * The confirmation to send with a draft. Undefined if none is needed or the executable is unknown.
- */
+/** The confirmation to send with a draft. Undefined if none is needed or the executable is unknown. */
 export function permissionConfirmation(
   policy: PermissionPolicy,
   runtime: MachineAgentInfo,

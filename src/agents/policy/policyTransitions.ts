@@ -14,10 +14,7 @@ const copy = (policy: PermissionPolicy, change: Partial<PermissionPolicy>): Perm
   ...change,
 });
 
-/**
- * Changes the execution mode. A policy that becomes restricted gets the permissions of its last
- * restriction again.
- */
+/** Changes the execution mode. The permissions of the last restriction are restored. */
 export function withExecutionMode(
   { version }: PermissionPolicy,
   mode: ManagedAgentExecutionMode,

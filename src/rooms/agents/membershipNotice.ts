@@ -13,10 +13,7 @@ export function publishMembershipNotice(roomId: string, memberId: string): void 
   publishAgentRefreshEvent(frame);
 }
 
-/**
- * Like `publishMembershipNotice`, for a member that was removed or has a new session. The list of
- * the room's pages reloads too.
- */
+/** Like `publishMembershipNotice`, for a removed member or a new session: reloads the pages too. */
 export function publishMembersChange(roomId: string, memberId: string): void {
   publishMembershipNotice(roomId, memberId);
   publishRoomReplicaRevision(roomId, ['members']);

@@ -3,8 +3,5 @@ export const addRoomAgentHref = (roomId: string, createdAgentId?: string) => ({
   params: { roomId, ...(createdAgentId && { createdAgentId }) },
 });
 
-/**
- * A value of the `returnTo` parameter of the form for a new agent: return to this screen and select
- * the new agent there.
- */
+/** For `returnTo` of the form for a new agent: return here and select the new agent. */
 export const RETURN_TO_ADDING = 'room-agent-add';

@@ -3,10 +3,7 @@ import { StyleSheet } from 'react-native';
 import { useRoomApprovalCount } from '@/rooms/approvals/useRoomApprovalCount';
 import { StatusDot } from '@/ui/status/StatusDot';
 
-/**
- * A dot that shows while somebody waits for approval to join the room. Without `roomId`: any room
- * that the user owns.
- */
+/** A dot while somebody waits to join the room, or without `roomId` any of the user's rooms. */
 export const RoomApprovalDot = ({ roomId }: { roomId?: string }) =>
   useRoomApprovalCount(roomId) > 0 && <ApprovalDot />;
 

@@ -14,9 +14,7 @@ const ownedRoomIds = (rooms: readonly RoomSummary[] = []): string[] =>
     .map(({ id }) => id)
     .sort();
 
-/**
- * The number of pending requests to join a room. Without `roomId`: all rooms that the user owns.
- */
+/** The number of pending requests to join a room. Without `roomId`: all rooms that the user owns. */
 export function useRoomApprovalCount(roomId?: string, canApprove = true): number {
   const accountId = useAuthStore((state) => state.user?.id) ?? '';
   // As text, the list of ids compares by value. Every row of the list of rooms calls this hook, so

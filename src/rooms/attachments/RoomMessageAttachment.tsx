@@ -15,9 +15,7 @@ interface Props {
   attachment: Attachment;
   /** All attachments of the same message. */
   attachments: readonly Attachment[];
-  /**
-   * Opens the viewer, which the screen mounts: this row may be removed while the viewer is open.
-   */
+  /** Opens the viewer, which the screen mounts: this row may be removed while the viewer is open. */
   onOpen: (opened: OpenedAttachment) => void;
   onLongPress?: () => void;
 }

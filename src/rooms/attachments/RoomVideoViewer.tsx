@@ -20,10 +20,7 @@ import { useRoomAttachmentSave } from './useRoomAttachmentSave';
 /** The only message that the page sends. */
 const VIDEO_FAILED = 'failed';
 
-/**
- * A page that plays one video. The web view gets no event when the video fails to load, so the page
- * reports it.
- */
+/** A page that plays one video. It reports a failed load, for which the web view has no event. */
 const videoPage = (url: string): string => `<!doctype html>
 <html lang="${i18n.language}"><head>
 <meta charset="utf-8">

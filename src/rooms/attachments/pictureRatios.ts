@@ -2,16 +2,10 @@ import { uploadMediaKind } from '@/model/message/mediaTypes';
 import { readPictureSize } from '@/platform/images';
 import type { RoomAttachmentSource } from './roomAttachmentSource';
 
-/**
- * Width divided by height for the pictures drawn or sent since the app was started, by attachment
- * id.
- */
+/** Width divided by height of the pictures drawn or sent since the app's start, by attachment id. */
 export const pictureRatios = new Map<string, number>();
 
-/**
- * Measures a picture that was just sent, so that its row has the right size before the picture is
- * drawn.
- */
+/** Measures a picture that was just sent, so that its row has the right size at once. */
 export async function noteRatio(
   attachmentId: string,
   { uri, name, mimeType }: RoomAttachmentSource,

@@ -12,10 +12,7 @@ export type DownloadableAttachment = Pick<
   'attachmentId' | 'name' | 'mimeType' | 'byteSize'
 >;
 
-/**
- * Asks for a download address. It is valid for a short time only, so every preview, playback and
- * save asks for a new one.
- */
+/** Asks for a download address. It soon expires, so each preview, playback or save needs a new one. */
 export async function getRoomAttachmentDownloadUrl(
   roomId: string,
   attachmentId: string,

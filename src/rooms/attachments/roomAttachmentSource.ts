@@ -6,10 +6,7 @@ import type { PickerFile } from '@/platform/pickers';
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
-/**
- * A file chosen for upload. Its bytes are read from the first of `readBytes`, `file` and `uri` that
- * is set.
- */
+/** A file chosen for upload. Its bytes come from `readBytes`, else `file`, else `uri`. */
 export interface RoomAttachmentSource {
   name: string;
   /** Empty if the picker doesn't know the type. */
@@ -29,10 +26,7 @@ export const buildRoomPickedDocument = (picked: PickerFile): RoomAttachmentSourc
   size: picked.size ?? 0,
 });
 
-/**
- * A picture or video. The picker's size is not used: Android may report the original's size but
- * return a converted copy.
- */
+/** A picked picture or video. Its size is unknown: Android may report that of the original. */
 export const buildNativeRoomPickedMedia = (picked: PickerFile, pickedAt: number, index: number) =>
   buildRoomPickedDocument({
     ...picked,

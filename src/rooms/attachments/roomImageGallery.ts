@@ -6,10 +6,7 @@ export interface RoomImageGallery {
   initialIndex: number;
 }
 
-/**
- * The gallery of a message's pictures, without expired ones, opened at the pressed picture. Null if
- * none is left.
- */
+/** The gallery of a message's pictures without expired ones. Null if none is left. */
 export function roomImageGallery(
   attachments: readonly RoomMessageAttachment[],
   pressedId: string,

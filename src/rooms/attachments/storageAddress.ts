@@ -19,9 +19,7 @@ export function usableStorageAddress(address: string, expiresAt: string): string
   }
 }
 
-/**
- * A slower transfer counts as broken. Without this limit, the uploads after it would never start.
- */
+/** A slower transfer counts as broken. Without this limit, the uploads after it would never start. */
 const SLOWEST_BYTES_PER_MS = 16;
 const PATIENCE_MS = 30_000;
 
@@ -29,8 +27,5 @@ const PATIENCE_MS = 30_000;
 export const transferLimitMs = (bytes: number): number =>
   PATIENCE_MS + bytes / SLOWEST_BYTES_PER_MS;
 
-/**
- * The signed address already authorises the request, so no cookies are sent. A redirect is an
- * error, because its target was not checked.
- */
+/** The signature in the address suffices, so send no cookies. A redirect would skip the checks. */
 export const STORAGE_REQUEST = { redirect: 'error', credentials: 'omit' } as const;

@@ -10,10 +10,7 @@ interface RoomAttachmentSaveNotice {
   tone: 'success' | 'error';
 }
 
-/**
- * Saves an attachment and gives the notice to show. For another attachment, for instance in a
- * recycled row, the state is new.
- */
+/** Saves an attachment and gives the notice to show. Another attachment gets a new state. */
 export function useRoomAttachmentSave(roomId: string, attachment: DownloadableAttachment) {
   const { t } = useTranslation();
   const { attachmentId, name, mimeType, byteSize } = attachment;

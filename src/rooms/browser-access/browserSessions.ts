@@ -21,10 +21,7 @@ interface Authorizations extends ScreenModel<readonly { id: string }[]> {
   forget(ids: readonly string[]): void;
 }
 
-/**
- * The model of the sheet that lists the browsers signed in to a room. While open, it reloads when
- * `authorizations` changes.
- */
+/** The model of the sheet with a room's browsers. While open, it follows `authorizations`. */
 export function createBrowserSessions(
   roomId: string,
   authorizations: Authorizations,
@@ -42,10 +39,7 @@ export function createBrowserSessions(
   const authorizedIds = () => authorizations.getState().map(({ id }) => id);
   let stopFollowing = () => {};
 
-  /**
-   * If one sign-out succeeds and another fails, the first causes this load. The error of the second
-   * must stay visible.
-   */
+  /** The load after a successful sign-out must not hide that another sign-out has failed. */
   async function load(): Promise<void> {
     const isWanted = loads.begin();
     const listed = await ports.listBrowserSessions(roomId).catch(() => null);

@@ -44,10 +44,7 @@ interface RoomComposerProps extends RoomComposerInputs {
   isShown: boolean;
 }
 
-/**
- * The composer below a room's conversation. It has a model of its own, so typing redraws the
- * composer only and not the conversation.
- */
+/** The composer of a room. It has its own model, so typing does not redraw the conversation. */
 export function RoomComposer({ room, membership, ...props }: RoomComposerProps) {
   const styles = useStyles();
   const { t } = useTranslation();

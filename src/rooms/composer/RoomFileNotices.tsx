@@ -6,16 +6,12 @@ import type { RoomComposerState } from './roomComposerModel';
 
 interface Props {
   state: Pick<RoomComposerState, 'attachments' | 'fileTrouble'>;
-  /**
-   * The text about a failed upload. The desktop's text also says that the upload can be retried.
-   */
+  /** The text about a failed upload. The desktop's text also says that the upload can be retried. */
   failure?: 'upload_failed' | 'desktop_room_attachment_failed';
   style?: StyleProp<TextStyle>;
 }
 
-/**
- * Says which chosen files will not be sent: those whose upload failed, or those beyond the limit.
- */
+/** Says which chosen files will not be sent: those whose upload failed, or those beyond the limit. */
 export function RoomFileNotices({ state, failure = 'upload_failed', style }: Props) {
   const { t } = useTranslation();
   const { attachments, fileTrouble } = state;

@@ -22,18 +22,12 @@ interface Props {
   currentUserId: string | null;
   /** The caller has to close the picker. */
   onSelect(member: RoomMember): void;
-  /**
-   * Nobody was chosen. `typed` is the text of the search field, which the caller adds to the
-   * message after the "@".
-   */
+  /** Nobody was chosen. `typed`, the text of the search field, belongs after the message's "@". */
   onClose(typed: string): void;
   onDismiss?(): void;
 }
 
-/**
- * During a search, the list keeps its height up to this limit, so that the search field does not
- * jump.
- */
+/** Up to this height, the list keeps its size during a search, so that the search field stays. */
 const STEADY_HEIGHT = 440;
 
 /** The list of members that "@" opens: people, each followed by their agents. */
@@ -41,16 +35,10 @@ export function RoomMentionPicker(props: Props) {
   const { members, currentUserId, onSelect, onClose, ...sheet } = props;
   const styles = useStyles();
   const { t } = useTranslation();
-  /**
-   * With a keyboard, people type the name right after the "@". The search field therefore takes the
-   * focus at once.
-   */
+  /** With a keyboard, people type the name right after the "@", so the search has the focus. */
   const searches = hasFinePointer();
   const [search, setSearch] = useState('');
-  /**
-   * Counts the openings. Each one mounts a new search field, which takes the focus even if the
-   * picker was still fading out.
-   */
+  /** Counts the openings. Each mounts a new search field, which then takes the focus. */
   const [opening, setOpening] = useState(0);
   const [wasVisible, setWasVisible] = useState(sheet.visible);
   if (wasVisible !== sheet.visible) {
@@ -70,10 +58,7 @@ export function RoomMentionPicker(props: Props) {
     const isTyped = !isForInputMethod(nativeEvent as unknown as InputEvent);
     if (isTyped && groups.length === 0 && /\s$/.test(nativeEvent.text)) close(nativeEvent.text);
   }
-  /**
-   * "Enter" picks the first member whose name matches. The first row can be the person of a
-   * matching agent, whose own name does not match.
-   */
+  /** "Enter" picks the first member whose own name matches: an agent is listed below its person. */
   function takeFirst(): void {
     const shown = groups.flatMap(({ human, agents }) => [human, ...agents]);
     const first = search.trim() && shown.find((member) => hasInName(member, search));

@@ -9,9 +9,7 @@ import { type EnteredRoomMessage, isAsSent, toMessage } from './roomComposerCont
 export interface RoomCarrier {
   /** The sequence of the newest known message. */
   newest(): RoomSequence;
-  /**
-   * Must resolve whenever the service has accepted the message, also after the screen has closed.
-   */
+  /** Must resolve whenever the service has accepted the message, also after the screen has closed. */
   send(message: RoomMessageDraft): Promise<RoomMessage>;
   /** Asks the service whether it has the message. */
   hasSent(trace: RoomMessageTrace): Promise<boolean>;

@@ -68,10 +68,7 @@ export function messagesIn(
   );
 }
 
-/**
- * Several returned messages, changed into one, can be longer than one message may be. This splits
- * them again.
- */
+/** Splits a message that is too long, as several returned messages changed into one can be. */
 export function withinLimits(
   message: EnteredRoomMessage,
   maxLength: number,

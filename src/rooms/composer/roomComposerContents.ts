@@ -11,10 +11,7 @@ import { containsMentionToken } from './mentions';
 export const ROOM_MESSAGE_MAX_LENGTH = 4000;
 export const ROOM_MESSAGE_MAX_ATTACHMENTS = 10;
 
-/**
- * A file of the message that is being written. A file from a stored draft is "ready" and has an
- * empty `uri`.
- */
+/** A file of the message being written. From a stored draft, it is "ready" and has no `uri`. */
 export interface RoomPendingAttachment extends RoomAttachmentSource {
   id: string;
   /** The service's id, once the upload has completed. */

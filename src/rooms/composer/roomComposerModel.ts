@@ -50,10 +50,7 @@ type Change = Partial<ViewState & Pick<RoomWritingState, 'mentions'>>;
 
 export type RoomComposerModel = ReturnType<typeof createRoomComposer>;
 
-/**
- * The model of a room's composer: the field with its mentions, files and dictation. Sending is in
- * `roomWriting.ts`.
- */
+/** The model of a room's composer: text, mentions, files, dictation. `roomWriting.ts` sends. */
 export function createRoomComposer(ports: RoomComposerPorts) {
   const store = createStore<RoomComposerState>(() => ({
     ...NOTHING_WRITTEN,
@@ -89,10 +86,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   const canSend = () =>
     writing !== undefined && roomSendBlockReason(getState(), ports.situation().offline) === null;
 
-  /**
-   * Cuts the text to the limit. A mention may exceed the limit, and later changes must not cut it
-   * off.
-   */
+  /** Cuts the text to the limit, but never below its present length: a mention may exceed it. */
   const withinLimit = (text: string) =>
     cutText(text, Math.max(ports.maxLength, getState().text.length));
 
@@ -184,9 +178,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     },
     cursorPlaced: () => setState({ selection: undefined }),
     closePicker: () => setState({ pickerOpen: false }),
-    /**
-     * Closes the picker without a mention, and adds the text of its search field to the message.
-     */
+    /** Closes the picker without a mention, and adds the text of its search field to the message. */
     leavePicker(typed: string): void {
       const { pickerOpen, text } = getState();
       const longer = withinLimit(text + typed);

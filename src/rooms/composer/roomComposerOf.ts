@@ -11,10 +11,7 @@ export interface RoomComposerInputs {
   members: readonly RoomMember[];
   offline: boolean;
   conversation: RoomSender;
-  /**
-   * Called when the person starts writing, has dictated or has sent. The conversation then scrolls
-   * to its newest message.
-   */
+  /** Called when the person starts writing, has dictated or sent: show the newest message. */
   onShowLatest(options: { animated: boolean }): void;
 }
 

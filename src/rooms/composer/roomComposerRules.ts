@@ -3,10 +3,7 @@ import type { RoomMembership } from '@/model/room/roomMembership';
 import { roomReadOnlyReason } from '@/rooms/roomStanding';
 import { ROOM_MESSAGE_MAX_ATTACHMENTS, type RoomComposerContents } from './roomComposerContents';
 
-/**
- * Why nothing can be sent; null if a message can be entered. A running upload is no reason: the
- * message waits for it.
- */
+/** Why nothing can be sent; null if it can. A message with a running upload waits for it. */
 export function roomSendBlockReason(
   { text, attachments }: RoomComposerContents,
   offline: boolean,

@@ -6,9 +6,7 @@ import type { RoomPendingAttachment } from './roomComposerContents';
 /** Resolves to the service's id of the file. The signal fires when the file is no longer needed. */
 export type UploadRoomFile = (source: RoomAttachmentSource, signal: AbortSignal) => Promise<string>;
 
-/**
- * Uploads the files of a room's messages one at a time, because each is held in memory as a whole.
- */
+/** Uploads the files of a room's messages one at a time, because each is held in memory as a whole. */
 export function createRoomComposerUploads(
   upload: UploadRoomFile,
   settle: (id: string, end: Pick<RoomPendingAttachment, 'attachmentId' | 'status'>) => void,

@@ -8,10 +8,7 @@ import type { RoomWritingState } from './roomWriting';
 
 /** An open composer of the room. */
 export interface RoomWritingView extends RoomCarrier {
-  /**
-   * Whether the person agrees that the room's members, also agents, get the message. May ask the
-   * person. Never rejects.
-   */
+  /** Whether the person agrees that the room's agents get the message. May ask. Never rejects. */
   mayLeave(): Promise<boolean>;
   /** Resolves once the text of the field can change without disturbing typing or a dictation. */
   whenFree(): Promise<void>;
@@ -39,9 +36,7 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
 
   const whenFree = () => Promise.all([...views].map((view) => view.whenFree()));
 
-  /**
-   * Puts all entered messages back into the field, in front of what has been written there since.
-   */
+  /** Puts all entered messages back into the field, in front of what has been written there since. */
   async function takeBack(notice: RoomWritingState['notice']): Promise<void> {
     await whenFree();
     const { entered, ...field } = getState();
@@ -82,10 +77,7 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
     return carrier?.shows(message.trace) ?? false;
   }
 
-  /**
-   * The conversation may show a message before its answer arrives, or although the answer was lost.
-   * Such a message counts as sent.
-   */
+  /** A message that the conversation shows counts as sent, even if its answer was lost. */
   async function look(): Promise<void> {
     if (isShown(getState().entered[0])) arrive();
     if (!isShown(getState().returned[0])) return;

@@ -25,10 +25,7 @@ import { fromStored, toStored } from './storedWriting';
 export interface RoomWritingState extends RoomComposerContents {
   /** The messages that were entered and are being sent, one after the other. */
   entered: readonly EnteredRoomMessage[];
-  /**
-   * The messages that came back into the field. They are its first lines, unless they were changed
-   * there.
-   */
+  /** The messages that came back into the field, where they are the first lines. */
   returned: readonly EnteredRoomMessage[];
   /** Why the messages came back, until the next try. */
   notice: Exclude<RoomMessageEnd, 'sent'> | null;
@@ -92,10 +89,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     known = drafts.get();
   }
 
-  /**
-   * Called when the stored draft has changed. If the change was not made here, for instance by a
-   * sign-out, the new draft is shown.
-   */
+  /** Shows a stored draft that was changed elsewhere, for instance by a sign-out. */
   function restore(): void {
     const stored = drafts.get();
     if (isSaving || deepEqual(stored, known)) return;
@@ -219,10 +213,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
 
     show: delivery.show,
     recall: delivery.recall,
-    /**
-     * Whether closing now would lose something: an open file picker, a message being sent, or a
-     * file that is not uploaded.
-     */
+    /** Whether closing would lose something: a file choice, an upload or a message being sent. */
     get isUnfinished(): boolean {
       const { entered, attachments } = getState();
       return (

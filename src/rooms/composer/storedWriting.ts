@@ -17,10 +17,7 @@ function storedMessage(message: EnteredRoomMessage): EnteredRoomDraft {
   return { ...toDraft(message), clientMessageId, ...(trace && { trace }) };
 }
 
-/**
- * The draft as stored. Messages that are being sent are part of its text, so that they are in the
- * field after a restart.
- */
+/** The draft as stored. It includes unsent messages, which are in the field after a restart. */
 export function toStored({ entered, returned, ...field }: Written): RoomDraft {
   const messages = [...entered, ...returned].map(storedMessage);
   return {

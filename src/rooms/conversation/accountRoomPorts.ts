@@ -8,8 +8,7 @@ import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
 import { everyLook } from '@/sync/relay/everyLook';
 
 /**
- * The clients, stores and events that the models of an open room use. Nothing is stored after a
- * sign-out.
+ * The clients, stores and events for the models of an open room. After a sign-out, nothing is stored.
  */
 export function accountRoomPorts(accountId: string, roomId: string) {
   const isSignedIn = () => useAuthStore.getState().user?.id === accountId;

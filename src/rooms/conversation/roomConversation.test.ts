@@ -11,10 +11,7 @@ const DRAFT = { text: 'Half a thought', attachments: [], mentionMembershipIds: [
 const range = (from: number, through: number) =>
   Array.from({ length: through - from + 1 }, (_, index) => from + index);
 
-/**
- * Ben's room "r" with `count` messages. The replica has stored all of them, unless `replicas` is
- * false.
- */
+/** Ben's room "r" with `count` messages. With `replicas`, all of them are already stored. */
 async function start(count: number, { replicas = true, base = 0n } = {}) {
   const { phone, control, asked } = await startWorld({ manualClock: true, replicas });
   const ben = control.addAccount('+8613900000009', { name: 'Ben' });

@@ -51,14 +51,9 @@ interface RoomConversationPorts {
   listed: ListedRoom;
   isSignedIn(): boolean;
   subscribeEvents: typeof subscribeRoomEvents;
-  /**
-   * Calls the listener when the device goes from offline to online. Returns the unsubscribe
-   * function.
-   */
+  /** Calls the listener when the device is online again. Returns the unsubscribe function. */
   onNetworkReturn(listener: () => void): () => void;
-  /**
-   * Calls `look` now and then while the service can be reached. Returns a function that ends this.
-   */
+  /** Calls `look` now and then while the service can be reached. Returns a function that ends this. */
   everyLook(look: () => void): () => void;
 }
 
@@ -192,10 +187,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     isStored = true;
   }
 
-  /**
-   * Whether the failure means that the person may not see the room. If so, the room is deleted
-   * here.
-   */
+  /** Whether the failure means that the person may not see the room. If so, deletes the room here. */
   async function isLost(error: unknown): Promise<boolean> {
     if (!isRoomAccountForbidden(error)) return false;
     await dropForbiddenRoom(store, accountId, roomId);

@@ -38,10 +38,7 @@ export interface RoomConversation extends ScreenModel<RoomConversationState> {
   loadOlderMessages(): Promise<void>;
   /** Resolves once the service has the message, also if the conversation was closed meanwhile. */
   sendMessage(body: RoomMessageDraft): Promise<RoomMessage>;
-  /**
-   * Asks whether the service has a message whose answer was lost. Rejects if that can't be found
-   * out.
-   */
+  /** Asks whether the service has a message whose answer was lost. Rejects if that fails. */
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
   /**
    * `active`: the person sees the newest messages, so they can be reported as read.

@@ -53,9 +53,7 @@ const GAP_RETRY_MS = 5000;
 /** The messages of an open room, as the phone shows and stores them. */
 export function createRoomMessages(ports: RoomMessagesPorts) {
   const { accountId, roomId, client, stored, getShown, show, isOpen } = ports;
-  /**
-   * The newest sequence that was announced but not fetched, because messages before it are missing.
-   */
+  /** The newest sequence that was announced but not fetched, because messages before it are missing. */
   let heardOf: RoomSequence | null = null;
   /** `heardOf` was set during the running catch-up, whose answers may not reach that far. */
   let hasHeard = false;

@@ -52,10 +52,7 @@ export const withNextPage = (
   tail: maxRoomSequence(tail ?? '0', page.at(-1)?.sequence ?? '0'),
 });
 
-/**
- * The list with the next older page. Null if the list no longer begins at `before`, because it was
- * replaced while the page was loading.
- */
+/** The list with the next older page. Null if the list has changed and no longer begins at `before`. */
 export const withOlderPage = (
   { messages, tail }: ShownMessages,
   before: RoomSequence,
@@ -117,10 +114,7 @@ interface CatchUpPorts {
   isReadingOlder(): boolean;
   listNewer: ListNewer;
   takeNext(page: RoomMessagePage, after: RoomSequence): unknown;
-  /**
-   * Fetches the newest page and shows it, if `withNewestPage` allows that. Resolves to true if more
-   * has to be fetched.
-   */
+  /** Fetches the newest page, and shows it if it may. Resolves to true if more must be fetched. */
   fetchNewest(): Promise<boolean>;
 }
 

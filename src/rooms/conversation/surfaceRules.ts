@@ -6,10 +6,7 @@ import type { ShownMessages } from './roomTail';
 /** Messages per request of the phone. */
 export const ROOM_PAGE_SIZE = 50;
 
-/**
- * Messages per request of the desktop. It reads its host's copy on the same computer, which is
- * fast.
- */
+/** Messages per request of the desktop, which reads its host's copy on the same computer. */
 export const DESKTOP_ROOM_MESSAGE_PAGE_SIZE = 300;
 
 /** Messages per request of a guest's browser. */
@@ -34,10 +31,7 @@ export const readThrough = {
     if (!last || isMissingMessages || seen.tail === null) return null;
     return isAfterRoomSequence(last, seen.tail) ? null : last;
   },
-  /**
-   * Only the room's last message counts. The host delays the report until it has all messages
-   * before it.
-   */
+  /** Only the room's last message counts. The host reports it once it has all messages before. */
   desktop: lastOfRoom,
   /** All messages up to the first gap count, wherever the guest has scrolled to. */
   guest: ({ messages, tail }: ShownMessages): RoomSequence | null =>

@@ -7,10 +7,7 @@ import type { RoomConversation, RoomConversationState } from './roomConversation
 
 interface Inputs {
   roomId: string;
-  /**
-   * The person sees the conversation now: the app is in front, the screen focused, the page
-   * visible.
-   */
+  /** The person sees the conversation: the app is in front, the screen focused, the page visible. */
   active: boolean;
   /** The list is scrolled to its newest end. */
   following: boolean;

@@ -14,10 +14,7 @@ const isNew = ({ membershipRole, humanCount, agentCount, latestMessage }: RoomLi
   agentCount === 0 &&
   !isRoomPreviewMessage(latestMessage);
 
-/**
- * The requests that create one room. A failed request may have created the room after all, so the
- * next try searches for it first.
- */
+/** The requests that create a room. A failed one may have succeeded, so the next try looks first. */
 export function accountRoomCreationCalls() {
   const client = boundTo(roomAccountClient, whileSameAccount());
   const sent = new Set<string>();

@@ -30,10 +30,7 @@ export interface RoomCreationForm {
 export const mayCreateRoom = (name: string, nickname: string | undefined): boolean =>
   !!name.trim() && !!nickname?.trim();
 
-/**
- * Saves the nickname if one is needed, then creates the room. If the second step fails, the
- * nickname stays saved.
- */
+/** Saves the nickname if one is needed, then creates the room. */
 export async function completeRoomCreation<Room>(
   input: RoomCreationForm & RoomCreationCalls<Room>,
 ): Promise<Room> {

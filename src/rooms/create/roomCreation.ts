@@ -21,9 +21,7 @@ function nicknameOfUser() {
   return { nickname, nicknameRequired: !nickname.trim() };
 }
 
-/**
- * The form of the dialog that creates a room. A running creation continues when the dialog closes.
- */
+/** The form of the dialog that creates a room. A running creation continues when the dialog closes. */
 export function createRoomCreation<Room>(
   calls: RoomCreationCalls<Room>,
   onCreated: (room: Room) => void,

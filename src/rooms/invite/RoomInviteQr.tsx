@@ -28,10 +28,7 @@ const CARD = { width: 280, height: 308 };
 const CODE = { left: 54, top: 24, side: 172 };
 const WIDEST = 240;
 
-/**
- * Other systems need the picture's size. iOS uses the screen's density, and would leave a part of a
- * larger picture blank.
- */
+/** Sets the saved picture's size. iOS uses the screen's density and would leave a part blank. */
 const pictureSize = os === 'ios' ? undefined : { width: 3 * CARD.width, height: 3 * CARD.height };
 /** A saved picture inherits no font, and a browser's default font has serifs. */
 const fontFamily = os === 'ios' ? undefined : 'sans-serif';

@@ -7,10 +7,7 @@ const widthOf = (text: string): number =>
 
 const sizeOf = (title: string): number => (LINE * 100) / widthOf(title);
 
-/**
- * Fits the card's title into one line: as large as possible, and shortened only below the smallest
- * size.
- */
+/** Fits the card's title into one line. Shortens it only below the smallest font size. */
 export function fitInviteQrTitle(name: string, format: (displayName: string) => string) {
   const fits = (displayName: string) => sizeOf(format(displayName)) >= SMALLEST;
   let displayName = name.trim();

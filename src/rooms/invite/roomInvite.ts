@@ -16,10 +16,7 @@ interface Ports
   onClosed(patch: RoomPatch): void;
 }
 
-/**
- * A room's invitation link. The model is created anew when the join policy changes. A closed room
- * has no link.
- */
+/** The model of a room's invitation link, for one join policy. A closed room has no link. */
 export function createRoomInvite(roomId: string, joinPolicy: RoomJoinPolicy, ports: Ports) {
   const hasLink = joinPolicy !== 'closed';
   const store = createStore<RoomInviteState>()(() => ({

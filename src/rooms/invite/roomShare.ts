@@ -3,9 +3,7 @@ import type { Room, RoomInvitation, RoomJoinPolicy } from '@/model/room/room';
 import { roomAddress } from '@/rooms/roomNavigation';
 import { ROOM_INVITE_INSTALL_URL } from '@/service/settings';
 
-/**
- * "invite": new people can join with the link. "open": the link only opens the room for members.
- */
+/** "invite": new people can join with the link. "open": the link only opens the room for members. */
 export type SharePurpose = 'invite' | 'open';
 
 interface RoomShareTarget {
@@ -23,10 +21,7 @@ interface RoomShareText {
   installUrl?: string;
 }
 
-/**
- * The link that can be shared. Null if the room takes new members but its invitation link is not
- * loaded.
- */
+/** The link that can be shared. Null if an invitation link is needed but not loaded. */
 export function resolveRoomShare(
   roomUrl: string,
   inviteUrl: string,

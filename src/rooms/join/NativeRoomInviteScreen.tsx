@@ -26,10 +26,7 @@ import { JoinNoteField } from './JoinNoteField';
 import { mayJoin } from './joining';
 import { createRoomJoin, type RoomJoinState } from './roomJoin';
 
-/**
- * The screen of an invitation to a room. After joining, the room replaces it, so "back" does not
- * return here.
- */
+/** The screen of an invitation. After joining, the room replaces it, so "back" skips it. */
 export function NativeRoomInviteScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack('/(main)/spaces');

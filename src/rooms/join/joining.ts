@@ -47,10 +47,7 @@ export function createJoining(
   return {
     exchange,
 
-    /**
-     * `room` is what the person saw when joining. If its join policy has changed since, this
-     * resolves to the new form instead of joining.
-     */
+    /** If the join policy of `room` has changed, resolves to the new form instead of joining. */
     async join(room: InvitedRoom, note: string, isWanted: () => boolean): Promise<JoiningStep> {
       const isAsShown = (now: JoiningStep) =>
         now.step === 'form' && now.room.joinPolicy === room.joinPolicy;

@@ -50,10 +50,7 @@ function readListed(accountId: string, held?: Listed): Listed {
   };
 }
 
-/**
- * The list of one account's rooms. It loads nothing itself: the replica fills the snapshot that the
- * list shows.
- */
+/** The list of one account's rooms. It loads nothing: the replica fills the snapshot it shows. */
 export function createRoomList(accountId: string, { openRoom, tell }: RoomListPorts) {
   const store = createStore<RoomListState>()(() => ({ ...readListed(accountId), creating: false }));
   const refresh = () => store.setState((held) => readListed(accountId, held));

@@ -27,25 +27,16 @@ type RecordedRoom = Pick<Room, 'id' | 'status' | 'membershipStatus' | 'lastSeque
 
 const isSignedIn = (accountId: string) => useAuthStore.getState().user?.id === accountId;
 
-/**
- * Shows a change before the service has answered. Lists that arrive until then don't contain the
- * change, so it is applied to each of them.
- */
+/** Shows a change before the service has answered, also in lists that arrive meanwhile. */
 async function showUntil<Answer>(answer: Promise<Answer>, show: () => void): Promise<Answer> {
   show();
   return answer.finally(subscribeRoomListSnapshots(show));
 }
 
-/**
- * For each room whose pin is being changed: the newest change, and the last value that the service
- * confirmed.
- */
+/** For each room whose pin is being changed: the newest change, and the last confirmed value. */
 const pinChanges = new Map<string, { newest: object; confirmed: string | null }>();
 
-/**
- * Pins or unpins a room. If the service refuses, only the pin is undone, not other changes of the
- * room.
- */
+/** Pins or unpins a room. A refusal undoes only the pin, not other changes of the room. */
 export async function setRoomPinned(
   accountId: string,
   roomId: string,

@@ -12,9 +12,7 @@ import { isMemberDimmed, MemberAvatar } from './MemberAvatar';
 
 interface Props {
   member: RoomMember;
-  /**
-   * Set for a person's last agent. The line that connects the agents with their person ends there.
-   */
+  /** Set for a person's last agent. The line that connects the agents with their person ends there. */
   isLast?: boolean;
   isRemoving?: boolean;
   onOpen(): void;

@@ -19,9 +19,7 @@ export const withoutMember = (members: readonly RoomMember[], memberId: string):
 export const isRemovable = ({ principalType, role }: RoomMember): boolean =>
   principalType === 'agent' || role !== 'owner';
 
-/**
- * Lets the owner remove members, one at a time. The state is the id of the member being removed.
- */
+/** Lets the owner remove members, one at a time. The state is the id of the member being removed. */
 export function createMemberRemoval(roomId: string, ports: Ports) {
   const store = createStore<string | null>()(() => null);
   let isTaken = false;

@@ -38,9 +38,7 @@ function describeAttachments({ attachments }: RoomMessage, t: TFunction): string
   return t(has('audio') ? 'spaces_latest_message_audio' : 'spaces_latest_message_file');
 }
 
-/**
- * Formats a text as in the lists of sessions: without markdown, and with "[Image]" as a plain word.
- */
+/** Formats a text as in the lists of sessions: without markdown, and with "[Image]" as a plain word. */
 export const formatAsSessionPreview = (text: string, t: TFunction): string =>
   formatSessionPreviewForDisplay(text, {
     image: t('session_preview_image'),
@@ -52,10 +50,7 @@ export const formatAsSessionPreview = (text: string, t: TFunction): string =>
 /** An empty line that keeps its height. */
 const BLANK = '\u00a0';
 
-/**
- * Author and text in one line, without markdown. Undefined: the message is still being searched
- * for.
- */
+/** Author and text in one line, without markdown. Undefined: still searching for the message. */
 export function formatRoomPreview(
   message: MaybeMessage,
   t: TFunction,

@@ -24,10 +24,7 @@ import { type RoomPage, roomPageHref, roomPageTitle } from './roomPages';
 import { createRoomSettings, type RoomSettings } from './roomSettings';
 import { useExitToRoomList } from './useExitToRoomList';
 
-/**
- * One of the pages of a room's settings. The `key` resets all state when the room or the account
- * changes.
- */
+/** A page of a room's settings. The `key` resets all state for another room or account. */
 export function RoomSettingsScreen({ page }: { page: RoomPage }) {
   const { roomId = '', manage } = useLocalSearchParams<{ roomId?: string; manage?: string }>();
   const userId = useAuthStore((auth) => auth.user?.id);
@@ -131,10 +128,7 @@ interface BodyProps {
   page: RoomPage;
   room: Room;
   members: readonly RoomMember[];
-  /**
-   * The members by which the person's permissions are decided. Empty once they may no longer see
-   * the room.
-   */
+  /** The members that decide the person's permissions. Empty once they may no longer see the room. */
   insiders: readonly RoomMember[];
   userId: string;
   settings: RoomSettings;

@@ -35,10 +35,7 @@ interface Ports extends RoomChangePorts<Calls> {
   onDissolved(): void;
 }
 
-/**
- * The actions of a room's owner: set who may join and how many agents each member may add, review
- * requests, and dissolve the room.
- */
+/** The actions of a room's owner: its rules for joining, the requests to join, and its end. */
 export function createRoomAdministration(roomId: string, ports: Ports) {
   const store = createStore<RoomAdministrationState>()(() => ({
     requests: [],

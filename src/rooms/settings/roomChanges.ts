@@ -10,10 +10,7 @@ import { hasLeftRoom } from '@/model/room/roomMembership';
 import { hasValues, makeChange, makeOrFind } from '@/service/makeChange';
 import type { RoomChanges, roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
-/**
- * The calls that a change needs: from the phone's client of the service, or the desktop's client of
- * its host.
- */
+/** The calls that a change needs, from the phone's client or from the desktop's. */
 type Client<Call extends keyof typeof roomAccountClient> = Pick<typeof roomAccountClient, Call>;
 
 /** The text shown for a failed change. */
@@ -36,10 +33,7 @@ async function readRoom(client: Client<'getRoom'>, roomId: string): Promise<Room
   }
 }
 
-/**
- * Whether the list does not have the record. False if some records of the list could not be parsed,
- * since the record may be one of them.
- */
+/** Whether a record is missing in a list. Unknown, so false, if records could not be parsed. */
 const lacks = (list: ReadList<{ id: string }>, id: string): boolean =>
   !list.dropped && !list.some((item) => item.id === id);
 

@@ -4,10 +4,7 @@ import { type ChangeFailure, changeFailure } from './roomChanges';
 
 type RoomClient = typeof roomAccountClient;
 
-/**
- * What the model of a room's settings page gets from outside: the named calls of the service, and
- * the following functions.
- */
+/** What a settings page's model gets from outside: calls of the service, and these functions. */
 export type RoomPagePorts<Call extends keyof RoomClient> = Pick<RoomClient, Call> & {
   /** Whether the account that opened the page is still signed in. */
   isCurrent(): boolean;

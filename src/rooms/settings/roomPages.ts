@@ -1,7 +1,4 @@
-/**
- * The pages of a room's settings with their routes and titles. The title of the overview is the
- * room's name.
- */
+/** The pages of a room's settings. The title of the overview is the room's name. */
 const PAGES = {
   overview: { pathname: '/(main)/spaces/details', title: null },
   members: { pathname: '/(main)/spaces/members', title: 'spaces_all_members' },

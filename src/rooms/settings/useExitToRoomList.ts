@@ -3,10 +3,7 @@ import { useCallback } from 'react';
 
 const ROOM_LIST = 'spaces/index';
 
-/**
- * Closes all screens of a room and shows the list of rooms. Does nothing if the person has already
- * gone to another screen.
- */
+/** Closes a room's screens and shows the list of rooms, unless the person is already elsewhere. */
 export function useExitToRoomList(): () => void {
   const navigation = useNavigation();
   return useCallback(() => {

@@ -26,10 +26,7 @@ interface RoomConversationScreenProps {
   readActive?: boolean;
 }
 
-/**
- * The group conversation of a room. The page around it draws the header and makes room for the
- * keyboard.
- */
+/** The group conversation of a room. The page around it draws the header. */
 export function RoomConversationScreen(props: RoomConversationScreenProps) {
   const userId = useAuthStore(({ user }) => user?.id);
   return <Conversation key={`${userId} ${props.roomId}`} {...props} userId={userId} />;

@@ -10,10 +10,7 @@ interface Props {
   retry: () => void;
 }
 
-/**
- * Shown above the oldest message. Its height is the same in every state, so that the list does not
- * move.
- */
+/** Shown above the oldest message. Its height never changes, so that the list does not move. */
 export function RoomHistoryLoadState({ state, retry }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();

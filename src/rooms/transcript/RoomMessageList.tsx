@@ -27,24 +27,16 @@ interface Props {
   ref?: Ref<RoomTimelineHandle>;
 }
 
-/**
- * Older messages are loaded when the top of the list is nearer than this part of the view's height.
- */
+/** Older messages are loaded when the top of the list is nearer than this part of the view's height. */
 const OLDER_DISTANCE = 0.2;
-/**
- * This near to the newest message, no older ones are loaded: the list has just opened, or is too
- * short to scroll.
- */
+/** This near to the end, no older messages are loaded: the list has just opened or is short. */
 const OPENING_DISTANCE = 120;
 
 /** The messages of a room, the newest at the bottom. */
 export const RoomMessageList = memo(function RoomMessageList(props: Props) {
   const { messages, members, currentUserId, actions, loadOlder } = props;
   const [oldestLoaded] = messages;
-  /**
-   * The oldest message when older ones were last asked for. They are asked for once each time the
-   * person reaches the top.
-   */
+  /** The oldest message at the last request for older ones. One request per arrival at the top. */
   const askedAt = useRef<string>(null);
 
   function askForOlder({ fromEnd, fromStart, viewHeight }: ScrollPosition): void {
@@ -63,10 +55,7 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
     isWatched: props.active && props.hasCaughtUp,
   });
   const [oldest] = shown;
-  /**
-   * The time separator is part of the row above it. Otherwise a row would change its height when
-   * older messages are loaded.
-   */
+  /** The time is part of the row above it, so that older messages don't change a row's height. */
   const renderRow = useCallback(
     (message: RoomMessage, newer: RoomMessage | undefined) => (
       <>

@@ -18,10 +18,7 @@ function sourceLabelKey({ author, source }: RoomMessage) {
   return source === 'cli' ? 'spaces_message_ai_sent' : null;
 }
 
-/**
- * Messages of the user's own agents don't count as the user's: they are drawn on the other side and
- * can be mentioned.
- */
+/** The user's own agents don't count as the user: their messages are on the other side. */
 export const isOwnRoomMessage = ({ author }: RoomMessage, userId: string | undefined): boolean =>
   author.principalType !== 'agent' && isOwnRoomAuthor(author, userId);
 

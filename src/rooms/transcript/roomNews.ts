@@ -45,10 +45,7 @@ export function createRoomNews({ isOwn, tell }: NewsPorts) {
   }
 
   return {
-    /**
-     * Call this with every change of the list. Added messages count as new only if the list was
-     * visible before and still is.
-     */
+    /** Call this with every change. Messages are new only if the list was and still is visible. */
     take(messages: readonly RoomMessage[], isWatched: boolean): void {
       const [start, staysWatched] = [oldest, wasWatched && isWatched];
       oldest = messages[0];

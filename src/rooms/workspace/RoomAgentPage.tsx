@@ -55,10 +55,7 @@ export function RoomAgentPage({ room, agent, presented, Chat = ChatScreen, ...po
   );
 }
 
-/**
- * An agent without a picture shows its own initial, not the owner's: all agents here have the same
- * owner.
- */
+/** Without a picture, shows the agent's own initial: all agents here have the same owner. */
 export function WorkspaceAgentAvatar({ agent, size }: { agent: RoomWorkspaceAgent; size: number }) {
   const { name, avatar, ownerAvatar } = agent;
   return (

@@ -16,10 +16,7 @@ interface Props {
   loading?: boolean;
 }
 
-/**
- * Draws nothing. Opens the settings of the user's agent in a room, once each time `visible` becomes
- * true.
- */
+/** Draws nothing. Opens the settings of the user's agent each time `visible` becomes true. */
 export function RoomAgentParticipationEntry(props: Props) {
   const router = useRouter();
   const latest = useLatest({ ...props, router });

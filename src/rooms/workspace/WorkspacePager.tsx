@@ -12,23 +12,15 @@ interface Props {
   page: number;
   /** Called when a swipe has ended on another page. */
   onPage(page: number): void;
-  /**
-   * False while another screen covers this one. The pager then does not scroll or call `onPage`.
-   */
+  /** False while another screen covers this one. The pager then does not scroll or call `onPage`. */
   presented: boolean;
   /** One child for each page. */
   children: ReactNode;
 }
 
-/**
- * Browsers have no event for the end of a swipe. The swipe counts as ended when the pages have not
- * moved for this long.
- */
+/** Browsers have no event for the end of a swipe: it ends when the pages rest for this long. */
 const REST_MS = 80;
-/**
- * If the pages stop further from a page's edge than this part of its width, a finger is still
- * holding them.
- */
+/** If the pages stop further than this from a page's edge, a finger is still holding them. */
 const REST_TOLERANCE = 0.02;
 
 /** Pages side by side, each as wide as the screen. */

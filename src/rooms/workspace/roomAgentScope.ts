@@ -3,10 +3,7 @@ import { isOwnRoomAgent } from '@/rooms/roomMemberRules';
 
 type MaybeId = string | null | undefined;
 
-/**
- * Finds the user's agent with this identity. Without an identity, finds the user's only agent; null
- * if there are several.
- */
+/** The user's agent with this identity. Without one, the user's only agent, or null. */
 export function selectRoomParticipationAgent(
   members: readonly RoomMember[],
   userId: MaybeId,
@@ -28,10 +25,7 @@ export const resolveScopedAgentIdentity = (
   agents.find(({ sessionId }) => sessionId === scopedSessionId)?.agentIdentityId ||
   null;
 
-/**
- * The route to the settings of the user's agent in this room. If the agent is not clear, the route
- * to a list of the user's agents.
- */
+/** The route to the settings of the user's agent here, or to a list if several can be meant. */
 export function roomAgentSettingsHref(
   roomId: string,
   members: readonly RoomMember[],

@@ -11,10 +11,7 @@ import {
   type RoomWorkspaceAgent,
 } from './roomWorkspacePages';
 
-/**
- * The parameters with which a workspace was opened. With a `scoped…` parameter, only that agent has
- * a page.
- */
+/** How a workspace was opened. With a `scoped…` parameter, only that agent has a page. */
 export interface RoomWorkspaceEntrance {
   initialAgentSessionId?: string;
   scopedAgentSessionId?: string;
@@ -24,10 +21,7 @@ export interface RoomWorkspaceEntrance {
 export interface RoomWorkspaceState extends RoomWorkspaceData {
   /** The agents that have a page, in the order of the pages. */
   agents: RoomWorkspaceAgent[];
-  /**
-   * The session of the open agent page; null for the group's page. Until the service has answered,
-   * there may be no agent for it.
-   */
+  /** Null on the group's page. Until the service has answered, it may have no agent. */
   activeSessionId: string | null;
   activeAgent: RoomWorkspaceAgent | null;
 }
@@ -60,10 +54,7 @@ export function createRoomWorkspace(
     );
   }
 
-  /**
-   * Keeps unsent text when an agent gets a new session: the old session is deleted next, and its
-   * chat closes.
-   */
+  /** Keeps unsent text when an agent gets a new session: the old one is about to be deleted. */
   function passWordsOn(from: RoomWorkspaceAgent[], to: RoomWorkspaceAgent[]): void {
     for (const { membershipId, sessionId } of from) {
       const next = to.find((agent) => agent.membershipId === membershipId)?.sessionId;

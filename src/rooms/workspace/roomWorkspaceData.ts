@@ -23,10 +23,7 @@ interface RoomWorkspacePorts {
   listed: ListedRoom;
 }
 
-/**
- * Loads a workspace on the phone: first from the list of rooms, then from the store, then from the
- * service.
- */
+/** Loads a workspace on the phone: from the list of rooms, then the store, then the service. */
 export function createRoomWorkspaceData(ports: RoomWorkspacePorts) {
   const { accountId, roomId, isSignedIn, client, store, listed } = ports;
   const summary = listed.get();

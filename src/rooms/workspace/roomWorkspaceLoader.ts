@@ -31,19 +31,13 @@ interface RoomWorkspaceReader {
   isSignedIn(): boolean;
   /** Shown before anything is loaded. */
   known: RoomParts | null;
-  /**
-   * Loads the parts and calls `show` for each as soon as it is there. `isNewest`: the part comes
-   * from the service, not from a copy.
-   */
+  /** Calls `show` for each part once loaded. `isNewest`: the part comes from the service. */
   read(
     show: (parts: RoomParts, isNewest: boolean) => void,
     isWanted: () => boolean,
     held: RoomWorkspaceData,
   ): Promise<void>;
-  /**
-   * Whether the failure means that the person can't see the room. Any other failure says nothing
-   * about the room.
-   */
+  /** Whether the failure means that the person can't see the room. */
   isLost(failure: unknown): boolean;
   /** Deletes the stored data of such a room. */
   forget?(failure: unknown): Promise<void>;
@@ -122,10 +116,7 @@ export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
       return load();
     },
 
-    /**
-     * Runs also while another screen covers the room: an agent can be restarted there, which
-     * deletes its old session.
-     */
+    /** Runs also beneath another screen, where an agent may be restarted and its session deleted. */
     start(): void {
       const reload = () => void load();
       end = endAll(

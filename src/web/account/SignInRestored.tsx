@@ -2,9 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { LoadState } from '@/ui/status/LoadState';
 
-/**
- * Loads the stored sign-in before showing its children. Pages that need no account don't use this.
- */
+/** Loads the stored sign-in before showing its children. Pages that need no account don't use this. */
 export function SignInRestored({ children }: { children: ReactNode }) {
   const [restored, setRestored] = useState(false);
   useEffect(() => {

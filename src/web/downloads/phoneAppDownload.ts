@@ -1,10 +1,7 @@
 import { getAppDownloadUrl } from '@/machines/install/appDownloads';
 import { getUserAgent } from '@/platform/browserPage';
 
-/**
- * The address to get the app: the store's page for iPhones, the newest installer for other
- * platforms.
- */
+/** Where to get the app: the store's page for iPhones, the newest installer for other platforms. */
 export const mobileAppDownloadUrl = getAppDownloadUrl;
 
 export const isMobileBrowser = (): boolean => /Android|iPhone|iPad|iPod/i.test(getUserAgent());

@@ -3,10 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { LoadState } from '@/ui/status/LoadState';
 import { loadTexts, webLanguage } from '@/web/frame/webTexts';
 
-/**
- * Wraps a page whose code is loaded when the page is opened. Unlike React's `lazy`, a failed load
- * can be repeated.
- */
+/** A page whose code is loaded when it opens. Unlike with React's `lazy`, that can be retried. */
 export function pageOnUse<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   let loaded: ComponentType<Props> | undefined;
 

@@ -1,9 +1,6 @@
 import type { TextStyle } from 'react-native';
 
-/**
- * The text sizes of the public pages. These pages are long, so their texts are larger than the
- * app's and have more line spacing.
- */
+/** The text sizes of the public pages. Long texts need larger letters and more line spacing. */
 export const pageTypography = {
   display: { fontSize: 42, lineHeight: 52, fontWeight: '800' },
   compactDisplay: { fontSize: 32, lineHeight: 42, fontWeight: '800' },

@@ -14,10 +14,7 @@ import { sectionAt, sectionOfFragment } from '@/web/guide/sections';
 
 /** From this width on, the navigation is shown beside the text. */
 const WIDE = 900;
-/**
- * The distance from the top of the window, including the header, at which a section counts as being
- * read.
- */
+/** The distance from the top of the window at which a section counts as being read. */
 const READING_LINE = 160;
 
 /** The user guide: one long text, so that the browser's own search finds everything. */

@@ -27,10 +27,7 @@ export function WidePicture({ picture, alt }: Props) {
 
 type PhonePicture = Extract<Block, { kind: 'phone-picture' }>;
 
-/**
- * A text beside a picture of a phone's screen, which may partly cover a picture of a computer's
- * screen.
- */
+/** A text beside a phone's screen, which may partly cover a computer's screen. */
 export function PictureRow({ block }: { block: PhonePicture }) {
   const { t } = useTranslation();
   const styles = useStyles();

@@ -152,10 +152,7 @@ function Choices({ state, adding }: PartProps) {
   );
 }
 
-/**
- * The submit button with its errors. They are in the footer so that they are visible however long
- * the list is.
- */
+/** The submit button with its errors, in the footer: visible however long the list is. */
 function Footer({ state, adding }: PartProps) {
   const { error, addingId } = state;
   const { t } = useTranslation();

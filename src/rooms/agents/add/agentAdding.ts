@@ -47,10 +47,7 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     listMembers: rooms.listMembers,
     ...screen,
   });
-  /**
-   * The idempotency keys of the agents. Each is kept until its agent is added, so that a retry gets
-   * the same session.
-   */
+  /** The idempotency keys of the agents: a retry with the same key gets the same session. */
   const intentIds = new Map<string, string>();
   let createdAgentId = '';
   let end: (() => void) | undefined;
@@ -110,10 +107,7 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     return true;
   }
 
-  /**
-   * Changes the selection, unless agents are being added. A changed selection removes the last
-   * error.
-   */
+  /** Changes the selection and removes the last error. Does nothing while agents are being added. */
   function change(choose: () => void): void {
     if (getState().addingId) return;
     const before = selection.getState();

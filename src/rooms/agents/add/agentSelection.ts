@@ -34,10 +34,7 @@ export interface AgentSelectionState {
 interface SelectionProgress {
   /** Agents that were added to the room. */
   addedIds?: readonly string[];
-  /**
-   * The selection that was submitted. While set, it is used instead of the current selection, and
-   * nothing can be changed.
-   */
+  /** The submitted selection. While set, it replaces the current selection, which is locked. */
   sent?: readonly RoomAgentChoice[];
 }
 
@@ -65,10 +62,7 @@ export function createAgentSelection(roomId: string, ports: Ports) {
   }));
   const { getState, setState } = store;
   const loads = currentOnly(ports.isSignedIn);
-  /**
-   * The last created agent that was selected automatically. This is done only once, since the
-   * person may deselect it.
-   */
+  /** The last created agent that was selected automatically. The person may deselect it. */
   let proposedId = '';
 
   function derive({ addedIds, sent }: SelectionProgress = {}, state = getState()) {
@@ -115,19 +109,13 @@ export function createAgentSelection(roomId: string, ports: Ports) {
     derive,
     cancelLoad: loads.cancel,
 
-    /**
-     * Calls `reload` when the loaded room or its members may have changed. Returns the unsubscribe
-     * function.
-     */
+    /** Calls `reload` when the room may have changed. Returns the unsubscribe function. */
     followRoom: (reload: () => void): (() => void) =>
       subscribeRoomEvents((news) => {
         if (getState().status === 'ready' && tellsOfRoom(news, roomId)) reload();
       }),
 
-    /**
-     * `createdAgentId`: an agent that was just created for this room; it is selected. `quiet`:
-     * changes the state only if the load succeeds.
-     */
+    /** `createdAgentId`: a new agent to select. `quiet`: changes nothing if the load fails. */
     async load(createdAgentId = '', { quiet = false } = {}): Promise<void> {
       const isWanted = loads.begin();
       if (!quiet) setState({ status: 'loading' });
@@ -140,10 +128,7 @@ export function createAgentSelection(roomId: string, ports: Ports) {
       } else if (!quiet) setState({ status: 'failed' });
     },
 
-    /**
-     * Loads room and members again, since another device may have changed them. Rejects if a
-     * request fails.
-     */
+    /** Loads room and members, which another device may have changed. Rejects if a request fails. */
     async reloadRoom(): Promise<void> {
       setState(await fetchRoom());
     },

@@ -5,10 +5,7 @@ import { isRecord } from '@/model/value/isRecord';
 import type { RoomAgentCapacity } from '@/rooms/roomLimits';
 import { isBound } from '@/rooms/roomMemberRules';
 
-/**
- * The agents that are already in the room: given as `extraIds`, listed as members, or with a
- * session there.
- */
+/** The agents that are in the room: given as `extraIds`, listed as members, or with a session there. */
 export function getAddedRoomAgentIds(
   agents: readonly Agent[],
   members: readonly RoomMember[],
@@ -49,10 +46,7 @@ export function selectionHindrance(
   return isSelectionFull(capacity, chosen) ? 'limit' : null;
 }
 
-/**
- * Adds the agents one after the other and stops at the first failure. Resolves to whether all were
- * added.
- */
+/** Adds the agents one after the other. Stops at the first failure and then resolves to false. */
 export async function submitRoomAgentSelection<Chosen>(
   agents: readonly Chosen[],
   add: (agent: Chosen) => Promise<boolean>,

@@ -22,10 +22,7 @@ type Params = { roomId: string; agentIdentityId: string };
 const open = (roomId: string, agent: RoomMember) =>
   router.replace(roomAgentSettingsHref(roomId, [agent], agent.ownerUserId));
 
-/**
- * Opens the settings of the user's own agent in a room. If there are several, the person chooses
- * one first.
- */
+/** Opens the settings of the user's agent in a room. If there are several, the person chooses. */
 export function RoomAgentSettingsScreen() {
   const { roomId = '', agentIdentityId = '' } = useLocalSearchParams<Params>();
   const { t } = useTranslation();

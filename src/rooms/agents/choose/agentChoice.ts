@@ -17,10 +17,7 @@ interface AgentChoicePorts {
   listMembers(roomId: string): Promise<readonly RoomMember[]>;
 }
 
-/**
- * Lists the user's own agents in a room. Calls `onChosen` at once if the wanted agent is clear: it
- * is named, or the only one.
- */
+/** Lists the user's agents in a room. Calls `onChosen` if it is clear which one is meant. */
 export function createAgentChoice(
   ports: AgentChoicePorts,
   { roomId, agentIdentityId }: { roomId: string; agentIdentityId: string },

@@ -13,9 +13,7 @@ import { createModePicker } from './modePicker';
 import { WorkModeList } from './WorkModeList';
 import { canChangeRoomAgentMode } from './workModes';
 
-/**
- * Changes the work mode of the user's own agent in a room. The caller draws the sheet around it.
- */
+/** Changes the work mode of the user's own agent in a room. The caller draws the sheet around it. */
 export function RoomAgentModePicker({ target }: { target: RoomAgentModeTarget }) {
   const { roomId, roomName, agentIdentityId, sessionId } = target;
   const { t } = useTranslation();

@@ -21,10 +21,7 @@ interface Ports {
 
 export const MODE_CONFLICT = 'agent_mode_conflict';
 
-/**
- * Saves the mode, unless another device has changed it meanwhile. Resolves to whether a request to
- * change it was needed.
- */
+/** Saves the mode. Rejects if another device has changed it. False: nothing had to be saved. */
 export async function commitRoomAgentMode(commit: ModeCommit, ports: Ports): Promise<boolean> {
   const { original, desired } = commit;
   assertSameAccount(ports);

@@ -5,10 +5,7 @@ import { Section } from '@/ui/list/Section';
 import { RuntimeFacts } from './RuntimeFacts';
 import { type RoomAgentSnapshot, roomAgentRuntime } from './roomAgentSnapshot';
 
-/**
- * Shows program, model and folder of the agent's session in the room, if they differ from the
- * agent's settings.
- */
+/** Program, model and folder of the agent's session, if they differ from the agent's settings. */
 export function ConversationRuntime({ data }: { data: RoomAgentSnapshot }) {
   const { t } = useTranslation();
   const [expanded, setExpanded] = useState(false);

@@ -41,10 +41,7 @@ export interface RoomAgentParticipationProps {
   /** Called when the work mode has changed. */
   onUpdated?(): void;
   onRestarted?(previousSessionId: string, session: Session): void;
-  /**
-   * Called when the agent was removed and the panel is in front. If another screen covered the
-   * panel, going back would close that screen.
-   */
+  /** Called when the agent was removed and the panel is in front, so that it can go back. */
   onRemoved?(): void;
 }
 
@@ -60,10 +57,7 @@ const participationDialogs: ActionsScreen = {
   alert: (title, message) => alert(i18n.t(title), i18n.t(message)),
 };
 
-/**
- * The panel that shows and manages the user's own agent in one room. The caller draws the grouped
- * background.
- */
+/** The panel of the user's own agent in one room. The caller draws the grouped background. */
 export function RoomAgentParticipation(props: RoomAgentParticipationProps) {
   const { roomId, agentIdentityId, showOverview = true, onEdit } = props;
   const { t } = useTranslation();

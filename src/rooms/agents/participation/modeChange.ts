@@ -38,10 +38,7 @@ export interface RoomAgentModeChange extends Omit<ModeCommit, 'accountId'> {
 export interface ModePorts {
   /** Rejects with "agent_mode_conflict" if another device has changed the mode first. */
   save(change: RoomAgentModeChange): Promise<unknown>;
-  /**
-   * True: an accepted mode is shown at once. False: only a load shows the mode, so one also follows
-   * after a failure.
-   */
+  /** True: an accepted mode shows at once. False: it shows only after the next load. */
   showsAccepted: boolean;
 }
 
@@ -127,10 +124,7 @@ export function createModeChange(
       screen.onBusy(false);
     },
 
-    /**
-     * Removes an accepted mode or an error when a load has replaced it. Returns a function that
-     * ends this.
-     */
+    /** Removes an accepted mode or an error once a load has replaced it. Returns the end of this. */
     follow: () =>
       whenever(
         [loader],

@@ -21,9 +21,7 @@ interface PanelParts<Actions> {
   createActions(panel: Panel): Actions;
 }
 
-/**
- * The panel of the user's own agent in one room: the loaded data, the work mode, and the actions.
- */
+/** The panel of the user's own agent in one room: the loaded data, the work mode, and the actions. */
 export function createParticipationPanel<Actions extends { getState(): { busy: unknown } }>(
   { accountId, snapshots, modes, createActions }: PanelParts<Actions>,
   screen: ModeChangeScreen,

@@ -4,10 +4,7 @@ import type { Session } from '@/model/session/session';
 import { canManageSession, effectiveModelId } from '@/model/session/sessionRules';
 import { isBound } from '@/rooms/roomMemberRules';
 
-/**
- * Everything about the user's own agent in one room. All five records belong to the same room,
- * agent and session.
- */
+/** The records of the user's own agent in one room. All belong to the same session. */
 export interface RoomAgentSnapshot {
   room: Room;
   member: RoomMember;
@@ -16,10 +13,7 @@ export interface RoomAgentSnapshot {
   binding: RoomSessionBinding;
 }
 
-/**
- * Whether the user can manage the agent. Not after a failed load, because the snapshot may be
- * outdated.
- */
+/** Whether the user can manage the agent. Not after a failed load: the data may be outdated. */
 export function mayManageRoomAgent(
   snapshot: RoomAgentSnapshot | null,
   failed: boolean,

@@ -7,10 +7,7 @@ import type { AccountRuntime } from '@/sync/account/accountRuntime';
 
 const STOP_TIMEOUTS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
 
-/**
- * The session as the store has it. The panel does not reload when a run begins or ends, but the
- * store follows runs.
- */
+/** The session from the store, which knows of runs that have begun or ended since the load. */
 export const liveSession = (loaded: Session, { sessions } = useSessionsStore.getState()): Session =>
   sessions.find(({ id }) => id === loaded.id) ?? loaded;
 
@@ -26,9 +23,7 @@ export function isAgentRunning(session: Session): boolean {
   return runsInChat || !!getSessionLiveActivity(liveSession(session));
 }
 
-/**
- * Rejects with "room_agent_machine_offline", "room_agent_no_active_task" or the machine's error.
- */
+/** Rejects with "room_agent_machine_offline", "room_agent_no_active_task" or the machine's error. */
 export async function stopRunningTask(
   loaded: Session,
   { requestMachine }: Pick<AccountRuntime, 'requestMachine'>,

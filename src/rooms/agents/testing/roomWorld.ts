@@ -4,10 +4,7 @@ import { HOME } from '../../../../local-service/server';
 export const ROOM = 'room';
 export const OTHER_PHONE = '+8613900000009';
 
-/**
- * A world in which the signed-in account has the agents "a", "b" and "c", and a room with one more
- * person.
- */
+/** The signed-in account has the agents "a", "b" and "c", and a room with one more person. */
 export async function roomWorld({ isOwner = true, inRoom = [] as string[] } = {}) {
   const world = await startWorld({ manualClock: true });
   const { control, phone } = world;

@@ -13,10 +13,7 @@ let url = '';
 /** For tests that mock `getServerUrl`. */
 export const serviceUrl = () => url;
 
-/**
- * A service with the room "r" of the demo account, in which Ben is a member. The owner is signed
- * in.
- */
+/** A service with the demo account's room "r", which has Ben as a member. The owner is signed in. */
 export async function startRoom() {
   const service = await startLocalService();
   onTestFinished(() => service.close());
@@ -44,10 +41,7 @@ export async function startRoom() {
   return { control, ownerId, signIn, ports, apply };
 }
 
-/**
- * Holds back the answer to the next call of `name`. `given` resolves when the service has answered,
- * `letGo` passes the answer on.
- */
+/** Holds back the answer to the next call. `given`: the service has answered. `letGo` passes it on. */
 export function holdAnswer<Name extends string>(
   ports: Record<Name, (...args: never[]) => Promise<unknown>>,
   name: Name,

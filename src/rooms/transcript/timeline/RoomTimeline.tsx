@@ -60,10 +60,7 @@ interface Props {
   testID: string;
 }
 
-/**
- * Rows are drawn up to `DRAWN` view heights above and below the view. More are drawn when only
- * `SPARE` are left.
- */
+/** Rows are drawn up to `DRAWN` view heights beyond the view; more once only `SPARE` are left. */
 const DRAWN = 2;
 const SPARE = 1;
 /** The assumed height of the view until it has been measured. */
@@ -111,10 +108,7 @@ export function RoomTimeline(props: Props) {
       ? rowsFromEnd(heightOf, count, (1 + SPARE) * USUAL_VIEW)
       : { from: first, to: last + 1 };
 
-  /**
-   * The row in which the reader has clicked. It stays drawn however far they scroll, because a
-   * click with Shift selects the text from there.
-   */
+  /** The row that the reader clicked. It stays drawn: a click with Shift selects the text from there. */
   const [anchor, setAnchor] = useState<string>();
   const [upper, lower = upper] = withSingleRow(span, indexes.get(anchor));
 

@@ -2,15 +2,9 @@ import type { ScrollPosition } from '@/platform/steadyScroll/types';
 
 /** Nearer to the newest end than this, a reader counts as following the conversation. */
 const FOLLOWING_DISTANCE = 120;
-/**
- * Over more view heights than this, scrolling is not animated: it would pass rows that were never
- * drawn.
- */
+/** Over more view heights than this, scrolling is not animated: it would pass undrawn rows. */
 const LONGEST_GLIDE = 2;
-/**
- * Scrolling to a message is not animated if the last one arrived less than this before. The
- * animation could not keep up.
- */
+/** Messages that follow each other faster than this are not scrolled to with an animation. */
 const CALM_MS = 600;
 /** The list counts as at rest this long after its last movement by wheel or finger. */
 const SETTLED_MS = 160;
@@ -120,9 +114,7 @@ export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
       else letGo('selection');
     },
 
-    /**
-     * Scrolls to the newest message. Call this when the person starts writing or sends a message.
-     */
+    /** Scrolls to the newest message. Call this when the person starts writing or sends a message. */
     toLatest({ animated }: { animated: boolean }): void {
       if (!ports.isActive()) return;
       holds.clear();

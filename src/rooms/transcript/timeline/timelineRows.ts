@@ -63,10 +63,7 @@ export function rowsWithin(
   return { from, to };
 }
 
-/**
- * The span and a single row outside it, from top to bottom. Only the span if the row lies within it
- * or is undefined.
- */
+/** The span and a single row outside it, from top to bottom. Without such a row, only the span. */
 export function withSingleRow(span: RowSpan, row: number | undefined): [RowSpan, RowSpan?] {
   if (row === undefined || (row >= span.from && row < span.to)) return [span];
   const single = { from: row, to: row + 1 };

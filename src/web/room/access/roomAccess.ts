@@ -83,10 +83,7 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
     start: load,
     stop: () => visits.cancel(),
 
-    /**
-     * Takes the service's answer to a verified phone number. Returns why the browser gets no
-     * access, or null if it does.
-     */
+    /** Takes the answer to a verified phone number. Returns why there is no access, or null. */
     take(outcome: unknown): 'closed' | 'applying' | 'pending' | null {
       const next = OUTCOMES.get(outcome) ?? null;
       // Without an invitation, nobody can apply. The person may try another phone number, which may
@@ -95,20 +92,14 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
       return next;
     },
 
-    /**
-     * Call this when the verification has failed. Returns whether the invitation was refused, and
-     * not the code.
-     */
+    /** Call this after a failed verification. Returns whether the invitation was refused. */
     loseInvitation(error: unknown): boolean {
       const isLost = hasNoInvitation(error);
       if (isLost) setState({ phase: 'scoped', invitation: null });
       return isLost;
     },
 
-    /**
-     * Not cut to the maximal length: the field does that itself. Changing the text here would
-     * interrupt an input method.
-     */
+    /** The field itself limits the length: cutting the text here would disturb an input method. */
     write: (message: string): void => setState({ message, error: null }),
 
     async apply(): Promise<void> {

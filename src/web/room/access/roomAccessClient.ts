@@ -45,10 +45,7 @@ export const roomAccessClient = {
     return readMember({ answer }, 'answer', readJoinResult);
   },
 
-  /**
-   * Asks for the room's name without an invitation: the ticket for signing in by QR code contains
-   * it.
-   */
+  /** Asks for the room's name without an invitation: a ticket for signing in by QR code has it. */
   async roomName(roomId: string): Promise<string> {
     const path = apiPath`/${roomId}/qr/create`;
     return readTicket(await scopedRoomApi(roomId, path, { method: 'POST' })).roomName;

@@ -73,9 +73,7 @@ export function GuestRoomComposer(props: Props) {
   // Not on a touch screen, where the keyboard would open and cover half of the room.
   useFocusOnOpening(input, useOpening(hasFinePointer() && !readOnly ? 0 : null));
 
-  /**
-   * "Enter" sends the message. On a touch screen it begins a new line, because no other key does.
-   */
+  /** "Enter" sends the message. On a touch screen it begins a new line, because no other key does. */
   function answerKey(event: TextInputKeyPressEvent): void {
     const key = event.nativeEvent as unknown as KeyboardEvent;
     if (!hasFinePointer() || resolveDesktopComposerKeyboardAction(key) !== 'submit') return;

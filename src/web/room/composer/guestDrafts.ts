@@ -3,10 +3,7 @@ import type { RoomDraft } from '@/storage/documents/roomDrafts';
 
 let held: { roomId: string; guestId: string; draft: RoomDraft | null } | undefined;
 
-/**
- * The unsent text of a guest. It stays in the page's memory until the same guest signs in again.
- * Another guest's sign-in deletes it.
- */
+/** A guest's unsent text, kept in the page's memory until another guest signs in. */
 export function guestDraftStore(roomId: string, guestId: string): RoomDraftStore {
   if (held?.roomId !== roomId || held.guestId !== guestId) held = { roomId, guestId, draft: null };
   const own = held;

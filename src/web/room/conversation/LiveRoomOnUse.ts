@@ -1,9 +1,6 @@
 import { pageOnUse } from '@/web/frame/pageOnUse';
 
-/**
- * Loads the room's code separately. It is larger than the code of the gate, which most people see
- * first.
- */
+/** Loads the room's code separately: it is larger than the gate, which most people see first. */
 export const fetchLiveRoom = async () => (await import('./LiveRoom')).LiveRoom;
 
 export const LiveRoomOnUse = pageOnUse(fetchLiveRoom);

@@ -11,10 +11,7 @@ import type { GuestRoomAccess, GuestRoomClient } from '@/web/room/guestRoomClien
 /** The shortest time before a failed request is repeated. */
 export const REOPEN_MS = 1500;
 
-/**
- * An answer that took longer than this is not trusted. Browsers pause hidden pages, so the answer
- * may have waited for hours.
- */
+/** Slower answers are not trusted: a browser may have paused the hidden page for hours. */
 const NAMED_FOR_MS = 5000;
 
 interface Ports {
@@ -61,10 +58,7 @@ export function createGuestAccess(ports: Ports) {
   const isHeldGuest = ({ currentUser }: GuestRoomAccess): boolean =>
     currentUser.id === ports.getHeld()?.currentUser.id;
 
-  /**
-   * Loads the room's data again. If two requests are answered in the wrong order, the newer one
-   * counts.
-   */
+  /** Loads the room's data again. If answers arrive in the wrong order, the newer request counts. */
   async function refresh(onRefused: () => unknown = doubt): Promise<void> {
     if (ports.isHidden()) return;
     const isWanted = ports.whileOpen();
@@ -82,10 +76,7 @@ export function createGuestAccess(ports: Ports) {
     }
   }
 
-  /**
-   * Checks a refusal by asking again. A single refusal may come from a proxy, and ending the access
-   * would delete the guest's text.
-   */
+  /** Asks again before the access ends: a single refusal may come from a proxy. */
   async function doubt(): Promise<void> {
     if (isDoubted) return;
     isDoubted = true;
@@ -99,18 +90,12 @@ export function createGuestAccess(ports: Ports) {
     hold,
     refresh: () => refresh(),
     doubt,
-    /**
-     * Call this when the page is visible again. The guest must be confirmed anew, and older answers
-     * don't count for that.
-     */
+    /** Call this when the page is visible again: only new answers confirm who the guest is. */
     seenAgain(): void {
       isNamed = false;
       refreshes.cancel();
     },
-    /**
-     * Call this before sending or uploading anything. Rejects if the access now belongs to another
-     * guest or has ended.
-     */
+    /** Call this before sending or uploading. Rejects if the access has ended or is another guest's. */
     async checkGuest(): Promise<void> {
       const isWanted = ports.whileOpen();
       if (!isNamed || ports.isHidden()) {

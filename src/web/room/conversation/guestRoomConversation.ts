@@ -111,10 +111,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     if (apiErrorStatus(error) === 401) void access.doubt();
   }
 
-  /**
-   * After a network error, ask once more. Otherwise the guest would have to verify their phone
-   * number again.
-   */
+  /** After a network error, ask once more: the gate would ask for the phone number again. */
   async function tryAgain(error: unknown): Promise<ScopedRoomBootstrap> {
     const status = apiErrorStatus(error) ?? 0;
     if (status >= 400 && status < 500) throw error;
@@ -141,10 +138,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
   }
 
   function follow(): () => void {
-    /**
-     * The room's data is new when the first connection opens, so only messages are loaded then.
-     * Later connections reload everything.
-     */
+    /** The first connection loads only messages: the room's data is new. Later ones load both. */
     let opened = messages.catchUp;
     const looks = setInterval(messages.catchUp, LOOK_MS);
     return endAll(

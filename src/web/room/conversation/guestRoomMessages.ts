@@ -64,10 +64,7 @@ export function createGuestRoomMessages(ports: Ports) {
     retry.reset();
   }
 
-  /**
-   * Loads the newest messages, which the service sends with the room's data. Resolves to true if
-   * more has to be fetched.
-   */
+  /** Loads the newest messages with the room's data. Resolves to true if more must be fetched. */
   async function fetchNewest(): Promise<boolean> {
     const isWanted = ports.whileOpen();
     const { messages, hasOlder: hasMore } = await client.bootstrap();

@@ -3,10 +3,7 @@ import { openWhenKnown, pageOrigin, saveBlob } from '@/platform/browserPage';
 import { fetchStoredFile } from '@/rooms/attachments/fetchStoredFile';
 import { getServerUrl } from '@/service/http/serverAddress';
 
-/**
- * File types that can't contain scripts. The pattern allows no comma, because a browser would use a
- * second type after it.
- */
+/** Types without scripts. No comma may follow: browsers would use a second type after it. */
 const LIFELESS = /^(?:(?:image|audio|video)\/[\w.-]+|application\/pdf|text\/plain) *(?:;[^,]*)?$/i;
 
 /**

@@ -6,10 +6,7 @@ export interface RoomEventStreamPorts {
   url: string;
   openSocket: OpenRelaySocket;
   isHidden(): boolean;
-  /**
-   * Calls the listener whenever the page is hidden or visible again. Returns the unsubscribe
-   * function.
-   */
+  /** Calls the listener when the page is hidden or shown. Returns the unsubscribe function. */
   onVisibility(listener: () => void): () => void;
   /** Called when the page is visible again. */
   onSeen(): void;

@@ -17,10 +17,7 @@ export function createRoomInvitation(
   const store = createStore<RoomInvitationState>(() => ({ url: '', loading: true }));
   let request = new AbortController();
 
-  /**
-   * A browser may delay a request until an earlier one to the same address is answered. So cancel
-   * an earlier request that hangs.
-   */
+  /** Cancels a hanging request: browsers may let the next one to the same address wait for it. */
   const cancel = () => request.abort();
 
   async function load(): Promise<void> {

@@ -4,10 +4,7 @@ import { createGuestRoomComposer } from '@/web/room/composer/guestComposerModel'
 import { createGuestRoomConversation } from '@/web/room/conversation/guestRoomConversation';
 import { createGuestRoomClient } from '@/web/room/guestRoomClient';
 
-/**
- * Opens a room like a member's browser, but without events. New messages are found by the regular
- * requests.
- */
+/** Opens a room like a member's browser, but without events: it asks for new messages regularly. */
 export async function openGuestRoom(phone: string, roomId: string) {
   const proof = jsonRequest('POST', { phone, code: '123456' });
   await scopedRoomApi(roomId, `/${roomId}/scoped/verify-phone`, proof);
