@@ -74,7 +74,7 @@ function renewedField(field: ScheduleField, saved: string, isOwnSave: boolean): 
 function renewed(open: OpenSchedule, newer: Schedule): OpenSchedule {
   const { prompt, time, sent } = open;
   const saved = savedIn(newer);
-  const isOwnSave = !!sent && isAsAsked(newer, 'update', sent);
+  const isOwnSave = !!sent && hasChanges(newer, 'update', sent);
   // The person may have typed the same time in a different form than the task now shows.
   const isOwnTime = isOwnSave && timeToSend(open) === sent.timeDescription;
   return {
@@ -110,7 +110,7 @@ const newestOf = (task: Schedule, read: ReadList<Schedule>): Schedule =>
 export type ScheduleList = ReturnType<typeof createScheduleList>;
 
 /** Whether the task already has the state and texts that a change asks for. */
-function isAsAsked(
+function hasChanges(
   task: Schedule,
   action: ScheduleAction,
   { prompt, timeDescription }: ScheduleChanges = {},
@@ -193,7 +193,7 @@ export function createScheduleList(
       // version. Load the tasks to find out.
       const read = await client.list(scope).catch(() => null);
       if (read && isCurrent()) {
-        isDone = isAsAsked(newestOf(task, read), action, changes);
+        isDone = hasChanges(newestOf(task, read), action, changes);
         show(read);
       }
     }

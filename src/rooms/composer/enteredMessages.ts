@@ -16,7 +16,7 @@ export const joined = (parts: readonly RoomComposerContents[]): RoomComposerCont
 });
 
 /** The returned messages above the first one that was changed in the field. */
-function untouched(
+function unchangedMessages(
   field: RoomComposerContents,
   returned: readonly EnteredRoomMessage[],
 ): readonly EnteredRoomMessage[] {
@@ -39,7 +39,7 @@ export function messagesIn(
   returned: readonly EnteredRoomMessage[],
   createId: () => string,
 ): EnteredRoomMessage[] {
-  const again = untouched(field, returned);
+  const again = unchangedMessages(field, returned);
   const isOf = (message: RoomComposerContents) => (one: { id: string }) =>
     [...message.attachments, ...message.mentions].some(({ id }) => id === one.id);
   const isOfNone = (one: { id: string }) => !again.some((message) => isOf(message)(one));

@@ -49,7 +49,7 @@ export const waitsForFile = ({ attachments }: RoomComposerContents): boolean =>
   attachments.some(({ status }) => status === 'uploading');
 
 /** The mentions whose "@name" is still in the text. */
-export function standingMentions(
+export function mentionsInText(
   { text, mentions }: Pick<RoomComposerContents, 'text' | 'mentions'>,
   members: readonly RoomMember[],
 ): RoomMention[] {

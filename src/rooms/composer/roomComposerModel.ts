@@ -15,7 +15,7 @@ import {
   type TextSelection,
   withPlainAt,
 } from './mentions';
-import { standingMentions } from './roomComposerContents';
+import { mentionsInText } from './roomComposerContents';
 import { roomFileBlockReason, roomSendBlockReason } from './roomComposerRules';
 import type { RoomWritingView } from './roomDelivery';
 import { NOTHING_WRITTEN, type RoomWriting, type RoomWritingState } from './roomWriting';
@@ -31,7 +31,7 @@ interface ViewState {
 
 export type RoomComposerState = RoomWritingState & ViewState;
 
-export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree' | 'mayLeave'> {
+export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree' | 'maySend'> {
   /** The caller ends the use with `release`. */
   openWriting(): { writing: RoomWriting; release(): void };
   /** Called whenever the current values are needed. */
@@ -91,7 +91,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     cutText(text, Math.max(ports.maxLength, getState().text.length));
 
   function write(text: string, { mentions = getState().mentions, ...view }: Change = {}): void {
-    const standing = standingMentions({ text, mentions }, ports.situation().members);
+    const standing = mentionsInText({ text, mentions }, ports.situation().members);
     setState({ selection: undefined, ...view });
     if (writing) writing.write({ text, mentions: standing });
     else {
@@ -127,7 +127,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     const { members } = ports.situation();
     return members.length > 0 && members.every(({ principalType }) => principalType === 'human');
   }
-  const mayLeave = async () => isAmongPeople() || ports.askConsent();
+  const maySend = async () => isAmongPeople() || ports.askConsent();
 
   /** The last words are written by `onDraftReady`. Resolves to false if words are missing. */
   async function endDictation(): Promise<boolean> {
@@ -225,7 +225,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       end = endAll(
         held.release,
         held.writing.subscribe(follow),
-        held.writing.show({ ...ports, whenFree, mayLeave }),
+        held.writing.show({ ...ports, whenFree, maySend }),
       );
       const early = typedEarly;
       typedEarly = '';

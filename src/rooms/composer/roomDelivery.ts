@@ -9,7 +9,7 @@ import type { RoomWritingState } from './roomWriting';
 /** An open composer of the room. */
 export interface RoomWritingView extends RoomCarrier {
   /** Whether the person agrees that the room's agents get the message. May ask. Never rejects. */
-  mayLeave(): Promise<boolean>;
+  maySend(): Promise<boolean>;
   /** Resolves once the text of the field can change without disturbing typing or a dictation. */
   whenFree(): Promise<void>;
   onSent(): void;
@@ -37,7 +37,7 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
   const whenFree = () => Promise.all([...views].map((view) => view.whenFree()));
 
   /** Puts all entered messages back into the field, in front of what has been written there since. */
-  async function takeBack(notice: RoomWritingState['notice']): Promise<void> {
+  async function returnToField(notice: RoomWritingState['notice']): Promise<void> {
     await whenFree();
     const { entered, ...field } = getState();
     if (entered.length === 0) return;
@@ -47,8 +47,8 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
   }
 
   async function ask(clientMessageId: string): Promise<void> {
-    if (await carrier?.mayLeave()) allowed = clientMessageId;
-    else await takeBack(null);
+    if (await carrier?.maySend()) allowed = clientMessageId;
+    else await returnToField(null);
   }
 
   async function deliverFirst(first: EnteredRoomMessage): Promise<void> {
@@ -67,7 +67,7 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
       ? 'failed'
       : await Promise.race([deliverRoomMessage(first, ports), arrival]);
     if (!isFirst()) return;
-    if (end !== 'sent') return takeBack(end);
+    if (end !== 'sent') return returnToField(end);
     setState({ entered: getState().entered.slice(1) });
     for (const view of views) view.onSent();
   }
@@ -117,7 +117,7 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
 
     /** Takes back all entered messages. Works only while the first one still waits for a file. */
     recall(): void {
-      if (!isWorking) work(takeBack(null));
+      if (!isWorking) work(returnToField(null));
     },
 
     /** Registers an open composer. Returns the function that removes it. */

@@ -54,9 +54,9 @@ const GAP_RETRY_MS = 5000;
 export function createRoomMessages(ports: RoomMessagesPorts) {
   const { accountId, roomId, client, stored, getShown, show, isOpen } = ports;
   /** The newest sequence that was announced but not fetched, because messages before it are missing. */
-  let heardOf: RoomSequence | null = null;
-  /** `heardOf` was set during the running catch-up, whose answers may not reach that far. */
-  let hasHeard = false;
+  let missingUpTo: RoomSequence | null = null;
+  /** `missingUpTo` was set during the running catch-up, whose answers may not reach that far. */
+  let isMissingNew = false;
   /** Messages that the person has not seen may be missing below the newest page. */
   let hasGapBelow = false;
   /** The range of the newest page. Kept here too, since storing it may have failed. */
@@ -71,7 +71,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
 
   /** The last known message that the person may see. */
   function lastSequence(room: Pick<Room, 'lastSequence'>): RoomSequence {
-    const last = maxRoomSequence(room.lastSequence, heardOf ?? '0');
+    const last = maxRoomSequence(room.lastSequence, missingUpTo ?? '0');
     const through = getShown().room?.historyThroughSequence;
     return through && isAfter(last, through) ? through : last;
   }
@@ -111,7 +111,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
       show(list);
     }
     await savePage(answer, { before });
-    return !list || (heardOf !== null && isAfter(heardOf, page.through));
+    return !list || (missingUpTo !== null && isAfter(missingUpTo, page.through));
   }
 
   /** Only fills the store. The messages on the screen don't move. */
@@ -130,9 +130,9 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     ports.onWhole();
   }
 
-  function hearOf(sequence: RoomSequence): void {
-    heardOf = maxRoomSequence(heardOf ?? '0', sequence);
-    hasHeard = true;
+  function noteMissing(sequence: RoomSequence): void {
+    missingUpTo = maxRoomSequence(missingUpTo ?? '0', sequence);
+    isMissingNew = true;
     ports.onGap();
   }
 
@@ -152,7 +152,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     isFarFromNewest,
     isBehind,
     hasNewestPage: () => newestPage !== null,
-    isMissingMessages: () => heardOf !== null || hasGapBelow,
+    isMissingMessages: () => missingUpTo !== null || hasGapBelow,
 
     /** Does nothing if the service's newest page has arrived first. */
     showStored({ messages, hasOlder, tail, hasGap }: StoredOpening): void {
@@ -162,7 +162,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     },
 
     async catchUp(): Promise<void> {
-      hasHeard = false;
+      isMissingNew = false;
       await catchUp(
         {
           getShown,
@@ -177,7 +177,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
         },
         isFarFromNewest(),
       );
-      if (!hasHeard) heardOf = null;
+      if (!isMissingNew) missingUpTo = null;
     },
 
     closeGaps(): void {
@@ -202,18 +202,19 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
 
     /** The entry in the list of rooms reveals messages whose event was lost. */
     takeListed(room: Pick<Room, 'lastSequence'>): void {
-      if (!heardOf && getShown().tail !== null && isBehind(room)) hearOf(room.lastSequence);
+      if (!missingUpTo && getShown().tail !== null && isBehind(room))
+        noteMissing(room.lastSequence);
     },
 
     takeLive(message: RoomMessage | undefined): void {
       const isNext = message?.roomId === roomId && followsTail(getShown(), message.sequence);
       if (isNext) void takeNext(message);
-      else hearOf(message?.sequence ?? '0');
+      else noteMissing(message?.sequence ?? '0');
     },
 
     async takeOwn(message: RoomMessage): Promise<void> {
       if (followsTail(getShown(), message.sequence)) return takeNext(message);
-      hearOf(message.sequence);
+      noteMissing(message.sequence);
       show(withMessage(getShown(), message));
       await stored.save([message], null);
     },

@@ -36,7 +36,7 @@ interface Part {
 }
 
 /** The last of the rows, as far as they lead up to `before` without a gap. */
-function continuing(rows: readonly RoomMessage[], before: RoomSequence): RoomMessage[] {
+function withoutGapBefore(rows: readonly RoomMessage[], before: RoomSequence): RoomMessage[] {
   const lastBreak = rows.findLastIndex(({ sequence }, index) =>
     isAfterRoomSequence(decrementRoomSequence(rows[index + 1]?.sequence ?? before), sequence),
   );
@@ -93,7 +93,7 @@ export function storedConversation(store: ConversationStore, accountId: string, 
       );
       const split = start >= 0 ? start : Math.max(0, rows.length - 1);
       const upper = rows.slice(split);
-      const lower = continuing(rows.slice(0, split), upper[0]?.sequence ?? '0');
+      const lower = withoutGapBefore(rows.slice(0, split), upper[0]?.sequence ?? '0');
       const messages = [...lower, ...upper].slice(-ROOM_PAGE_SIZE);
       const isPage = messages.length === ROOM_PAGE_SIZE || !window?.hasOlder;
       return {
@@ -116,7 +116,7 @@ export function storedConversation(store: ConversationStore, accountId: string, 
         before,
         limit: ROOM_PAGE_SIZE,
       });
-      const messages = continuing(rows, before);
+      const messages = withoutGapBefore(rows, before);
       const oldest = messages[0]?.sequence ?? before;
       const isFirst = window?.windowStartSequence === oldest && !window.hasOlder;
       return { messages, hasMore: !isFirst };

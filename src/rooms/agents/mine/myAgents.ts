@@ -33,7 +33,7 @@ export function createMyAgents(
    * Whether the agent is still as it was when the question was asked. Meanwhile it may have got
    * another session, or the room may have been dissolved.
    */
-  const isAsAsked = (agent: RoomMember) =>
+  const isUnchanged = (agent: RoomMember) =>
     inputs().editable &&
     ownAgentsOf(inputs().members, ports.accountId).some(
       ({ id, agentIdentityId, ownBinding }) =>
@@ -50,7 +50,7 @@ export function createMyAgents(
       isAsking = true;
       const isConfirmed = await dialogs.confirm(agent);
       isAsking = false;
-      if (!isConfirmed || !isCurrent() || !isAsAsked(agent)) return;
+      if (!isConfirmed || !isCurrent() || !isUnchanged(agent)) return;
 
       store.setState({ removingId: agent.id });
       try {

@@ -99,8 +99,9 @@ export function createParticipationActions(
       if (isConfirmed) await learnMachines();
       isAsking = false;
       const { data } = loader.getState();
-      const isAsAsked = data?.member.id === asked.member.id && data.session.id === asked.session.id;
-      if (!isConfirmed || !isAsAsked || !isCurrent() || !canManage()) return;
+      const isUnchanged =
+        data?.member.id === asked.member.id && data.session.id === asked.session.id;
+      if (!isConfirmed || !isUnchanged || !isCurrent() || !canManage()) return;
       await { stop, restart, remove }[action](data);
       // Load again, also after a failure: another device may have acted first.
       if (isCurrent() && !store.getState().isRemoved) await loader.refresh();
