@@ -93,7 +93,7 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
     });
   }
 
-  /** Only one step runs at a time: asking, sending or taking back. */
+  /** Only one step runs at a time: asking, sending, or returning messages to the field. */
   function work(on: Promise<void>): void {
     isWorking = true;
     void on

@@ -56,7 +56,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
   /** The newest sequence that was announced but not fetched, because messages before it are missing. */
   let missingUpTo: RoomSequence | null = null;
   /** `missingUpTo` was set during the running catch-up, whose answers may not reach that far. */
-  let isMissingNew = false;
+  let wasMissingDuringCatchUp = false;
   /** Messages that the person has not seen may be missing below the newest page. */
   let hasGapBelow = false;
   /** The range of the newest page. Kept here too, since storing it may have failed. */
@@ -132,7 +132,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
 
   function noteMissing(sequence: RoomSequence): void {
     missingUpTo = maxRoomSequence(missingUpTo ?? '0', sequence);
-    isMissingNew = true;
+    wasMissingDuringCatchUp = true;
     ports.onGap();
   }
 
@@ -162,7 +162,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     },
 
     async catchUp(): Promise<void> {
-      isMissingNew = false;
+      wasMissingDuringCatchUp = false;
       await catchUp(
         {
           getShown,
@@ -177,7 +177,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
         },
         isFarFromNewest(),
       );
-      if (!isMissingNew) missingUpTo = null;
+      if (!wasMissingDuringCatchUp) missingUpTo = null;
     },
 
     closeGaps(): void {

@@ -35,7 +35,7 @@ interface Part {
   stretch: RoomStretch | null;
 }
 
-/** The last of the rows, as far as they lead up to `before` without a gap. */
+/** The last rows before `before`, as far as no message is missing between them. */
 function withoutGapBefore(rows: readonly RoomMessage[], before: RoomSequence): RoomMessage[] {
   const lastBreak = rows.findLastIndex(({ sequence }, index) =>
     isAfterRoomSequence(decrementRoomSequence(rows[index + 1]?.sequence ?? before), sequence),

@@ -122,10 +122,7 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     reload,
     reconnect: () => reconnectRelay(ports),
 
-    /**
-     * Call this whenever the screen comes to the front: at first, after creating an agent
-     * (`created`), or after visiting an agent's settings.
-     */
+    /** Call this whenever the screen comes to the front. `created`: an agent that was just created. */
     async show(created = ''): Promise<void> {
       if (getState().addingId) return;
       const isKnown = selection.getState().status === 'ready' && created === createdAgentId;
