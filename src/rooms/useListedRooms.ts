@@ -8,7 +8,7 @@ import {
 
 const NONE: readonly RoomSummary[] = [];
 
-/** The signed-in account's rooms, in the order of their list. */
+/** The signed-in account's rooms, in the order of the list of rooms. */
 export function useListedRooms(): readonly RoomSummary[] {
   const accountId = useAuthStore((state) => state.user?.id);
   return useSyncExternalStore(

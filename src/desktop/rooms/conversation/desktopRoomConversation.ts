@@ -82,6 +82,9 @@ export function createDesktopRoomConversation(
   /** Waits for the next attempt after an older page has got no answer. */
   const olderRetry = new RetryTimer(() => void loadOlderMessages());
   const readReport = createRoomReadReport({
+    roomId,
+    isVisible: () => isActive && isOpen(),
+    getReadThrough: () => readThrough.desktop(shown.getState()),
     send: (sequence) => client.updateReadState(roomId, sequence),
   });
   const roomMessages = createDesktopRoomMessages({
@@ -93,13 +96,9 @@ export function createDesktopRoomConversation(
     onPatienceOver: () => void ask('refresh'),
   });
 
-  function reportRead(): void {
-    if (isActive && isOpen()) readReport.read(roomId, readThrough.desktop(shown.getState()));
-  }
-
   function show(change: Partial<RoomConversationState>): void {
     shown.setState(change);
-    reportRead();
+    readReport.update();
   }
 
   function takeFailure(error: unknown): void {
@@ -273,7 +272,7 @@ export function createDesktopRoomConversation(
       isActive = active;
       isReadingOlder = readsOlder;
       if (roomMessages.isLeftBehind() && !readsOlder) void ask('refresh');
-      reportRead();
+      readReport.update();
     },
   };
 }
