@@ -109,7 +109,9 @@ async function write(
       interrupt: (interruption) => interrupt(phone, interruption, screen),
     });
     const rest = async () => {
-      while (state().entered.length > 0) await phone.pass(1000);
+      // The last Enter takes effect only after a moment.
+      do await phone.pass(1000);
+      while (state().entered.length > 0);
       await phone.pass(60_000);
     };
     await rest();
