@@ -1,9 +1,13 @@
 import { Asset } from 'expo-asset';
 
-/** A picture of the bundle as a file that can be handed on; null when none could be made. */
+/**
+ * Returns the address of a file with a picture of the bundle, for example to share it. Null when no file
+ * could be made.
+ */
 export async function assetFileUri(resource: number): Promise<string | null> {
   const asset = Asset.fromModule(resource);
-  // On Android it passes for downloaded while it is only the name of a drawable resource.
+  // On Android, `localUri` may only be the name of a drawable resource. The asset then counts as
+  // downloaded, although there is no file yet.
   if (asset.localUri && !asset.localUri.includes('/')) asset.downloaded = false;
   return (await asset.downloadAsync()).localUri;
 }

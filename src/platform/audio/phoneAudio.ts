@@ -1,12 +1,15 @@
 import { type NativeModule, requireOptionalNativeModule } from 'expo';
 import type { OutputRoute } from './types';
 
-/** "lent" to an app that will give it back, such as a phone call; "lost" to one that keeps it. */
+/**
+ * Whether this app has the audio focus. "lent" means that another app will give it back, such as a phone
+ * call. "lost" means that the other app keeps it.
+ */
 export type Focus = 'held' | 'lent' | 'lost';
 
 type PhoneAudioEvents = {
   focus(event: { focus: Focus }): void;
-  /** A conversation's sound goes another way, and what hears the person may be another microphone. */
+  /** The sound of a conversation now goes to another device, which may also have another microphone. */
   carrier(): void;
 };
 
@@ -17,5 +20,8 @@ declare class PhoneAudio extends NativeModule<PhoneAudioEvents> {
   setRoute(route: OutputRoute | null): Promise<void>;
 }
 
-/** The app's own, in `modules/phone-audio`. An iPhone does by itself what Android leaves to each app. */
+/**
+ * The app's own native module, in `modules/phone-audio`. It exists only on Android, because iOS does these
+ * things by itself.
+ */
 export const phoneAudio = requireOptionalNativeModule<PhoneAudio>('PhoneAudio');

@@ -16,8 +16,8 @@ const isIos = Platform.OS === 'ios';
 let isAlertOpen = false;
 
 /**
- * Android's alert leaves out every button after the third, never appears when it comes while the app is
- * in the background, and closes the one before it as if the person had cancelled that.
+ * Whether Android's own alert can be used. It shows only three buttons, never appears if it is opened while
+ * the app is in the background, and cancels an alert that is already open.
  */
 const androidCanShow = (buttons: readonly DialogButton[]): boolean =>
   buttons.length <= 3 && getAppActivity() !== 'background' && !isAlertOpen;

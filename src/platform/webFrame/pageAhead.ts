@@ -1,8 +1,11 @@
 import { createFramePage, type FramePage } from './framePage';
 
-/** The app has more urgent things to do when it starts. */
+/** The page starts this long after the app, because the app first has more urgent things to do. */
 const AFTER_START_MS = 2000;
-/** The page that was taken comes first, but whoever looks for something soon opens the next. */
+/**
+ * The next page is prepared shortly after one was taken. The taken page should start first, but a person
+ * who is looking for something soon opens another conversation.
+ */
 const AFTER_TAKING_MS = 250;
 
 let wanted: (() => string) | null = null;
@@ -10,7 +13,7 @@ let ahead: FramePage | null = null;
 let timer: ReturnType<typeof setTimeout>;
 let corner: ShadowRoot | undefined;
 
-/** Out of sight, and not among the frames of the document. */
+/** The place for the prepared page. It is invisible, and the page is not among the document's frames. */
 function waitingCorner(): ShadowRoot {
   if (corner) return corner;
   const box = document.createElement('div');
@@ -36,9 +39,9 @@ function discard(): void {
 }
 
 /**
- * Keeps a page with this document running, until the returned function is called: to start one takes
- * a browser longer than to draw a conversation. One that cannot move a frame without loading it anew
- * goes without.
+ * Keeps a page with this document running until it is needed, because a browser needs more time to start a
+ * page than to draw a conversation. The returned function ends this. Does nothing in a browser that can't
+ * move an iframe without loading it again.
  */
 export function preparePage(makeHtml: () => string): () => void {
   if (!('moveBefore' in document)) return () => {};
@@ -52,13 +55,18 @@ export function preparePage(makeHtml: () => string): () => void {
   };
 }
 
-/** A page has died or never started, and as a rule the one that runs ahead shares its trouble. */
+/**
+ * Call this when a page has crashed or didn't start. The prepared page mostly has the same problem, so it
+ * is replaced.
+ */
 export function replacePageAhead(): void {
   discard();
   prepareIn(AFTER_TAKING_MS);
 }
 
-/** The page that runs ahead, if it has this document; otherwise a new one, which is in no frame yet. */
+/**
+ * Returns the prepared page if it has this document, otherwise a new page that is not in the document yet.
+ */
 export function takePage(html: string): FramePage {
   if (ahead?.html !== html) return createFramePage(html);
   const page = ahead;
