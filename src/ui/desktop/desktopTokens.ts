@@ -23,7 +23,7 @@ export const desktopTypography = {
   control: style(13, 18, '500'),
   metadata: style(12, 17, '400'),
   caption: style(11, 16, '400'),
-  /** Its users add a monospaced face. */
+  /** Components that use it add a monospaced font. */
   code: { fontSize: 13, lineHeight: 19, fontWeight: '400' },
 } as const satisfies Record<string, TextStyle>;
 

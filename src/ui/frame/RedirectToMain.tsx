@@ -1,8 +1,9 @@
 import { type Href, useFocusEffect, useRouter } from 'expo-router';
 
 /**
- * Leads from an address outside the signed-in frame to one of its screens. A link may arrive while
- * that frame is open, and a plain redirect would lay a second one over it, with all its sheets.
+ * Goes from an address outside the signed-in frame to a screen inside it. A link may arrive while the frame
+ * is already open. A plain redirect would then open a second frame, with all its sheets, above the first
+ * one.
  */
 export function RedirectToMain({ href }: { href: Href }) {
   const router = useRouter();

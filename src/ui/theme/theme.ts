@@ -152,7 +152,7 @@ export interface Theme {
   colors: ThemeColors;
 }
 
-/** Keeps what stands in it light or dark, whatever the person has chosen. */
+/** Gives its children the light or the dark theme, whatever the person has chosen. */
 export const FixedTheme = createContext<'light' | 'dark' | null>(null);
 
 export function useTheme(): Theme {

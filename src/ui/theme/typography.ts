@@ -25,5 +25,7 @@ const onDesktop: Record<keyof typeof mobileTypography, TextStyle> = {
   metadata: desktopTypography.metadata,
 };
 
-/** The steps in which the kit and all screens are set: on the desktop they take its denser type. */
+/**
+ * The type scale of this surface. On the desktop, the phone's names stand for the desktop's smaller type.
+ */
 export const typography = surface === 'desktop' ? onDesktop : mobileTypography;
