@@ -21,11 +21,12 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useDeclaredTheme } from '@/ui/theme/useDeclaredTheme';
 import { VoiceChiefCallProvider } from '@/voice/call/VoiceChiefCallProvider';
 
-// A desktop's layout names its host instead.
+// On a phone, the engine in the app itself serves the account. The desktop has another root layout, which
+// names the desktop's host.
 serveAccountBy(engineRuntime);
 initAppLogReporter();
 
-/** The outermost frame: nothing below it runs before the start-up work has ended. */
+/** The outermost frame. It shows no screen until the start-up work has ended. */
 export function RootLayout() {
   const styles = useStyles();
   const stackOptions = useStackOptions();

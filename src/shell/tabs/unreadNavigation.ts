@@ -17,7 +17,10 @@ export async function syncSessionUnreadProjection(
   scheduleBadge();
 }
 
-/** A working agent changes its session many times a second; this changes only with what is read. */
+/**
+ * The values that decide what is unread in a session. A working agent changes its session many times a
+ * second, but seldom these values.
+ */
 const readStateOf = ({
   id,
   agentIdentityId,
@@ -43,7 +46,10 @@ const isReadAlike = (before: readonly Session[], after: readonly Session[]): boo
     return next === held || readStateOf(next) === readStateOf(held);
   });
 
-/** The sessions as they were when something last became read or unread, or came or went. */
+/**
+ * The list of sessions. It changes only when something becomes read or unread, or when a session is added
+ * or removed.
+ */
 function useSessionsAsRead(): readonly Session[] {
   const [select] = useState(() => {
     let kept: readonly Session[] = [];
@@ -57,7 +63,10 @@ function useSessionsAsRead(): readonly Session[] {
   return useSessionsStore(select);
 }
 
-/** Keeps the sessions' own counts and the app's icon in step with the sessions, which it gives. */
+/**
+ * Returns the sessions. When they change, the unread counts of the sessions and the number on the app's
+ * icon are updated.
+ */
 export function useSessionUnreadProjection(): readonly Session[] {
   const sessions = useSessionsAsRead();
   useEffect(() => {
