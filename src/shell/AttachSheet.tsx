@@ -22,7 +22,7 @@ const imageFile = ({ uri, name, mimeType, size }: PickerFile): PickedFile => ({
   size: size ?? 0,
 });
 
-/** Lets the person pick files for the screen that has opened this sheet through the sheets store. */
+/** Picks files for the screen that has opened this sheet through the sheets store. */
 export function AttachSheet() {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -53,7 +53,7 @@ function SignedInFrame() {
 
   return (
     <View style={styles.frame}>
-      {/* With their own provider, the screens leave space for the system's bar only where they reach it, and not when `SavingNotice` is below them. */}
+      {/* With their own provider, the screens leave no space for the system's bar while `SavingNotice` is below them. */}
       <SafeAreaProvider>
         <MainStack screenLayout={rootTabFrame} />
       </SafeAreaProvider>

@@ -21,8 +21,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useDeclaredTheme } from '@/ui/theme/useDeclaredTheme';
 import { VoiceChiefCallProvider } from '@/voice/call/VoiceChiefCallProvider';
 
-// On a phone, the engine in the app itself serves the account. The desktop has another root layout, which
-// names the desktop's host.
+// The desktop's root layout names the desktop's host instead.
 serveAccountBy(engineRuntime);
 initAppLogReporter();
 

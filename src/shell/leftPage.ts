@@ -25,7 +25,7 @@ let left: { path: string; href: Href } | null = null;
 
 /**
  * Remembers a page with its parameters, such as the machine and folder of a project. The address of the
- * sign-in screen contains only the page's path, so that nobody can choose the parameters with a link.
+ * sign-in contains only the path, so that nobody can choose the parameters with a link.
  */
 export function keepLeftPage(path: string, segments: readonly string[], root: Routes): void {
   left = { path, href: { pathname: `/${segments.join('/')}`, params: visiblePageParams(root) } };

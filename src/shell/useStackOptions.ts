@@ -10,7 +10,7 @@ export function useStackOptions() {
   };
 }
 
-/** What every stack passes to its screens; `statusBarStyle` colours the bar's text and icons. */
+/** `statusBarStyle` is the colour of the bar's text and icons. */
 const getNativeStatusBarOptions = (isDark: boolean) =>
   ({
     statusBarStyle: isDark ? 'light' : 'dark',

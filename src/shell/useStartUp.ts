@@ -28,8 +28,8 @@ const readyAtOnce = isInitialAppReady({
 });
 
 /**
- * Whether another browser tab has the database files. Waits for them for a while before the answer is yes.
- * Any other failure is reported when the files are used.
+ * Whether another browser tab has the database files. Waits a while before it says yes. Other failures are
+ * reported when the files are used.
  */
 const isOpenElsewhere = (): Promise<boolean> =>
   claimDatabaseFiles().then(
@@ -45,7 +45,7 @@ export function useStartUp(): StartUpPhase {
     let mounted = true;
     async function start() {
       // A second browser tab reads nothing until the first one is closed. Otherwise it would later write
-      // its old drafts and unsent messages over those of the first tab.
+      // its old drafts over those of the first tab.
       while (!readyAtOnce && mounted && (await isOpenElsewhere())) setPhase('open-elsewhere');
       await runStartUp();
       if (mounted) setPhase('ready');

@@ -15,8 +15,8 @@ export type TextStep = keyof typeof typography | `desktop.${keyof typeof desktop
 export interface TextProps extends NativeTextProps {
   ref?: Ref<NativeText>;
   /**
-   * A size from the type scale. Names with "desktop." are the desktop's own sizes. The others differ
-   * between phone and desktop.
+   * A size from the type scale. Names with "desktop." are the desktop's own, all others differ between the
+   * surfaces.
    */
   step?: TextStep;
   tone?: Tone;

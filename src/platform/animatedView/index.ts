@@ -5,7 +5,7 @@ import type { CSSAnimationProperties } from 'react-native-reanimated';
 export const AnimatedView = View;
 
 /**
- * A browser runs the animation itself. Only the names of the properties differ in React Native for the web.
+ * A browser runs the animation itself. React Native for the web only has other names for the properties.
  */
 export const cssAnimation = ({
   animationName,

@@ -1,13 +1,10 @@
 import { Asset } from 'expo-asset';
 
-/**
- * Returns the address of a file with a picture of the bundle, for example to share it. Null when no file
- * could be made.
- */
+/** The address of a file with a picture of the bundle. Null when no file could be made. */
 export async function assetFileUri(resource: number): Promise<string | null> {
   const asset = Asset.fromModule(resource);
-  // On Android, `localUri` may only be the name of a drawable resource. The asset then counts as
-  // downloaded, although there is no file yet.
+  // On Android, `localUri` may only be the name of a drawable resource, although the asset counts as
+  // downloaded.
   if (asset.localUri && !asset.localUri.includes('/')) asset.downloaded = false;
   return (await asset.downloadAsync()).localUri;
 }

@@ -3,7 +3,7 @@ import { subscribeAppActivity } from '@/platform/appState';
 import { type Focus, phoneAudio } from './phoneAudio';
 
 let focus: Focus = 'held';
-/** The app's latest request for audio focus. Undefined while the app doesn't need the focus. */
+/** The app's request for audio focus, while the app needs the focus. */
 let request: { mayDuck: boolean } | undefined;
 const silences = createEventBus<boolean>('audio-focus');
 

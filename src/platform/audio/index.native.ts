@@ -12,8 +12,8 @@ import type { AudioDevice } from './types';
 const turns = keyedQueue<AudioRecorder>();
 
 /**
- * Calls `goOn` each time an iPhone shows the app again. After another app has used the sound, iOS may not
- * give it back, and the library doesn't report this. Recording and playing then have to be resumed.
+ * Resumes recording or playing when an iPhone shows the app again. After another app has used the sound,
+ * iOS may not give it back, and the library doesn't report this.
  */
 const subscribeReturn = (goOn: () => void) =>
   subscribeAppActivity((activity) => os === 'ios' && activity === 'active' && goOn());
@@ -26,8 +26,7 @@ async function start(recorder: AudioRecorder): Promise<void> {
 export const audioDevice: AudioDevice = {
   canCapture: () => true,
 
-  // Checks the permission first: on Android a request needs the app in the foreground, even if it would be
-  // granted at once.
+  // On Android, a request needs the app in the foreground, even if it would be granted at once.
   requestPermission: async () =>
     (await AudioManager.checkRecordingPermissions()) === 'Granted' ||
     (await AudioManager.requestRecordingPermissions()) === 'Granted',
@@ -55,8 +54,7 @@ export const audioDevice: AudioDevice = {
         unsubscribe();
         throw error;
       }
-      // Restarts the recorder for a new microphone. Otherwise the library would read its sound in the old
-      // microphone's format.
+      // Without a restart, the library would read a new microphone's sound in the old one's format.
       const restart = () => turns.run(recorder, () => recorder.stop().then(() => start(recorder)));
       const carrier = phoneAudio?.addListener('carrier', () => void restart().catch(events.failed));
       const unfollow = subscribeReturn(() => recorder.resume());
@@ -101,8 +99,7 @@ export const audioDevice: AudioDevice = {
             ended();
           };
           source.connect(context.destination);
-          // Half a sample is added because the library rounds the time down. Sound that starts one sample
-          // too early is heard as a click.
+          // The library rounds the time down. Sound that starts one sample too early is heard as a click.
           source.start(at + 0.5 / sampleRate);
           return () => {
             source.onEnded = null;

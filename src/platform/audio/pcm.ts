@@ -51,9 +51,9 @@ export function createFramer(
     deliver(full);
   }
 
-  // Each new sample is the mean of the microphone's samples during its time. Time is counted in whole
-  // units, so that no rounding errors add up: a sample of the microphone lasts `sampleRate` units, and a
-  // new sample lasts `rate` units.
+  // Each new sample is the mean of the microphone's samples during its time. To avoid rounding errors, time
+  // is counted in whole units: a sample of the microphone lasts `sampleRate` units, a new sample `rate`
+  // units.
   let sum = 0;
   let covered = 0;
   return (samples, rate) => {

@@ -4,14 +4,11 @@ import { audioDevice } from '@/platform/audio';
 import { pcmToSamples } from './pcm';
 import type { AudioDevice, AudioFailure, AudioOutput, PcmPlayer } from './types';
 
-/**
- * After a silence, sound starts this many seconds later, so that the next chunk may also arrive a little
- * late.
- */
+/** After a silence, sound starts this many seconds late, so that the next chunk may be late too. */
 const LEAD = 0.06;
 /**
- * Sound that is scheduled less than this many seconds ahead may start late, and would then overlap with the
- * next chunk.
+ * A chunk that is scheduled less than this many seconds ahead may start late, and overlap with the next
+ * one.
  */
 const TOO_CLOSE = 0.005;
 /**

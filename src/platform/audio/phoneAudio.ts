@@ -2,8 +2,7 @@ import { type NativeModule, requireOptionalNativeModule } from 'expo';
 import type { OutputRoute } from './types';
 
 /**
- * Whether this app has the audio focus. "lent" means that another app will give it back, such as a phone
- * call. "lost" means that the other app keeps it.
+ * "lent" means that another app will give the focus back, such as a phone call. "lost" means that it won't.
  */
 export type Focus = 'held' | 'lent' | 'lost';
 
@@ -21,7 +20,6 @@ declare class PhoneAudio extends NativeModule<PhoneAudioEvents> {
 }
 
 /**
- * The app's own native module, in `modules/phone-audio`. It exists only on Android, because iOS does these
- * things by itself.
+ * The app's own native module (`modules/phone-audio`). iOS needs none, because it does these things itself.
  */
 export const phoneAudio = requireOptionalNativeModule<PhoneAudio>('PhoneAudio');

@@ -6,10 +6,7 @@ import { abandonAudioFocus, requestAudioFocus } from './audioFocus';
 import { phoneAudio } from './phoneAudio';
 import type { OutputRoute } from './types';
 
-/**
- * What the phone's sound is used for. With several uses at once, it is set up for the one that comes first
- * here.
- */
+/** What the phone's sound is used for. If there are several uses, the first one in this list decides. */
 type Use = 'conversation' | 'dictation' | 'clip';
 
 const AT_REST: Partial<AudioMode> = {

@@ -69,9 +69,7 @@ export interface OutputEvents {
   silenced(isSilenced: boolean): void;
 }
 
-/**
- * The part of the audio code that differs between phone and browser. Recorder and player are built on it.
- */
+/** The part of the audio code that differs between phone and browser. */
 export interface AudioDevice {
   canCapture(): boolean;
   requestPermission(): Promise<boolean>;

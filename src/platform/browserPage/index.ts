@@ -1,7 +1,5 @@
 import { saveToDownloads } from '@/platform/downloads';
 
-/** Things that only a page in a browser has. */
-
 export const hasPage = typeof window !== 'undefined' && typeof document !== 'undefined';
 
 /** Whether the person uses a mouse or a trackpad, and not a finger. */
@@ -16,8 +14,8 @@ export const getUserAgent = (): string => (hasPage ? navigator.userAgent : '');
 export const reloadAt = (path: string): void => location.replace(path);
 
 /**
- * Opens an address in a new tab before the address is known. The tab opens at once, because browsers allow
- * a new tab only right after a press. If the address turns out to be null, the tab closes again.
+ * Opens an address in a new tab before the address is known, because browsers allow a new tab only right
+ * after a press. If the address turns out to be null, the tab closes again.
  */
 export async function openWhenKnown(address: Promise<string | null>): Promise<void> {
   const page = window.open('', '_blank');
@@ -44,7 +42,7 @@ export function saveBlob(name: string, blob: Blob): void {
 /** The part of the address after "#". */
 export const getFragment = (): string => location.hash.slice(1);
 
-/** Calls `onChange` when the part after "#" changes, because the person has typed it or followed a link. */
+/** Calls `onChange` when the person types another fragment, or follows a link to one. */
 export function watchFragment(onChange: () => void): () => void {
   window.addEventListener('hashchange', onChange);
   return () => window.removeEventListener('hashchange', onChange);

@@ -21,7 +21,7 @@ export const readQrCode = ({ data, width, height }: Pixels): string | undefined 
 
 /**
  * Finds every QR code in a picture. The decoder finds one code at most, and none when it mixes up the
- * corners of two codes. So it searches smaller and smaller parts of the picture. Codes that were found are
+ * corners of two. So it gets smaller and smaller parts of the picture, in which the codes found so far are
  * painted over.
  */
 export function findQrCodes(picture: Pixels): string[] {

@@ -14,8 +14,8 @@ export const FORGET_ROWS = 'PRAGMA recursive_triggers = OFF; PRAGMA temp_store =
 
 /**
  * Returns a script, to be run outside a transaction. From then on, triggers write the position of each
- * changed row into `changed_rows`. They look for an existing entry first: a conflict would be handled by
- * the rule of the outer statement, for example `REPLACE`.
+ * changed row into `changed_rows`. They can't use `OR IGNORE`: in a trigger, SQLite handles a conflict as
+ * the outer statement says.
  */
 export async function watchRows(driver: DatabaseDriver): Promise<string> {
   const tables = await driver.all<{ name: string }>(

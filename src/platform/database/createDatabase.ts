@@ -49,8 +49,8 @@ async function runTransaction<Result>(
 }
 
 /**
- * All statements go through one queue. Otherwise a statement could run inside a transaction that another
- * caller has open. It would then read half of the other's changes, or be lost in a rollback.
+ * All statements go through one queue. Otherwise a statement could run inside another caller's transaction,
+ * where it would read half of the changes or be lost in a rollback.
  */
 export function createDatabase(driver: DatabaseDriver, onHolding: OnHolding = () => {}): Database {
   const enqueue = createQueue();

@@ -9,10 +9,7 @@ const KEPT_STATEMENTS = 50;
  */
 const end = (statement: SQLiteStatement) => statement.finalizeAsync().catch(() => {});
 
-/**
- * Only the asynchronous calls: in a browser the synchronous ones break on longer results. Each is a
- * message to another thread and back, so a statement that comes again is prepared only once.
- */
+/** Each call is a message to another thread and back, so a statement is prepared once and kept. */
 export function createExpoDriver(connection: SQLiteDatabase): DatabaseDriver {
   /** Prepared statements by their text. The least recently used one comes first. */
   const prepared = new Map<string, SQLiteStatement>();

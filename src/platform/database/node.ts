@@ -11,8 +11,8 @@ import {
 } from './types';
 
 /**
- * Databases in memory stay when their connection is closed, as files do. They are kept on `globalThis`, so
- * that modules which are loaded again find them.
+ * Databases in memory stay when their connection is closed, as files do, and when a test loads the modules
+ * again.
  */
 const registry = globalThis as { memoryDatabases?: Map<string, MemoryDatabase> };
 registry.memoryDatabases ??= new Map();

@@ -105,8 +105,8 @@ const checks: Record<string, Check> = {
 };
 
 /**
- * The checks that every SQLite binding has to pass. They are plain functions, so that the same checks run
- * in Node and in a page. Each check needs a function that opens a file which it may overwrite.
+ * The checks that every SQLite binding has to pass, in Node and in a page. Each needs a function that opens
+ * a file which it may overwrite.
  */
 export const portChecks = Object.entries(checks).map(([name, check]) => ({
   name,

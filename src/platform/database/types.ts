@@ -15,13 +15,13 @@ export interface Statements {
 export interface Database extends Statements {
   /**
    * Commits when the operation completes, and rolls back when it fails. The operation must use the
-   * statements that it gets, because all other calls wait until the transaction has ended. The operation
-   * runs a second time if the database file has failed meanwhile and the database has moved into memory.
+   * statements that it gets: all other calls wait until the transaction has ended. It runs a second time if
+   * the database file has failed meanwhile and the database has moved into memory.
    */
   transaction<Result>(operation: (statements: Statements) => Promise<Result>): Promise<Result>;
   /**
-   * While the disk is full, changes are only held in memory. This writes them to the disk. If that fails,
-   * they stay held and the error is thrown.
+   * Writes the changes that are held in memory because the disk was full. If that fails, they stay held and
+   * the error is thrown.
    */
   save(): Promise<void>;
   close(): Promise<void>;

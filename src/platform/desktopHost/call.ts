@@ -54,8 +54,8 @@ interface DesktopPortOptions {
 }
 
 /**
- * Sends calls to the host, each with its own id, and returns the values of the answers, which have not been
- * validated. Each call looks up the host again, because the host may appear after the port was created.
+ * Sends calls to the host, each with its own id, and returns the values of the answers, not yet validated.
+ * Each call looks up the host, which may appear later than the port.
  */
 export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortOptions) {
   let sent = 0;

@@ -279,7 +279,7 @@ let lastSaved: DesktopSavedFile | null = null;
 
 /**
  * Asks the person where to save a file, then writes the pages that `readNext` returns. Null when the person
- * cancels. If saving fails, the host may keep the first part of the file.
+ * cancels. After a failure, the host may keep the first part of the file.
  */
 export async function saveDesktopFileStream(
   suggestedName: string,

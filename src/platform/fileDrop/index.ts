@@ -90,9 +90,9 @@ export function standAside(frame: HTMLElement): void {
 
 /**
  * A file that is dropped on an iframe never reaches this page, and the browser would open it. Dragged files
- * always come from outside the window. So iframes ignore the pointer from the moment when it leaves the
- * window until the mouse moves over the page again. The app's own frames (`webFrame`) are not affected by
- * this rule, so that no first tap on them is lost. They report drags and use `standAside`.
+ * come from outside the window. So iframes ignore the pointer from the moment when it leaves the window
+ * until the mouse moves over the page again. The rule doesn't apply to the app's own frames (`webFrame`),
+ * which use `standAside`. Otherwise the first tap on them could be lost.
  */
 function passOverFrames(): () => void {
   const rule = document.createElement('style');

@@ -61,14 +61,14 @@ const PIECE = 4 * 1024 * 1024;
 
 /**
  * Reads a file from the cache or from a picker. The library's `bytes()` would keep the whole file twice in
- * Android's own memory for the app, which is too small for a video of one minute.
+ * Android's heap, which is too small for a video of one minute.
  */
 export async function readFileBytes(uri: string): Promise<Uint8Array<ArrayBuffer>> {
   const handle = new File(uri).open(FileMode.ReadOnly);
   try {
     const bytes = new Uint8Array(handle.size ?? 0);
     for (let at = 0; at < bytes.length; ) {
-      // The app can't do anything else while a piece is read, so there is a short break after each.
+      // The app is blocked while a piece is read, so there is a short break before the next one.
       if (at > 0) await delay(0);
       const piece = handle.readBytes(Math.min(PIECE, bytes.length - at));
       if (piece.length === 0) throw new Error('The file has become shorter');

@@ -19,8 +19,7 @@ const describe = (name: string, { blob, modifiedAt }: HeldFile): CachedFile => (
 const folders = new Map<string, CacheFolder>();
 
 /**
- * The files are blobs. If the browser has a cache storage, they are also stored there, and are still
- * available when the page is opened again.
+ * The files are blobs. If the browser has a cache storage, they are also kept there when the page closes.
  */
 export function cacheFolder(folderName: string): CacheFolder {
   const folder = folders.get(folderName) ?? createFolder(folderName);
@@ -117,9 +116,8 @@ function createFolder(folderName: string): CacheFolder {
 }
 
 /**
- * Makes an SVG safe to open, by putting it as a picture into another SVG of the same size. An SVG's scripts
- * don't run in a picture. Without this, an SVG that is opened in a tab could read the person's tokens,
- * because a blob address has the app's origin.
+ * Puts an SVG as a picture into another SVG of the same size, so that its scripts don't run. Otherwise an
+ * SVG that is opened in a tab could read the person's tokens, because a blob address has the app's origin.
  */
 function inertSvg(source: string): Blob {
   const root = /<svg\b[^<>]*>/.exec(source)?.[0] ?? '';

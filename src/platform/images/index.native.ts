@@ -18,7 +18,6 @@ const THUMBNAIL_FORMAT = os === 'android' ? SaveFormat.WEBP : SaveFormat.JPEG;
 export const makeThumbnail = (uri: string, { width, quality }: ThumbnailOptions) =>
   edit(uri, [{ resize: { width } }], { format: THUMBNAIL_FORMAT, compress: quality });
 
-/** Throws an error for a file that is not a picture. */
 export const readPictureSize = (uri: string): Promise<PictureSize> => Image.getSize(uri);
 
 export async function editToJpeg(uri: string, actions: readonly ImageAction[], quality: number) {
@@ -34,8 +33,8 @@ const WIDTH_ON_WHITE = 512;
 const COLOURS_WITH_ALPHA = 6;
 
 /**
- * Edits the picture and puts it on a white background, which Android's picture editor can't do. Returns a
- * file for that editor, or null for a picture without transparency.
+ * Edits the picture and puts it on white, which Android's picture editor can't do. Returns a file for that
+ * editor, or null for a picture without transparency.
  */
 async function putOnWhite(uri: string, actions: readonly ImageAction[]): Promise<File | null> {
   const resize = { width: WIDTH_ON_WHITE };

@@ -2,9 +2,9 @@
 const STARTED = 'cage:started';
 
 /**
- * Runs in the page before its own scripts. Only links to a place in the same page work, and files that are
- * dropped on the page are not opened. In a sandbox, access to storage throws an error, which would stop
- * most scripts. So the page gets a storage that lasts until it closes.
+ * Runs in the page before its own scripts. Only links to a place in the same page work, and dropped files
+ * are not opened. In a sandbox, access to storage throws an error that would stop most scripts, so the page
+ * gets a storage that lasts until it closes.
  */
 const prelude = `<base href="about:srcdoc"><script>(() => {
   parent.postMessage('${STARTED}', '*');
@@ -29,9 +29,8 @@ const prelude = `<base href="about:srcdoc"><script>(() => {
 
 /**
  * The document around a page with scripts. The page runs in a sandboxed iframe, and this document's
- * security policy refuses every navigation of the page. A browser has no other way to refuse one. Android's
- * web view doesn't ask the app about a form that is posted, and lets the page go if the app needs more than
- * a quarter of a second to answer.
+ * security policy refuses every navigation. There is no other safe way: Android's web view doesn't ask the
+ * app about a posted form, and lets the page go if the app needs a quarter of a second to answer.
  *
  * A refused navigation still removes the page. The page is then shown again without its scripts, so that
  * this can't repeat. The same is done with a page that keeps reloading itself, which no policy refuses.

@@ -23,8 +23,8 @@ interface Layer {
 const layers: Layer[] = [];
 
 /**
- * The modals that are closing at this moment, and the positions that can get the focus from them. The first
- * position that can take the focus gets it.
+ * The modals that are closing at this moment, and the positions that may get their focus, in order of
+ * preference.
  */
 let closing: { elements: HTMLElement[]; heirs: Place[] } | null = null;
 
@@ -92,7 +92,7 @@ function focusRegion(region: HTMLElement): boolean {
 }
 
 /**
- * Moves the focus to the first control that can take it: the one at a given position, or one from which its
+ * Moves the focus to the first control that can take it: the control of a position, or one from which its
  * modal was opened. If there is none, focuses an element around them.
  */
 function returnTo(places: readonly Place[]): void {

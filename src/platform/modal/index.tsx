@@ -6,8 +6,8 @@ import { currentPlace, openFocusLayer } from './focusLayers';
 export const leavingModalHoldsFocus = false;
 
 /**
- * React Native's `Modal` for browsers. The modal that was opened last is on top. It takes the focus with
- * its first frame and gives it back when it is told to close, without waiting for its animations.
+ * React Native's `Modal` for browsers. The modal that was opened last is on top. It has the focus from its
+ * first frame until it is told to close, without waiting for its animations.
  */
 export function Modal(props: ModalProps) {
   const { visible = true, onDismiss } = props;
@@ -80,8 +80,8 @@ function answerNextTouch(event: TouchEvent): void {
 }
 
 /**
- * Call this when a modal opens. After a long press, the finger is still down. When it is lifted, the
- * browser would click whatever the modal shows there.
+ * Called when a modal opens. After a long press the finger is still down, and lifting it would click
+ * whatever the modal shows there.
  */
 function ignoreHeldFinger(): void {
   document.addEventListener('touchstart', answerNextTouch, true);

@@ -23,7 +23,7 @@ export interface PickerFile {
 
 /**
  * Lets the person choose any number of files, which are copied to where the app may read them. `types`
- * limits the choice, for example to "image/*". Returns an empty list when cancelled.
+ * limits the choice, as "image/*" does. Empty when cancelled.
  */
 export async function pickDocuments(types: string[] = ['*/*']): Promise<PickerFile[]> {
   const { assets } = await getDocumentAsync({
@@ -35,8 +35,8 @@ export async function pickDocuments(types: string[] = ['*/*']): Promise<PickerFi
 }
 
 /**
- * Lets the person choose several pictures from the photo library. Returns an empty list when cancelled. The
- * system's picker hands over only the chosen pictures, so the app needs no access to the library.
+ * Lets the person choose several pictures. Empty when cancelled. The system's picker hands over only these
+ * pictures, so the app needs no access to the photo library.
  */
 export const pickImages = ({ quality }: { quality: number }): Promise<PickerFile[]> =>
   chooseMedia(['images'], quality, true);
@@ -51,8 +51,8 @@ export async function pickImage({ quality }: { quality: number }): Promise<Picke
 }
 
 /**
- * Like `pickImage`, but also returns the picture's size in pixels. On a phone, the person can choose a
- * square part of the picture. A browser has no such step.
+ * Like `pickImage`, with the picture's size in pixels. On a phone, the person can choose a square part of
+ * it.
  */
 export async function pickImageToCrop() {
   const { assets } = await launchImageLibraryAsync({
@@ -98,8 +98,8 @@ async function chooseMedia(
 const MOVING_OR_TRANSPARENT = /^image\/(gif|png|webp)$/;
 
 /**
- * Makes a photo's file smaller. Android's picker could do this too, but it would also turn an animated GIF
- * into a still JPEG. A photo that can't be converted stays as it is.
+ * Makes a photo's file smaller. Android's picker would also turn an animated GIF into a still JPEG. A photo
+ * that can't be converted stays as it is.
  */
 async function compressed(photo: PickerFile, quality: number): Promise<PickerFile> {
   const { uri, name, mimeType = '' } = photo;

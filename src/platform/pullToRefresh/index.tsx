@@ -9,8 +9,7 @@ const DISC = 36;
 const REST_AT = 12;
 
 /**
- * A browser has no pull control of its own. So a disc with a spinner moves down over the content while it
- * is pulled.
+ * A browser has no pull control. Here a disc with a spinner moves down over the content while it is pulled.
  */
 export function PullControl(props: PullControlProps) {
   const { refreshing, color, backgroundColor, children } = props;

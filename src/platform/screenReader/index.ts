@@ -7,8 +7,8 @@ const UNSEEN_LINE =
 
 const page = typeof document === 'undefined' ? null : document;
 /**
- * Screen readers read out each text that is added to this line. The line is in the page from the start,
- * because a new line that already contains a text is not read out.
+ * Screen readers read out each text that is added to this line. They ignore the text of a line that is new
+ * itself.
  */
 export const announcementLine = page?.createElement('div') ?? null;
 
@@ -36,9 +36,8 @@ export function focusForScreenReader(view: object | null): void {
 }
 
 /**
- * Moves a phone's screen reader to a menu that opens above its button. Screen readers go from top to
- * bottom, so it would miss the menu. A browser's screen reader follows the document, where the menu comes
- * after the button.
+ * Moves a phone's screen reader to a menu that opens above its button. It goes from top to bottom, and
+ * would miss the menu. In a browser, the menu comes after the button in the document.
  */
 export function leadScreenReaderTo(_view: object | null): void {}
 

@@ -15,5 +15,4 @@ export const setItem = (key: string, value: string): Promise<void> =>
   SecureStore.setItemAsync(key, value, options);
 export const removeItem = (key: string): Promise<void> => SecureStore.deleteItemAsync(key, options);
 
-/** Whether values are in the system's keychain, which limits their size. */
 export const isKeychain: boolean = true;

@@ -1,8 +1,8 @@
 import type { ScrollPosition } from './types';
 
 /**
- * For this time, a former end of the content still counts as the end. On a busy computer, the wheel may
- * scroll there after new content was added below.
+ * How long a former end of the content still counts as the end. On a busy computer, the wheel may scroll
+ * there after new content was added below.
  */
 const SEEN_MS = 500;
 

@@ -48,8 +48,8 @@ export function SteadyScroll(props: SteadyScrollProps) {
       onContentSizeChange={(_, contentHeight) => resized({ contentHeight })}
       onScroll={({ nativeEvent }) => {
         const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
-        // A screen reader scrolls without a finger. If the view moves up and the content has the same
-        // height, the reader has scrolled, because the view itself moves up only to keep a row in place.
+        // A screen reader scrolls without a finger, so a move upwards also counts as the reader's. But if
+        // the content's height has changed, the view has moved itself, to keep a row in place.
         const goesUp = contentOffset.y < last.offset && contentSize.height === last.contentHeight;
         last.offset = contentOffset.y;
         last.contentHeight = contentSize.height;

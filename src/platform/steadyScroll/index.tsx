@@ -122,9 +122,9 @@ export function SteadyScroll(props: SteadyScrollProps) {
 }
 
 /**
- * `overflowAnchor`: the browser would also keep a row in place, and would move the view a second time.
- * `contain`: the view's content doesn't affect the rest of the page, so that the browser need not check
- * every row after a key press in a composer.
+ * `overflowAnchor`: the browser would also keep a row in place, and move the view a second time. `contain`:
+ * nothing in the view affects the page around it, so a key press in a composer doesn't make the browser
+ * check every row.
  */
 const keepsToItself = { overflowY: 'auto', overflowAnchor: 'none', contain: 'strict' } as ViewStyle;
 

@@ -14,8 +14,8 @@ export type FromFrame =
   | { here: true }
   | { leaving: true };
 
-// The text is JSON. If a message only quotes such a member, there is a backslash before each quotation
-// mark, and the pattern doesn't match.
+// The text is JSON. A message that only quotes such a member has a backslash before each quotation mark,
+// and doesn't match.
 const PREVIEW = /("preview(?:Data|Url)":")(blob:http[^"]*)/g;
 
 /** The addresses of the app's pictures in a text for the page. */
@@ -24,12 +24,12 @@ export const picturesIn = (text: string): string[] => [
 ];
 
 /**
- * A script that connects the page with the app, in the same way as a phone's web view. The messages go
- * through a port that belongs to this one document. Any other document that got into the frame could
- * neither read nor send them.
+ * A script that gives the page the same connection to the app as a phone's web view. Its messages go
+ * through a port that belongs to this one document. Another document in the frame could neither read nor
+ * send any.
  *
  * A sandboxed page can't load the app's blob addresses. So each picture is sent with the first text that
- * contains its address. The script then replaces the address with one of the page's own.
+ * contains its address, and the script replaces the address with one of the page's own.
  */
 const bridge = `<script>(() => {
   const { port1: app, port2 } = new MessageChannel();
@@ -54,7 +54,7 @@ const bridge = `<script>(() => {
   addEventListener('click', (event) => {
     if (event.target.closest?.('a[href]')) event.preventDefault();
   }, true);
-  // Until the app has it, the browser would open in place of the page what is dropped here.
+  // Otherwise the browser would open a file that is dropped here instead of the page.
   addEventListener('dragover', (event) => {
     event.preventDefault();
     if (event.dataTransfer.types.includes('Files')) app.postMessage({ dragged: true });

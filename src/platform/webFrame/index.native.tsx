@@ -15,16 +15,14 @@ const documents = cacheFolder('chat-webview-documents');
 // Deletes files that are left because the system ended the app while pages were shown.
 documents.clear().catch(() => {});
 const NEXT = 'next.html';
-/**
- * The document is written this long after the start, because the app first has more urgent things to do.
- */
+/** The app first has more urgent things to do. */
 const AFTER_START_MS = 2000;
 
 let ahead: { html: string; file: File } | null = null;
 
 /**
- * Writes this document to a file, so that the next page with it opens sooner. More can't be prepared on a
- * phone: a running web view can't be moved to another place. The returned function forgets the file.
+ * Writes this document to a file, so that the next page with it opens sooner. A web view can't be started
+ * ahead, because it can't be moved to where it is shown. The returned function forgets the file.
  */
 export function preparePage(makeHtml: () => string): () => void {
   const timer = setTimeout(() => {
@@ -59,8 +57,8 @@ function Frame(props: WebFrameProps) {
   const { ref, appView, title, playsMedia, onMessage, onError, onGone, style, testID } = props;
   const view = useRef<WebView>(null);
   const source = useSource(props);
-  // On Android, a page with a video takes the audio focus from a voice conversation, and never gives it
-  // back. So the app takes it back when the page closes.
+  // On Android, a page with a video takes the audio focus from a voice conversation and never gives it
+  // back, so the app asks for it again when the page closes.
   useEffect(() => (playsMedia ? regainAudioFocus : undefined), [playsMedia]);
 
   useImperativeHandle(ref, () => ({

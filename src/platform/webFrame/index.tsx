@@ -56,9 +56,8 @@ function Frame(props: WebFrameProps) {
   }
 
   /**
-   * A browser doesn't report that a page's process has ended. But the app gets pointer events on the iframe
-   * only when there is no page to take them. So on such an event, the app asks the page whether it is
-   * alive.
+   * A browser doesn't report that a page's process has ended. But pointer events on the iframe reach the
+   * app only when no page takes them. So on such an event, the app asks the page whether it is alive.
    */
   const checkIsAlive = useEffectEvent(({ buttons }: PointerEvent) => {
     if (buttons > 0 || aliveTimer.current) return;

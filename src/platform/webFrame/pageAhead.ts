@@ -1,10 +1,9 @@
 import { createFramePage, type FramePage } from './framePage';
 
-/** The page starts this long after the app, because the app first has more urgent things to do. */
+/** The app first has more urgent things to do. */
 const AFTER_START_MS = 2000;
 /**
- * The next page is prepared shortly after one was taken. The taken page should start first, but a person
- * who is looking for something soon opens another conversation.
+ * The page that was taken starts first. But a person who is looking for something soon opens another one.
  */
 const AFTER_TAKING_MS = 250;
 
@@ -39,7 +38,7 @@ function discard(): void {
 }
 
 /**
- * Keeps a page with this document running until it is needed, because a browser needs more time to start a
+ * Keeps a page with this document running until it is needed, because a browser takes longer to start a
  * page than to draw a conversation. The returned function ends this. Does nothing in a browser that can't
  * move an iframe without loading it again.
  */

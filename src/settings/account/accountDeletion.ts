@@ -29,9 +29,9 @@ type Outcome = 'deleted' | 'refused' | 'unknown';
 const isSignedIn = (accountId: string) => useAuthStore.getState().user?.id === accountId;
 
 /**
- * Deletes an account. The service ends the account's sign-ins at once. The phone may learn this before the
- * answer arrives, or may never get the answer. So after an attempt without a clear answer, the end of the
- * sign-in means that the account was deleted.
+ * Deletes an account. The service ends the account's sign-ins at once, which the phone may learn before the
+ * answer, or without ever getting one. So after an attempt without a clear answer, the end of the sign-in
+ * means that the account was deleted.
  */
 export function createAccountDeletion(accountId: string, { tell, onLeft }: Screen) {
   const store = createStore(() => ({ deleting: false }));
@@ -107,8 +107,8 @@ function leaveOnceSignedOut(accountId: string): void {
 }
 
 /**
- * Called at the start of the app, when the sign-in was restored. If the app was closed while an account was
- * being deleted, the account's drafts and unsent messages are still on the device.
+ * Called at the start of the app. If the app was closed while an account was being deleted, the account's
+ * drafts and unsent messages are still on the device.
  */
 export async function finishDeletion(): Promise<void> {
   // While the phone is locked, the app can't read who is signed in.

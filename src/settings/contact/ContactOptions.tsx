@@ -28,8 +28,7 @@ async function saveContactQr(): Promise<'saved' | 'permission-denied'> {
 
 interface Props {
   /**
-   * Joins the support room. Without this, as on a page for people who are not signed in, there is a link to
-   * the room.
+   * Joins the support room. Without this, there is a link to the room, for people who are not signed in.
    */
   onJoin?: () => void;
   joining?: boolean;

@@ -95,8 +95,8 @@ export function createProfileEditor(userId: string, { pickAvatar, tell }: Device
     async saveNickname(): Promise<void> {
       const { saving, shown, draft } = getState();
       if (saving) return;
-      // An unchanged name is not sent, because it may have been changed on another device meanwhile. A
-      // provisional name is sent even unchanged, because saving confirms it.
+      // An unchanged name is not sent: another device may have changed it meanwhile. Saving a provisional
+      // name confirms it, even unchanged.
       const isProvisional = signedInUser()?.nameSetupRequired;
       if (draft && draft === shown && !isProvisional) return setState({ editing: false });
       setState({ saving: true });

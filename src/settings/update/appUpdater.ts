@@ -15,7 +15,7 @@ export interface AppUpdaterState {
   releaseCheckFailed: boolean;
 }
 
-/** The automatic check comes this long after the start, because the app first has more urgent requests. */
+/** The app first has more urgent requests. */
 const AUTO_CHECK_DELAY_MS = 3500;
 
 /**

@@ -20,10 +20,7 @@ const readRelease = read.record<NativeRelease>({
   }),
 });
 
-/**
- * The service's last answer. It is shared, so that the row and the tab show the same, and a dot stays when
- * the tab changes.
- */
+/** The service's last answer, shared so that the row and the tabs show the same. */
 export const useNativeRelease = create<{ release: NativeRelease | null }>(() => ({
   release: null,
 }));

@@ -31,8 +31,8 @@ export function getUnreadNavigationSummary(
 }
 
 /**
- * The number on the app's icon, which is the sum of the numbers on the tabs. It is counted from the stored
- * lists, so that no screen is needed for it.
+ * The number on the app's icon: the sum of the numbers on the tabs, counted from the stored lists without
+ * any screen.
  */
 export const countUnreadForIcon = (
   sessions: readonly Session[],

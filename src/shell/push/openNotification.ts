@@ -35,8 +35,8 @@ let waiting: Opened | null = null;
 let shown: (Opened & { at: number }) | null = null;
 
 /**
- * A stored sign-in may have expired. It takes up to this long until the service has said so, after a
- * request and a renewal of the token.
+ * How long the service may take to say that a stored sign-in has expired: a request and a renewal of the
+ * token.
  */
 const SIGN_IN_IN_DOUBT_MS = 30_000;
 

@@ -65,8 +65,8 @@ export function listenToJPush(): () => void {
 }
 
 /**
- * Registers the phone for both push channels and listens to them, for as long as one access token is valid.
- * The returned function ends the listening. Registrations that have begun are still sent.
+ * Registers the phone for both push channels and listens to them, for one access token. The returned
+ * function ends the listening. Registrations that have begun are still sent.
  */
 export function startPushRun(onToken: (token: string) => void): () => void {
   let active = true;

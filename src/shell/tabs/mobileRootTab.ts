@@ -1,6 +1,6 @@
 /**
- * The phone's root tabs, from left to right. `route` is the file below `routes/(main)`. The tab's address
- * and its tab bar follow from it. The route tables have to name it too.
+ * The phone's root tabs, from left to right. `route` is the file below `routes/(main)`, from which the
+ * tab's address follows. The route tables have to name it too.
  */
 export const rootTabs = {
   projects: { route: 'index', label: 'workspace_agents', icon: 'folder' },
@@ -33,8 +33,8 @@ interface StackState {
 }
 
 /**
- * How the stack changes when a tab is pressed. All tabs are screens of one stack. The projects tab stays at
- * its bottom, with at most one other tab above it.
+ * How the stack changes when a tab is pressed. The projects tab stays at the bottom of the stack, with at
+ * most one other tab above it.
  */
 export function resolveMobileRootTabNavigation(
   current: MobileRootTab,

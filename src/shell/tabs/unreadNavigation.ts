@@ -47,8 +47,7 @@ const isReadAlike = (before: readonly Session[], after: readonly Session[]): boo
   });
 
 /**
- * The list of sessions. It changes only when something becomes read or unread, or when a session is added
- * or removed.
+ * The sessions. The list changes only when something becomes read or unread, or a session comes or goes.
  */
 function useSessionsAsRead(): readonly Session[] {
   const [select] = useState(() => {
@@ -63,10 +62,7 @@ function useSessionsAsRead(): readonly Session[] {
   return useSessionsStore(select);
 }
 
-/**
- * Returns the sessions. When they change, the unread counts of the sessions and the number on the app's
- * icon are updated.
- */
+/** Returns the sessions, and updates their unread counts and the number on the app's icon. */
 export function useSessionUnreadProjection(): readonly Session[] {
   const sessions = useSessionsAsRead();
   useEffect(() => {
@@ -75,7 +71,6 @@ export function useSessionUnreadProjection(): readonly Session[] {
   return sessions;
 }
 
-/** The numbers on the tabs. */
 export function useUnreadNavigation(): UnreadNavigationSummary {
   const sessions = useSessionUnreadProjection();
   const rooms = useListedRooms();

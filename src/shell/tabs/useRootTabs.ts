@@ -11,8 +11,8 @@ import {
 import { rememberMobileRootTab } from '@/shell/tabs/rootTabPreference';
 
 /**
- * The tab that was just pressed. Each root screen has its own tab bar, so the focus has to move to the same
- * tab in the next screen's bar.
+ * The tab that was just pressed. Each root screen has its own tab bar, so the focus moves to the next
+ * screen's bar.
  */
 let tabToFocus: MobileRootTab | null = null;
 

@@ -22,7 +22,7 @@ interface Props {
   testID?: string;
 }
 
-/** Asks the person to confirm an action. The dialog is open while the component is mounted. */
+/** The dialog is open while the component is mounted. */
 export function DesktopConfirmation(props: Props) {
   const { title, body, confirmLabel, cancelLabel, destructive, busy, onCancel } = props;
   const cancel = useRef<View>(null);

@@ -10,14 +10,11 @@ interface Size {
 }
 
 interface Props extends Omit<DesktopModalFrameProps, 'frameRef' | 'initialFocusRef' | 'style'> {
-  /**
-   * The size that the content needs in a window of the given size. The frame never gets larger than the
-   * window.
-   */
+  /** The size that the content needs. The frame never gets larger than the window. */
   sizeIn(window: Size): Size;
   /**
-   * The name of the page that the content shows. When it changes, the focus moves into the new page instead
-   * of being lost.
+   * The page that the content shows. When it changes, the focus moves into the new page instead of being
+   * lost.
    */
   page?: string;
 }
@@ -29,10 +26,7 @@ export function DesktopDetailsFrame({ sizeIn, page, ...frame }: Props) {
   return <DesktopModalFrame {...frame} frameRef={frameRef} style={sizeIn(useWindowDimensions())} />;
 }
 
-/**
- * Focuses the first control of a new page. When an earlier page is shown again, focuses the control that
- * had the focus there.
- */
+/** Focuses the first control of a new page, or on an earlier page the control that had the focus there. */
 function useFocusOnPage(frameRef: RefObject<View | null>, page: string | undefined): void {
   const visitedPages = useRef<{ page: string | undefined; focusedTestId?: string }[]>([]);
   useEffect(() => {

@@ -26,8 +26,8 @@ export interface DesktopDialogProps {
   /** While an operation of the dialog is running, the dialog says so and can't be closed. */
   busy?: boolean;
   /**
-   * Keeps the upper edge in place when the content changes its height. In a centred dialog, the button that
-   * is being pressed would move.
+   * Keeps the upper edge in place when the content changes. In a centred dialog, a button would move while
+   * it is pressed.
    */
   steady?: boolean;
   /** Another dialog lies above this one. */

@@ -9,10 +9,7 @@ interface Props {
   children: ReactNode;
 }
 
-/**
- * A visible label above a control. Screen readers skip the label, because the control has the same name for
- * them.
- */
+/** A visible label above a control that already has the same name for screen readers. */
 export function DesktopLabelled({ label, required, children }: Props) {
   return (
     <View style={{ gap: 8 }}>

@@ -29,10 +29,7 @@ export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
   const { label, options, value, disabled = false, onChange, testID } = props;
   const styles = useStyles();
   const buttons = useRef(new Map<Id, View>());
-  /**
-   * May differ from `value`, because the caller can ask the person to confirm a change, and the person can
-   * refuse.
-   */
+  /** May differ from `value`: the caller can ask the person to confirm the change, and they can refuse. */
   const [focusedId, setFocusedId] = useState<Id | null>(null);
   const current = options.findIndex(({ id }) => id === (focusedId ?? value));
 

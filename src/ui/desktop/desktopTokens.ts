@@ -7,7 +7,6 @@ export const desktopFontFamily =
 const style = (fontSize: number, lineHeight: number, fontWeight: '400' | '500' | '600') =>
   ({ fontFamily: desktopFontFamily, fontSize, lineHeight, fontWeight }) satisfies TextStyle;
 
-/** The desktop's type scale, denser than the phone's. */
 export const desktopTypography = {
   pageTitle: style(20, 27, '500'),
   dialogTitle: style(15, 21, '600'),

@@ -45,7 +45,7 @@ export const rowsOfFolder = (list: string) =>
 
 /**
  * Call this before the list shows another folder. The pressed row disappears with its folder, so the list
- * itself takes the focus until the new rows are there.
+ * itself has the focus until the new rows are there.
  */
 export const holdFocusInRows = (list: string): void => listNamed(list)?.focus();
 

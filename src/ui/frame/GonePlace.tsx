@@ -3,8 +3,8 @@ import { useCallback } from 'react';
 import { createStore } from 'zustand/vanilla';
 
 /**
- * `isOpen` is true while the visible screen shows something that no longer exists. The app doesn't reopen
- * that screen at its next start.
+ * `isOpen` is true while the visible screen shows something that no longer exists. The desktop doesn't
+ * reopen such a screen at its next start.
  */
 export const gonePlace = createStore(() => ({ isOpen: false }));
 

@@ -20,8 +20,8 @@ export const SESSION_SWIPEABLE_BACK_GESTURE_OFFSET = 9999;
 export const SESSION_SWIPEABLE_CLOSE_GESTURE_OFFSET = 10;
 
 /**
- * How far a row must be dragged to the right before the row reacts. On a closed row the drag is the back
- * gesture, so the row never reacts. On an open row the drag hides the row's actions.
+ * How far a row must be dragged to the right before it reacts. A closed row never does, so that the drag
+ * goes back. An open row hides its actions.
  */
 export const getSessionSwipeableLeftDragOffset = (open: boolean): number =>
   open ? SESSION_SWIPEABLE_CLOSE_GESTURE_OFFSET : SESSION_SWIPEABLE_BACK_GESTURE_OFFSET;

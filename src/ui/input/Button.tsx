@@ -21,7 +21,6 @@ export interface ButtonProps {
   icon?: IconName;
   /** Shows a spinner in place of the icon or, without one, of the label. */
   busy?: boolean;
-  /** Shown beside the spinner. */
   busyLabel?: string;
   disabled?: boolean;
   /** The opacity while the button is disabled. By default a "brand" button turns pale instead. */

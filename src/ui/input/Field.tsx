@@ -38,7 +38,6 @@ export interface FieldProps extends Omit<TextInputProps, 'style'> {
   inputStyle?: StyleProp<TextStyle>;
 }
 
-/** A text field under its label. */
 export function Field({
   label,
   hidesLabel,
@@ -106,8 +105,8 @@ export function Field({
 }
 
 /**
- * Whether a field selects its text when it gets the focus: only what it opened with. To somebody who
- * comes back to a half-typed text, the next letter would replace it.
+ * A field selects its text only while the text is unchanged. In a half-typed text, the next letter would
+ * replace everything.
  */
 function useSelectsOnFocus({ selectTextOnFocus, value }: TextInputProps): boolean {
   const [shown] = useState(value);

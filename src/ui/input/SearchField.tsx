@@ -21,7 +21,6 @@ interface Props {
   testID: string;
 }
 
-/** Filters the list below while the person types. */
 export function SearchField({ label, ...input }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

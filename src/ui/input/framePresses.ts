@@ -31,8 +31,8 @@ export function repeatButtonPress(): void {
 let endOfFrameText = 0;
 
 /**
- * The frame still gets a few letters before the focus has moved to the field. The field may already contain
- * letters that were pressed later. Letters from the frame are inserted in front of those.
+ * The frame still gets a few letters before the focus has moved to the field. They are inserted in front of
+ * later letters, which the field may already have got itself.
  */
 function write(letter: string, isFirst: boolean): void {
   const field = document.activeElement;

@@ -16,7 +16,6 @@ interface Props {
   children: ReactNode;
 }
 
-/** A group of rows. */
 export function Section({ title, action, note, style, testID, children }: Props) {
   return (
     <View style={styles.section} testID={testID}>

@@ -5,10 +5,9 @@ import { runtimePlatform } from '@/platform/os';
 const RESTS_AFTER_MS = 100;
 
 /**
- * A list that recycles its rows leaves them in the document in the order in which they were created. In a
- * browser, Tab and screen readers follow this order, so the rows are sorted by their position on the
- * screen. Returns the function that the list has to call after each layout. Phones don't need it, because
- * their screen readers follow the positions.
+ * Sorts the rows in the document by their position on the screen, which a list that recycles its rows
+ * doesn't do. In a browser, Tab and screen readers follow the document. Returns the function that the list
+ * has to call after each layout. Phones need none.
  */
 export function useTabOrder<Item>(
   listRef: RefObject<FlashListRef<Item> | null>,
@@ -32,8 +31,8 @@ function orderRows(list: HTMLElement): void {
   const topOf = (row: Element) => (row as HTMLElement).offsetTop;
   const rows = [...container.children].sort((one, other) => topOf(one) - topOf(other));
   if (rows.every((row, at) => row === container.children[at])) return;
-  // A row that is moved in the document loses the focus and the selected text. So the row that has the
-  // focus or the selection stays, and the other rows are moved around it.
+  // A row that is moved in the document loses the focus and the selection. So the row with either of them
+  // stays, and the other rows are moved around it.
   const rowWith = (node: Node | null) => rows.findIndex((row) => row.contains(node));
   const places = [rowWith(document.activeElement), rowWith(getSelection()?.anchorNode ?? null)];
   const still = places.find((at) => at >= 0) ?? 0;

@@ -46,7 +46,7 @@ export interface BottomSheetProps extends SheetHeaderProps {
   /** Stays in view below the children. */
   footer?: ReactNode;
   /**
-   * Shown above the body without scrolling, such as a toast. The screen's own toast would be hidden beneath
+   * Shown above the body without scrolling. The screen's own toast, for example, would be hidden beneath
    * the sheet.
    */
   overlay?: ReactNode;

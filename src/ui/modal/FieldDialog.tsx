@@ -15,7 +15,6 @@ export interface FieldDialogProps {
   /** More props for the field, such as a placeholder, a maximal length or an error. */
   field?: Partial<Omit<FieldProps, 'ref'>>;
   confirmLabel: string;
-  /** Shown beside the spinner while `busy`. */
   busyLabel?: string;
   /** While the text is being saved, it can't be edited. */
   busy?: boolean;

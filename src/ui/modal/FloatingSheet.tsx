@@ -40,7 +40,7 @@ export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Pro
       onPressBeside={onClose}
       onDismiss={sheet.onDismiss}
     >
-      {/* The margin leaves space for the system's bar. An open keyboard covers this bar, so the margin isn't added to the keyboard's height. */}
+      {/* The margin leaves space for the system's bar. An open keyboard covers the bar, and doesn't need this space. */}
       <AboveKeyboard style={[styles.layer, { marginBottom: Math.max(bottom - MARGIN, 0) }]}>
         <View accessibilityViewIsModal style={styles.sheet} testID={testID}>
           <View style={styles.handle} />

@@ -2,8 +2,8 @@ import { useCallback, useEffect, useRef } from 'react';
 import { usePresence } from './usePresence';
 
 /**
- * Like `usePresence`, with a `close` that runs the next step when the modal has left the screen. The next
- * step may open another modal, and iOS refuses to show a second modal while the first one is closing.
+ * Like `usePresence`, with a `close` that runs the next step when the modal has left the screen. Before
+ * that, iOS would refuse to show a second modal.
  */
 export function useLeavingModal(isOpen: boolean, onClose: () => void) {
   const nextStep = useRef<(() => void) | undefined>(undefined);

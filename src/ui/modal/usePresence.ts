@@ -3,8 +3,8 @@ import { os } from '@/platform/os';
 import { useLatest } from '@/ui/useLatest';
 
 /**
- * iOS and browsers report when a modal has left the screen. Android doesn't, so there the modal is
- * unmounted after this time, the length of its animation.
+ * iOS and browsers report when a modal has left the screen. For Android, this is the length of the
+ * animation.
  */
 const longestExit = os === 'ios' ? 1000 : 320;
 

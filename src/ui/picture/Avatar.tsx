@@ -35,10 +35,7 @@ const pictureUrl = (avatar: ProfileAvatar | null | undefined, source: PictureSou
     ? resolveProfileAvatarUrl(avatar[source], getApiBaseUrl(), avatar.version)
     : null;
 
-/**
- * A person's or agent's picture, or a coloured tile with an initial. Screen readers skip it unless
- * `spoken`, because the name is usually beside it.
- */
+/** Screen readers skip the picture unless `spoken`, because the name is usually beside it. */
 export function RoomIdentityAvatar({
   name,
   avatar,

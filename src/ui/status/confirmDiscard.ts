@@ -1,7 +1,6 @@
 import { i18n } from '@/i18n/setup';
 import { confirm } from '@/platform/dialogs';
 
-/** Asks whether unsaved changes may be discarded. */
 export const confirmDiscard = (): Promise<boolean> =>
   confirm({
     title: i18n.t('agents_unsaved_title'),

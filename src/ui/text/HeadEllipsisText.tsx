@@ -6,8 +6,8 @@ import { Text, type TextProps } from '@/ui/Text';
 const LEFT_TO_RIGHT = '\u200e';
 
 /**
- * A browser cuts a line only at its end. So the line is set from right to left, which makes its left side
- * the end. Two marks keep the text itself from left to right.
+ * A browser cuts a line only at its end. So the line runs from right to left, which puts its end on the
+ * left. Two marks keep the text itself from left to right.
  */
 function resolveHeadEllipsisText(text: string, platform: string) {
   if (platform !== 'web') return { text, ellipsizeMode: 'head' as const };

@@ -130,8 +130,7 @@ const onDesktop: Metrics = {
       minHeight: standardControlHeight,
       paddingHorizontal: 14,
       borderRadius: radiusControl,
-      // Keeps the button as wide as its text in a column too. React Native's type doesn't know
-      // `fit-content`.
+      // As wide as its text in a column too. React Native's type doesn't know `fit-content`.
       width: 'fit-content' as 'auto',
     },
     pill: {},

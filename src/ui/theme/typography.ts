@@ -2,7 +2,6 @@ import type { TextStyle } from 'react-native';
 import { surface } from '@/platform/surface';
 import { desktopTypography } from '@/ui/desktop/desktopTokens';
 
-/** The phone's type scale. */
 const mobileTypography = {
   largeTitle: { fontSize: 28, lineHeight: 36, fontWeight: '700' },
   navigationTitle: { fontSize: 17, lineHeight: 22, fontWeight: '600' },

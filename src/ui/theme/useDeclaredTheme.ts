@@ -3,8 +3,8 @@ import { declareColorScheme } from '@/platform/pageHead';
 import { useTheme } from './theme';
 
 /**
- * Tells the browser which theme the app has, for everything that the browser draws itself, such as scroll
- * bars. Called once, in the outermost frame.
+ * Gives the app's theme to everything that the browser draws itself, such as scroll bars. For the outermost
+ * frame.
  */
 export function useDeclaredTheme(): void {
   const { isDark } = useTheme();

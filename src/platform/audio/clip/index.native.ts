@@ -13,7 +13,7 @@ import type { Clip, ClipRecorder } from './types';
 
 const { ios, android, web: _, ...preset } = RecordingPresets.HIGH_QUALITY;
 /**
- * The options of this platform have to be at the top level of the preset. The library's hook does the same.
+ * The recorder needs the options of this platform at the top level, as the library's own hook passes them.
  */
 const OPTIONS = { ...preset, ...(os === 'ios' ? ios : android), isMeteringEnabled: true };
 

@@ -42,8 +42,7 @@ const loadSqlite = once(async () => {
 
 /**
  * Creates the missing files of the pool. SQLite itself creates files only when it finds none. If the page
- * were closed before all were created, there would be too few files for good, and no database could be
- * opened.
+ * closes before all are created, there would be too few of them for good.
  */
 async function completeFilePool(): Promise<void> {
   const root = await navigator.storage.getDirectory();
@@ -86,10 +85,7 @@ const takeFiles = once(async () => {
 const toSqlite = (value: SqlValue) =>
   typeof value === 'number' && Number.isInteger(value) ? BigInt(value) : value;
 
-/**
- * Connections by a number that the page chooses, so that the page can use a connection that is still
- * opening.
- */
+/** Connections by a number from the page, which can use a connection that is still opening. */
 const connections = new Map<number, Promise<{ sqlite: SQLiteAPI; connection: number }>>();
 
 async function connect(name: string) {
@@ -184,6 +180,6 @@ self.onmessage = ({ data }: MessageEvent<SqliteRequest>) => {
   latest = latest.then(async () => self.postMessage(await answer(data)));
 };
 
-// Opens the files at once, while the page's own script may still be loading. A failure is ignored here: the
-// call that opens a database tries again.
+// Opens the files while the page's own script may still be loading. If this fails, the call that opens a
+// database tries again.
 takeFiles().catch(() => {});

@@ -27,8 +27,8 @@ let call: Call | null = null;
 let latestDatabase = 0;
 
 /**
- * Reserves the site's database files for this tab, for as long as the page is open. Returns false if
- * another tab still has them after a while. The next call then tries again.
+ * Reserves the site's database files for this tab while the page is open. False if another tab still has
+ * them after a while. The next call tries again.
  */
 export function claimFiles(): Promise<boolean> {
   claim ??= new Promise((resolve) => {
@@ -111,8 +111,8 @@ function callsOf(create: () => Worker): Call {
 }
 
 /**
- * Starts SQLite's worker. The worker opens all database files at once, so it starts only when this tab has
- * them. Null if another tab has them.
+ * Starts SQLite's worker when this tab has the database files, since the worker opens all of them at once.
+ * Null if another tab has them.
  */
 export async function startWorker(create: () => Worker): Promise<Call | null> {
   if (!(await claimFiles())) return null;

@@ -55,7 +55,6 @@ const enabledItems = (card: unknown): HTMLElement[] =>
     ? [...card.querySelectorAll<HTMLElement>('[role^=menuitem]:not([aria-disabled=true])')]
     : [];
 
-/** A menu of plain commands. */
 export function DesktopMenu({ heading, items, showsFocusRing, ...card }: DesktopMenuProps) {
   const { colors } = useTheme();
   return (
@@ -86,8 +85,8 @@ export function DesktopMenuCard({
   const latestClose = useLatest(onClose);
 
   useEffect(() => {
-    // The modal's layer, which covers the window. The listeners are here and not on the document, because
-    // an alert above the menu has its own keys and presses.
+    // The modal's layer covers the window. The document would also get the keys and presses of an alert
+    // above the menu.
     const layer = (card.current as unknown as HTMLElement).parentElement;
     enabledItems(card.current)[0]?.focus({ preventScroll: true });
     const moveFocus = (event: KeyboardEvent) => {

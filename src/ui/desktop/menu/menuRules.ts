@@ -35,8 +35,8 @@ export const contextMenuPosition = (
 });
 
 /**
- * The index of the item that gets the focus when a key is pressed, or null for a key that doesn't move the
- * focus. `current` is -1 when no item has the focus. In a text field, Home and End move the cursor.
+ * The index of the item that gets the focus, or null for a key that doesn't move it. `current` is -1 when
+ * no item has the focus. In a text field, Home and End move the cursor.
  */
 export function nextMenuIndex(
   key: string,
