@@ -2,7 +2,7 @@ import { type Href, Redirect, Stack, useGlobalSearchParams } from 'expo-router';
 import { useRef } from 'react';
 import { sanitizeAuthRedirect } from '@/service/sign-in/authRedirect';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { wholePage } from '@/shell/leftPage';
+import { withLeftParams } from '@/shell/leftPage';
 import { usePreferredTabHref } from '@/shell/tabs/usePreferredTabHref';
 import { useStackOptions } from '@/shell/useStackOptions';
 
@@ -25,6 +25,6 @@ export function AuthLayout({ defaultRedirect }: { defaultRedirect?: string }) {
   const isOthersPage = !!leftBy && leftBy !== user?.id;
   target.current ??= isOthersPage
     ? sanitizeAuthRedirect(undefined, fallback)
-    : wholePage(sanitizeAuthRedirect(redirect, fallback));
+    : withLeftParams(sanitizeAuthRedirect(redirect, fallback));
   return <Redirect href={target.current} />;
 }

@@ -32,4 +32,5 @@ export function keepLeftPage(path: string, segments: readonly string[], root: Ro
 }
 
 /** The remembered page with its parameters, if it has this path. */
-export const wholePage = (path: string): Href => (left?.path === path ? left.href : (path as Href));
+export const withLeftParams = (path: string): Href =>
+  left?.path === path ? left.href : (path as Href);

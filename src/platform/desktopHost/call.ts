@@ -35,14 +35,14 @@ export function unwrapDesktopResult(
   throw new Failure(code || 'INVALID_OUTPUT', message || unexplained, retryable === true, action);
 }
 
-let untilReady: () => Promise<void> | undefined = () => undefined;
+let waitUntilReady: () => Promise<void> | undefined = () => undefined;
 
 /**
  * Makes every call to the host wait for the promise that `until` returns. If it returns none, the call goes
  * out at once.
  */
-export function holdDesktopCalls(until: typeof untilReady): void {
-  untilReady = until;
+export function holdDesktopCalls(until: typeof waitUntilReady): void {
+  waitUntilReady = until;
 }
 
 interface DesktopPortOptions {
@@ -71,7 +71,7 @@ export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortO
     async account(operation: string, input: Record<string, unknown> = {}): Promise<unknown> {
       const facet = getDesktopFacet('account', ['execute']);
       if (!facet) throw missing('account');
-      await untilReady();
+      await waitUntilReady();
       return unwrapDesktopResult(
         await facet.execute({ requestId: nextId(), operation, input }),
         Failure,
@@ -81,7 +81,7 @@ export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortO
     async sync(operation: string, args: unknown[] = []): Promise<unknown> {
       const facet = getDesktopFacet('sync', ['getState', 'command', 'subscribe']);
       if (!facet) throw missing('sync');
-      await untilReady();
+      await waitUntilReady();
       return unwrapDesktopResult(
         await facet.command({ requestId: nextId(), operation, args }),
         Failure,
@@ -91,7 +91,7 @@ export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortO
     async data(method: string, args: unknown[] = []): Promise<unknown> {
       const facet = getDesktopFacet('data', ['query']);
       if (!facet) throw missing('data');
-      await untilReady();
+      await waitUntilReady();
       return unwrapDesktopResult(await facet.query({ requestId: nextId(), method, args }), Failure);
     },
   };

@@ -22,9 +22,9 @@ let lastId = 0;
 /**
  * Texts in a dialog may contain the name of a file or a person, in which invisible characters must be seen.
  */
-export const inWords = (text: string | undefined) => text && visibleSentence(text);
+export const visibleText = (text: string | undefined) => text && visibleSentence(text);
 
-export const buttonsInWords = (buttons: readonly DialogButton[]): DialogButton[] =>
+export const visibleButtons = (buttons: readonly DialogButton[]): DialogButton[] =>
   buttons.map((button) => ({ ...button, text: visibleSentence(button.text) }));
 
 let okLabel = () => 'OK';
@@ -40,9 +40,9 @@ export function drawDialog(dialog: Omit<DrawnDialog, 'id'>): void {
   lastId += 1;
   const drawn = {
     ...dialog,
-    title: inWords(dialog.title),
-    message: inWords(dialog.message),
-    buttons: buttonsInWords(dialog.buttons),
+    title: visibleText(dialog.title),
+    message: visibleText(dialog.message),
+    buttons: visibleButtons(dialog.buttons),
     id: lastId,
   };
   drawnDialogs.setState(({ stack }) => ({ stack: [...stack, drawn] }));

@@ -79,7 +79,7 @@ export function stayOnDrops(): void {
  * Call this when a frame reports that something is dragged over it. The page around the frame then gets the
  * drag events.
  */
-export function standAside(frame: HTMLElement): void {
+export function letDragsThrough(frame: HTMLElement): void {
   frame.style.pointerEvents = 'none';
   const comeBack = () => {
     frame.style.pointerEvents = 'auto';
@@ -92,7 +92,7 @@ export function standAside(frame: HTMLElement): void {
  * A file that is dropped on an iframe never reaches this page, and the browser would open it. Dragged files
  * come from outside the window. So iframes ignore the pointer from the moment when it leaves the window
  * until the mouse moves over the page again. The rule doesn't apply to the app's own frames (`webFrame`),
- * which use `standAside`. Otherwise the first tap on them could be lost.
+ * which use `letDragsThrough`. Otherwise the first tap on them could be lost.
  */
 function passOverFrames(): () => void {
   const rule = document.createElement('style');

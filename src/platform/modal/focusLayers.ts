@@ -34,7 +34,7 @@ export const isModalOpen = (): boolean => layers.length > 0;
  * Makes everything except the top modal inert. A screen reader moves without the focus, and could otherwise
  * leave the modal.
  */
-function shieldPage(): void {
+function makeRestInert(): void {
   const top = layers.at(-1)?.element;
   for (const part of document.body.children) {
     (part as HTMLElement).inert = !!top && part !== top && part !== announcementLine;
@@ -109,7 +109,7 @@ function returnTo(places: readonly Place[]): void {
  * Collects the modals that close at the same time. The focus moves when the page has changed, before the
  * next key press.
  */
-function atClosing(): NonNullable<typeof closing> {
+function collectClosing(): NonNullable<typeof closing> {
   if (closing) return closing;
   const now = { elements: [], heirs: [] };
   closing = now;
@@ -128,7 +128,7 @@ function atClosing(): NonNullable<typeof closing> {
  * opened.
  */
 export function giveFocusBackTo(control: unknown): void {
-  if (control instanceof HTMLElement) atClosing().heirs.unshift(placeOf(control));
+  if (control instanceof HTMLElement) collectClosing().heirs.unshift(placeOf(control));
 }
 
 function holdFocus({ target }: FocusEvent): void {
@@ -180,7 +180,7 @@ export function openFocusLayer(
   } else {
     focusWebModal(element);
   }
-  shieldPage();
+  makeRestInert();
 
   // The focused control may be removed, such as a row when its page changes, or be disabled for a while.
   const keepFocus = () => {
@@ -197,8 +197,8 @@ export function openFocusLayer(
     observer.disconnect();
     layers.splice(layers.indexOf(layer), 1);
     if (layers.length === 0) rest();
-    shieldPage();
-    const { elements, heirs } = atClosing();
+    makeRestInert();
+    const { elements, heirs } = collectClosing();
     elements.push(element);
     if (opener) heirs.push(opener);
   };

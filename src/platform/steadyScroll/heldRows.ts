@@ -14,7 +14,7 @@ export class HeldRows {
   /** How far the reader has scrolled since the last scroll event. */
   private readerMoved = 0;
   /** True while the view scrolls to the end with an animation. */
-  private glides = false;
+  private isGliding = false;
   /** The recent ends of the content, as values of `scrollTop`, and until when each of them was the end. */
   private ends: { top: number; until: number }[] = [];
 
@@ -34,8 +34,8 @@ export class HeldRows {
 
   toEnd({ animated }: { animated: boolean }): void {
     this.wanted = null;
-    this.glides = animated && this.position().fromEnd > 1;
-    if (this.glides) this.view.scrollTo({ top: this.topAt(0), behavior: 'smooth' });
+    this.isGliding = animated && this.position().fromEnd > 1;
+    if (this.isGliding) this.view.scrollTo({ top: this.topAt(0), behavior: 'smooth' });
     else {
       this.moveTo(this.topAt(0));
       this.note();
@@ -47,7 +47,7 @@ export class HeldRows {
     const position = this.position();
     // Not every browser has the event `scrollend`.
     if (position.fromEnd < 0.5) this.endGlide();
-    if (this.glides || this.wanted !== null) return { position, byReader: false };
+    if (this.isGliding || this.wanted !== null) return { position, byReader: false };
     const { scrollTop } = this.view;
     const moved = this.readerMoved + scrollTop - this.scrollTop;
     const byReader = Math.abs(moved) > 0.5;
@@ -73,14 +73,14 @@ export class HeldRows {
 
   /** Call this when the animation has ended, or when the reader scrolls during it. */
   endGlide(): void {
-    if (!this.glides) return;
-    this.glides = false;
+    if (!this.isGliding) return;
+    this.isGliding = false;
     this.note();
   }
 
   /** Call this after each change of the content or the view, before it is painted. */
   keep(): void {
-    if (this.glides) return;
+    if (this.isGliding) return;
     if (this.wanted !== null) {
       this.moveTo(this.topAt(this.wanted));
       if (this.topAt(0) > 0) this.wanted = null;

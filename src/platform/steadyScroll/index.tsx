@@ -59,16 +59,16 @@ export function SteadyScroll(props: SteadyScrollProps) {
     frame.addEventListener('scrollend', rested);
     frame.addEventListener('touchmove', dragged, { passive: true });
     // The browser copies the selected text after this event, so rows that are rendered now are copied too.
-    const copies = () => {
+    const renderCopiedRows = () => {
       if (!frame.clientHeight) return;
       const selection = getSelection();
       const marked = selection?.isCollapsed === false ? selection.getRangeAt(0) : null;
       const covers = (offset: number) => marked?.comparePoint(feed, offset) === 0;
       if (covers(0) || covers(feed.childNodes.length)) flushSync(() => listener.onCopyBeyond());
     };
-    document.addEventListener('copy', copies);
+    document.addEventListener('copy', renderCopiedRows);
     // After a press on a row, "Select all" selects only the rows, and nothing around them.
-    const marksAll = (event: KeyboardEvent) => {
+    const selectAllRows = (event: KeyboardEvent) => {
       const selection = getSelection();
       const isHere = !!selection && frame.contains(selection.anchorNode);
       if (!isHere || !matchesShortcut(event, SELECT_ALL)) return;
@@ -78,7 +78,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
       selection.removeAllRanges();
       selection.addRange(all);
     };
-    document.addEventListener('keydown', marksAll);
+    document.addEventListener('keydown', selectAllRows);
     const leaveReader = watchReader(frame, {
       ...listener,
       onReach() {
@@ -94,8 +94,8 @@ export function SteadyScroll(props: SteadyScrollProps) {
       leaveReader();
       keyboard.end();
       resizes.disconnect();
-      document.removeEventListener('copy', copies);
-      document.removeEventListener('keydown', marksAll);
+      document.removeEventListener('copy', renderCopiedRows);
+      document.removeEventListener('keydown', selectAllRows);
       frame.removeEventListener('scroll', scrolled);
       frame.removeEventListener('scrollend', rested);
       frame.removeEventListener('touchmove', dragged);

@@ -1,6 +1,6 @@
 import { useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { standAside } from '@/platform/fileDrop';
+import { letDragsThrough } from '@/platform/fileDrop';
 import { type FromFrame, type Picture, picturesIn, type ToFrame } from './frameBridge';
 import { replacePageAhead, takePage } from './pageAhead';
 import type { WebFrameProps } from './types';
@@ -74,7 +74,7 @@ function Frame(props: WebFrameProps) {
     // A browser can't prevent a script from loading another page into its frame. So the first page is
     // loaded again.
     else if ('leaving' in data) onGone?.();
-    else if ('dragged' in data) standAside(frame);
+    else if ('dragged' in data) letDragsThrough(frame);
     else endCheck();
   });
 

@@ -13,7 +13,7 @@ let timer: ReturnType<typeof setTimeout>;
 let corner: ShadowRoot | undefined;
 
 /** The place for the prepared page. It is invisible, and the page is not among the document's frames. */
-function waitingCorner(): ShadowRoot {
+function preparedPagePlace(): ShadowRoot {
   if (corner) return corner;
   const box = document.createElement('div');
   box.style.cssText = 'position: fixed; inset: 0; visibility: hidden; pointer-events: none';
@@ -27,7 +27,7 @@ function prepareIn(ms: number): void {
   timer = setTimeout(() => {
     if (!wanted || ahead) return;
     ahead = createFramePage(wanted());
-    waitingCorner().append(ahead.element);
+    preparedPagePlace().append(ahead.element);
   }, ms);
 }
 

@@ -21,7 +21,7 @@ export async function syncSessionUnreadProjection(
  * The values that decide what is unread in a session. A working agent changes its session many times a
  * second, but seldom these values.
  */
-const readStateOf = ({
+const unreadStateOf = ({
   id,
   agentIdentityId,
   attentionCount,
@@ -43,7 +43,7 @@ const isReadAlike = (before: readonly Session[], after: readonly Session[]): boo
   before.length === after.length &&
   before.every((held, at) => {
     const next = after[at] ?? held;
-    return next === held || readStateOf(next) === readStateOf(held);
+    return next === held || unreadStateOf(next) === unreadStateOf(held);
   });
 
 /**

@@ -8,7 +8,7 @@ import { Text } from '@/ui/Text';
 import { Notice } from './Notice';
 import { Spinner } from './Spinner';
 
-type Shortfall = keyof typeof looks;
+type MissingState = keyof typeof looks;
 
 interface Common {
   title?: string;
@@ -26,7 +26,7 @@ interface Common {
 }
 
 export type LoadStateProps = Common &
-  ({ state: 'loading'; text?: string } | { state: Shortfall; text: string });
+  ({ state: 'loading'; text?: string } | { state: MissingState; text: string });
 
 const looks = {
   empty: { icon: 'file-tray-outline', tone: 'secondary', role: undefined },
