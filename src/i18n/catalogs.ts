@@ -1,25 +1,23 @@
-import { getItem, setItem } from '@/platform/keyValue';
+import { createPreference } from '@/storage/documents/preference';
 import { app as english } from './en/app';
 import { addTexts, i18n } from './setup';
 import { app as chinese } from './zh/app';
 
-const storageKey = 'lang';
+const chosenLanguage = createPreference('lang', (stored) => stored ?? '');
 
 // Everything is in the bundle, so no screen is drawn before its texts are there.
 addTexts('zh', chinese);
 addTexts('en', english);
 
 export async function restoreLanguage(): Promise<void> {
-  const stored = await getItem(storageKey).catch(() => null);
+  const stored = await chosenLanguage.load();
   if (stored && stored !== i18n.language) await i18n.changeLanguage(stored);
 }
 
 /** Settles when the stored language is shown; until then texts are Chinese. */
 export const languageRestored = restoreLanguage();
 
-export async function persistLang(language: string): Promise<void> {
-  await setItem(storageKey, language).catch(() => {});
-}
+export const persistLang = chosenLanguage.choose;
 
 export { i18n };
 

@@ -12,7 +12,7 @@ afterAll(() => i18n.changeLanguage('zh'));
 
 describe('in English', () => {
   test.each<[error: unknown, shown: string]>([
-    // What others have written for people stays as it is.
+    // Texts that were written for people stay as they are.
     [new ApiError(409, '{"error":"Conflict","message":"名称太长"}'), '名称太长'],
     [new ApiError(400, '{"message":"","error":{"code":7,"message":"Disk full"}}'), 'Disk full'],
     [
@@ -48,7 +48,7 @@ describe('in English', () => {
     [new PreviewTooLargeError(30_000_000), 'File too large to preview (28.6 MB; max 20.0 MB)'],
     [new PreviewTooLargeError(15_000_000), 'File too large to preview (14.3 MB)'],
 
-    // The rest is for the log, and the place says what failed.
+    // All other texts are for the log, and the screen shows its own.
     [new ApiError(409, '{"error":"schedule_version_conflict"}'), 'Not saved'],
     [new ApiError(502, '<html><body>nginx</body></html>'), 'Not saved'],
     [new ApiError(404, '404'), 'Not saved'],
@@ -87,7 +87,7 @@ test('no code of the protocol reaches a person', async () => {
   expect(leaked).toEqual([]);
 });
 
-/** Those of machines, hosts and the app itself that the local service never has a reason to give. */
+/** Codes of machines, desktop hosts and the app itself that the local service never answers with. */
 const OTHER_CODES = `
   ACCOUNT_CHANGED ACCOUNT_UNAVAILABLE AUTH_OPERATION_SUPERSEDED AUTH_REQUIRED BRIDGE_UNAVAILABLE
   CREDENTIAL_COMMIT_FAILED INVALID_AUTH_RESPONSE INVALID_INPUT INVALID_OUTPUT MACHINE_OFFLINE

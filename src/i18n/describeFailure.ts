@@ -8,9 +8,9 @@ import { PreviewTooLargeError } from '@/sync/previews/readFileChunks';
 import type { PlainMessageKey } from './keys';
 
 /**
- * What machines, the service and the system say for a program to read, and what it means to a person.
- * The first that fits holds. An unknown code means nothing, and leaves the word to the place where
- * the failure is shown.
+ * Texts and codes that machines, the service and the system write for programs, each with the message
+ * that a person is shown for it. The first match counts. A code that is not listed is never shown: the
+ * screen then shows its own text.
  */
 const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] = [
   [
@@ -49,18 +49,18 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
   [/\w_not_found$|^session was deleted$/i, 'failure_gone'],
 ];
 
-/** What nobody has written for a person. */
+/** Texts that were not written for a person. */
 const FOR_PROGRAMS: readonly RegExp[] = [
   // A code or a number: one word, unless it is written like the start of a sentence.
   /^(?![A-Z][a-z]+$)[!-~]+$/,
   // A proxy's page, or an answer that was cut off.
   /^(<[!/a-z]|\{|\[\s*["{[\]])/i,
   /^(HTTP\b|(error|conflict|gone|locked|bad request|not found|not acceptable|not implemented|method not allowed|precondition failed|payload too large|unsupported media type|unprocessable (entity|content))$)/i,
-  // What the system, an engine or a driver writes into its log.
+  // Texts that the system, an engine or a driver writes into its log.
   /^(E[A-Z\d]{2,}[:,]|\w*Error:|Call to function )|\breq_\d|→ Caused by/,
   /\b(operation was|signal is|fetch is|user) aborted\b/i,
   /\berror code\b|constraint failed|disk i\/o error/i,
-  // What the app says to itself.
+  // Texts of errors that the app throws for its own code.
   /^(the )?(account (has )?changed\b|service did not answer)|^account sync is unavailable/i,
   /^(the )?desktop (account|agent|bridge|chat|cli|credential|host|machine|room|session)\b/i,
   /^the (database is closed|transaction has ended|registry names no version)/i,
@@ -69,13 +69,14 @@ const FOR_PROGRAMS: readonly RegExp[] = [
   /(was not acknowledged|message status unavailable|chat send failed)$/i,
 ];
 
-/** What these engines' errors say is about the program. */
+/** Errors of the script engine: their texts are about a mistake in the program. */
 const isSlip = (error: unknown) =>
   error instanceof TypeError || error instanceof SyntaxError || error instanceof RangeError;
 
 /**
- * A failure as a person is shown it, in the language of the moment. Sentences that the service or a
- * machine has written for people stay. Rules that search the text take `errorMessage` instead.
+ * The text that a person is shown for a failure, in the current language. Sentences that the service or a
+ * machine has written for people are shown as they are. `whenSilent` is shown when the failure has no
+ * text for a person. Code that searches an error's text uses `errorMessage` instead.
  */
 export function describeFailure(error: unknown, whenSilent = ''): string {
   for (const text of textsOf(error)) {
@@ -94,7 +95,10 @@ export function describeFailure(error: unknown, whenSilent = ''): string {
   return whenSilent;
 }
 
-/** A machine may also refuse a file that is below the limit of the app: its own is not known. */
+/**
+ * A machine may also refuse a file that is below the app's limit. The machine's own limit is unknown, so
+ * none is shown.
+ */
 function tooLargeText(bytes: number, error: unknown): string {
   const limit = error instanceof PreviewTooLargeError ? error.limit : IMAGE_PREVIEW_MAX_SIZE;
   const size = formatSize(bytes);
@@ -103,13 +107,16 @@ function tooLargeText(bytes: number, error: unknown): string {
   });
 }
 
-/** For a line without a title of its own: what has failed, and why if that is known. */
+/** For a line that has no title: says what has failed, and why if that is known. */
 export function describeFailed(what: string, error: unknown): string {
   const reason = describeFailure(error);
   return reason ? i18n.t('failure_with_reason', { what, reason }) : what;
 }
 
-/** The service's text is its answer's body, `{"error":"…"}`; a desktop's host adds a code to its own. */
+/**
+ * Gives all texts of an error. The service's errors have the body of its answer as text, such as
+ * `{"error":"…"}`, and those of the desktop host also have a code.
+ */
 function textsOf(value: unknown): string[] {
   if (typeof value === 'string') {
     const body = parse(value);

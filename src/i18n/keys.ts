@@ -4,8 +4,8 @@ import type { zh } from './zh';
 type Catalog = typeof zh;
 
 /**
- * What a text asks of its caller: its placeholders and nothing else. With the wording kept out, `t`
- * returns a plain string, and 3,000 texts cost the compiler next to nothing.
+ * The type of a text: its placeholders without the wording. So `t` returns a plain string, and the
+ * compiler stays fast with 3,000 texts.
  */
 type Form<Text, Marks extends string = ''> = Text extends `${string}{{${infer Name}}}${infer Rest}`
   ? Form<Rest, `${Marks}{{${Name}}}`>
@@ -13,7 +13,7 @@ type Form<Text, Marks extends string = ''> = Text extends `${string}{{${infer Na
     ? string
     : Marks;
 
-/** Only what both languages say, so that no English screen falls back to Chinese. */
+/** Only keys that both languages have, so that no English screen shows Chinese. */
 type Forms = { [Key in keyof Catalog & keyof typeof en]: Form<Catalog[Key]> };
 
 /** Every key a screen can ask for. */
@@ -29,7 +29,7 @@ declare module 'i18next' {
   }
 }
 
-/** Keys whose text stands alone; a table from a value to its text holds these. */
+/** Keys whose text has no placeholders. Tables from a value to its text use these. */
 export type PlainMessageKey = {
   [Key in MessageKey]: string extends Forms[Key] ? Key : never;
 }[MessageKey];

@@ -5,7 +5,9 @@ import { declareLanguage } from '@/platform/pageHead';
 
 i18n.on('languageChanged', declareLanguage);
 
-/** The texts follow: all of them with `catalogs.ts`, or one language at a time as in a browser. */
+/**
+ * Begins without texts. `catalogs.ts` adds all of them; a browser adds only the language that it shows.
+ */
 i18n.use(initReactI18next).init({
   resources: {},
   lng: 'zh',

@@ -25,12 +25,12 @@ describe('topics', async () => {
   test.each([
     ['zh', zh],
     ['en', en],
-  ] as const)('each key of %s stands in one file, and reaches the catalog', (language, catalog) => {
+  ] as const)('each key of %s is in exactly one file, and in the catalog', (language, catalog) => {
     const filed = [...topics[language].values()].flat();
     expect(filed.sort()).toEqual(Object.keys(catalog).sort());
   });
 
-  test('an English text stands in the same file as its Chinese twin', () => {
+  test('an English text is in the same file as its Chinese one', () => {
     expect([...topics.en.keys()]).toEqual([...topics.zh.keys()]);
 
     const astray = [...topics.en].flatMap(([topic, keys]) => {
@@ -41,7 +41,7 @@ describe('topics', async () => {
   });
 });
 
-test('only the Chinese texts that show nothing are empty', () => {
+test('only these Chinese texts are left empty on purpose', () => {
   const empty = Object.keys(zh).filter((key) => chinese[key] === '');
   expect(empty.sort()).toEqual([
     'dl_android_sub',
@@ -69,7 +69,7 @@ describe('Chinese typography', () => {
   const han = '[\\u3400-\\u9fff]';
   const fullWidth = '[，。：；？（）、“”「」…]';
 
-  // Set phrases in which a number, a name or a placeholder is part of the word.
+  // Set phrases without a space, in which a number, a name or a placeholder is part of the word.
   const closeSet =
     /Agent使用微信|客户A|^\d+天$|\}\}(分钟前|小时前|天前|秒后重发|重新开始|的资料|等 )|(让|查看|确定)\{\{/g;
   const threeStops = ['launching', 'tool_detail_loading'];
@@ -108,7 +108,7 @@ describe('counts and values', () => {
   const inEnglish = i18n.getFixedT('en');
   const inChinese = i18n.getFixedT('zh');
 
-  test('English tells one from many, Chinese has one wording', () => {
+  test('English has a singular and a plural, Chinese has one form', () => {
     const add = (t: typeof inEnglish, count: number) => t('agents_room_add_selected', { count });
 
     expect([add(inEnglish, 1), add(inEnglish, 3)]).toEqual(['Add 1 Agent', 'Add 3 Agents']);

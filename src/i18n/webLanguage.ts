@@ -5,7 +5,7 @@ export type WebLanguage = 'zh' | 'en';
 
 const cookieName = 'vantorel_language_v2';
 
-/** The choice is shared by all pages of the public site, so it covers their common domain. */
+/** All pages of the public site share the choice, so the cookie is set for their common domain. */
 export function languageCookie(
   language: WebLanguage,
   page: { hostname: string; protocol: string },

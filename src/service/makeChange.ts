@@ -3,9 +3,9 @@ import { deepEqual } from '@/model/value/deepEqual';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 
 /**
- * Asks for a change and gives the answer. After a failure `find` looks whether things are as asked all
- * the same: the answer may have been lost, or another device been first. The change then counts as done,
- * and what was found is the answer. What the person has no right to do stays a failure.
+ * Requests a change and gives the answer. If the request fails, `find` checks whether the change was made
+ * all the same: the answer may have been lost, or another device may have been first. What `find` gives
+ * is then the answer. A refusal for lack of rights stays a failure.
  */
 export async function makeOrFind<Answer>(
   request: () => Promise<Answer>,
@@ -22,7 +22,10 @@ export async function makeOrFind<Answer>(
   }
 }
 
-/** The same where a look tells only whether the change was made. Then there is no answer. */
+/**
+ * The same, for a check that can only tell whether the change was made. Gives undefined when the answer
+ * was lost.
+ */
 export async function makeChange<Answer>(
   request: () => Promise<Answer>,
   isMade: () => Promise<boolean>,

@@ -41,6 +41,6 @@ test.each([
   `${WEB_APP_URL}/machine-invites/0123456789abcdef?x=1`,
   `room-access:r1:${access.slice(1)}`,
   'QR:q1',
-])('%j is nothing but a pairing code', (text) => {
+])('%j counts as a pairing code', (text) => {
   expect(parseScanPayload(text)).toEqual({ kind: 'pair', token: text });
 });

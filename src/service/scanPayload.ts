@@ -1,7 +1,7 @@
 import { ROOM_PAGES } from '@/model/room/roomPaths';
 import { WEB_APP_URL } from '@/service/settings';
 
-/** What a scanned, picked or pasted text asks for. */
+/** The request in a scanned, picked or pasted text. */
 export type ScanPayload =
   | ({ kind: 'room' } & RoomInvitation)
   | { kind: 'roomAccess'; roomId: string; token: string }
@@ -26,10 +26,12 @@ const PREFIXES = [
   ['pair:', 'pair'],
 ] as const;
 
-/** Chinese sets no blank behind a link, and any language a full stop. */
+/**
+ * A link ends before a Chinese character, which may follow it without a space, and before a full stop.
+ */
 const LINK = /https?:\/\/[!-~]*[\w/-]/gi;
 
-/** What was pasted may hold more than the link: an invitation is shared with words around it. */
+/** The links in a pasted text. An invitation is shared with words around its link. */
 export const linksIn = (text: string): string[] => text.match(LINK) ?? [];
 
 export function extractRoomInvitation(text: string): RoomInvitation | null {
@@ -55,7 +57,7 @@ export function extractMachineInvitation(text: string): { token: string } | null
   return token ? { token } : null;
 }
 
-/** Any text that is nothing else is taken for a bare pairing code; its reader checks the form. */
+/** A text of no other kind counts as a pairing code. Whoever uses the code checks its form. */
 export function parseScanPayload(text: string): ScanPayload | null {
   const payload = text.trim();
   if (!payload) return null;
@@ -75,7 +77,7 @@ export function parseScanPayload(text: string): ScanPayload | null {
   return { kind: 'pair', token: payload };
 }
 
-/** What the person reads after a payload of this kind has been dealt with. */
+/** The catalog key of the text that a person reads after a payload of this kind was handled. */
 export function getScanSuccessTranslationKey(kind: ScanPayload['kind']) {
   switch (kind) {
     case 'roomAccess':
@@ -93,7 +95,10 @@ export function isScannerEnabled(state: { processing: boolean; completed: boolea
   return !state.processing && !state.completed;
 }
 
-/** A link of the web app, or of one that runs on this machine, with nothing hidden in it. */
+/**
+ * A link of the web app, or of one that runs on this computer. It may have neither a user name nor a
+ * fragment.
+ */
 function parseAppLink(text: string): URL | null {
   let url: URL;
   try {

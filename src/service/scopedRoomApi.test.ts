@@ -17,7 +17,7 @@ test.each([
   [{ method: 'POST', body: '{}', keepalive: true }, { 'Content-Type': 'application/json' }],
   [{ body: 'a', headers: { 'content-type': 'text/plain' } }, { 'content-type': 'text/plain' }],
   [{ credentials: 'omit' as const }, {}],
-])('%j goes with the room, the cookies and nothing of a token', async (request, headers) => {
+])('%j is sent with room id and cookies, without a token', async (request, headers) => {
   const fetched = answerWith('{"messages":[]}');
   expect(await scopedRoomApi('r1', '/messages?limit=50', request)).toEqual({ messages: [] });
   expect(fetched).toHaveBeenCalledExactlyOnceWith(

@@ -12,8 +12,8 @@ const TIMEOUT_MS = 15_000;
 const baseUrl = () => `${getApiBaseUrl()}/room-browser`;
 
 /**
- * The calls of a browser that is signed in to one room. Its sign-in lies in cookies, so there is no
- * token to send or to refresh.
+ * Sends the requests of a browser that is signed in to one room. It is signed in by cookies, so there is
+ * no token to send or to renew.
  */
 export async function scopedRoomApi<T = unknown>(
   roomId: string,
@@ -30,7 +30,7 @@ export async function scopedRoomApi<T = unknown>(
   );
 }
 
-/** The same with a time limit, for calls that hold up others until they have ended. */
+/** The same with a time limit, for requests that others have to wait for. */
 export const promptGuestRoomApi = (
   roomId: string,
   path: string,

@@ -1,13 +1,14 @@
 /**
- * Every address and id that is built into the app. A developer build names others through
- * `EXPO_PUBLIC_…` variables; they are read as whole literals because the bundler replaces those.
+ * Every address and id that is built into the app. A developer build can name others through
+ * `EXPO_PUBLIC_…` variables. Write each of these names out in full, because the bundler replaces the text
+ * `process.env.…`.
  */
 const SERVICE_URL = (process.env.EXPO_PUBLIC_SERVER_URL || 'https://vantorel.example').replace(
   /\/+$/,
   '',
 );
 
-/** A developer build names its server, and there is nothing to detect. */
+/** True for a developer build that names its server. The app then does not look for one. */
 export const SERVER_IS_GIVEN = Boolean(process.env.EXPO_PUBLIC_SERVER_URL);
 
 /** Scheme and host, no path. Both regions are served from one place at present. */
@@ -16,7 +17,7 @@ export const SERVERS = {
   global: { url: SERVICE_URL, host: hostOf(SERVICE_URL) },
 } as const;
 
-/** Where the service used to live; an address stored back then is still found on some phones. */
+/** An earlier address of the service, which is still stored on some phones. */
 export const FORMER_SERVER_HOST = 'api.vantorel.example';
 
 /** Privacy page and documentation. */
@@ -32,7 +33,7 @@ export const SUPPORT_CHAT_URL =
 /** Where the support page sends e-mail; empty when there is no such address. */
 export const SUPPORT_EMAIL = process.env.EXPO_PUBLIC_SUPPORT_EMAIL || '';
 
-/** What an invitation to a room tells an AI to read. */
+/** The instructions that an invitation to a room tells an AI to read. */
 export const ROOM_INVITE_INSTALL_URL = `${PUBLIC_SITE_URL}/install.md`;
 
 /** The product's page in the app store. */
@@ -86,13 +87,15 @@ export const AGENT_VENDOR_PAGES = {
   },
 };
 
-/** A developer's service has a machine that takes the part of the computer that the app runs on. */
+/**
+ * Set for developers: one machine of the local service then counts as the computer that the app runs on.
+ */
 export const PLAYS_THIS_COMPUTER = process.env.EXPO_PUBLIC_PLAYS_THIS_COMPUTER === '1';
 
-/** Names a delivery of the app apart from its version; empty when the version says it all. */
+/** Tells builds of the same version apart; empty when the version is enough. */
 export const DELIVERY_VERSION = process.env.EXPO_PUBLIC_DELIVERY_VERSION || '';
 
-/** Counts the updates over the air that a version has had; empty for a fresh one. */
+/** The number of over-the-air updates that this version has had; empty when there were none. */
 export const OTA_VERSION_SUFFIX = process.env.EXPO_PUBLIC_OTA_VERSION_SUFFIX || '';
 
 /** Version of the desktop host that a desktop bundle is made for. */

@@ -1,16 +1,9 @@
-type Listener = (reason: string) => void;
+import { createListeners } from '@/model/screen/eventBus';
 
-const listeners = new Set<Listener>();
+const interruptions = createListeners<string>();
 
 /** How a call that starts ends a dictation. Gives the function that removes the listener. */
-export function subscribeVoiceInputInterruption(listener: Listener): () => void {
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
-}
+export const subscribeVoiceInputInterruption = interruptions.subscribe;
 
 /** Tells exactly those who listen now, whoever comes or goes meanwhile. */
-export function notifyVoiceInputInterruption(reason: string): void {
-  for (const listener of [...listeners]) listener(reason);
-}
+export const notifyVoiceInputInterruption = interruptions.publish;

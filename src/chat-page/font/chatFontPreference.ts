@@ -1,62 +1,31 @@
 import { type ChatFontSize, normalizeChatFontSize } from '@/chat-page/font/chatFont';
-import { keyedQueue } from '@/model/async/keyedQueue';
-import { createEventBus } from '@/model/screen/eventBus';
 import type { KeyValueStore } from '@/platform/keyValue/types';
+import { createPreference } from '@/storage/documents/preference';
 
 export const CHAT_FONT_SIZE_KEY = 'vantorel:chat-font-size';
 export const DESKTOP_CHAT_FONT_SIZE_KEY = 'vantorel:desktop-chat-font-size';
 
-interface ChatFontSnapshot {
-  size: ChatFontSize;
-  /** The last change could not be stored; it holds until the app ends. */
-  saveFailed: boolean;
-}
-
-export interface ChatFontPreference {
-  getSnapshot: () => ChatFontSnapshot;
-  subscribe: (listener: () => void) => () => void;
-  /** Reads the stored size, once. A choice made in the meantime wins over it. */
-  load: () => Promise<void>;
-  /** Shows the size at once and stores it. Never fails: see `saveFailed`. */
-  setSize: (size: ChatFontSize) => Promise<void>;
-}
-
 export function createChatFontPreference(
   store: Pick<KeyValueStore, 'getItem' | 'setItem'>,
   key = CHAT_FONT_SIZE_KEY,
-): ChatFontPreference {
-  const changed = createEventBus<void>('chat font size');
-  const writes = keyedQueue();
-  let snapshot: ChatFontSnapshot = { size: 'medium', saveFailed: false };
-  let choices = 0;
-  let loading: Promise<void> | undefined;
-
-  function publish(size: ChatFontSize, saveFailed = false) {
-    snapshot = { size, saveFailed };
-    changed.publish();
-  }
+) {
+  const preference = createPreference(key, normalizeChatFontSize, store);
+  const takeSnapshot = () => {
+    const { value, saveFailed } = preference.getState();
+    return { size: value, saveFailed };
+  };
+  let snapshot = takeSnapshot();
+  preference.subscribe(() => {
+    snapshot = takeSnapshot();
+  });
+  let loading: Promise<unknown> | undefined;
 
   return {
+    /** The same object until the preference changes. */
     getSnapshot: () => snapshot,
-    subscribe: changed.subscribe,
-    load() {
-      loading ??= store.getItem(key).then(
-        (stored) => {
-          if (choices === 0) publish(normalizeChatFontSize(stored));
-        },
-        () => {},
-      );
-      return loading;
-    },
-    async setSize(value) {
-      const size = normalizeChatFontSize(value);
-      const choice = ++choices;
-      publish(size);
-      try {
-        await writes.run(key, () => store.setItem(key, size));
-      } catch {
-        if (choice === choices) publish(size, true);
-      }
-    },
+    subscribe: preference.subscribe,
+    /** Only the first call reads the store. */
+    load: () => (loading ??= preference.load()),
+    setSize: (size: ChatFontSize) => preference.choose(normalizeChatFontSize(size)),
   };
 }

@@ -1,5 +1,6 @@
 import type { Reader } from '@/model/read/fields';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import { createListeners } from '@/model/screen/eventBus';
 import { isRecord } from '@/model/value/isRecord';
 import { MACHINE_OFFLINE, PROTOCOL_ERROR, ProjectFsClientError } from './projectFsError';
 import * as protocol from './projectFsProtocol';
@@ -18,7 +19,6 @@ export type RequestProjectFs = (
   params: Record<string, unknown>,
 ) => Promise<Pick<RelayResponseFrame, 'ok' | 'payload'>>;
 
-type Listener = (state: ProjectFsClientState) => void;
 type UnderLease<Params> = Omit<Params, keyof protocol.ProjectFsCloseParams>;
 
 interface Exchange<Answer> {
@@ -36,17 +36,15 @@ export class ProjectFsClient {
   private state = createProjectFsClientState();
   private active: ProjectFsActiveScope | null = null;
   private configuredKey: string | null = null;
-  private readonly listeners = new Set<Listener>();
+  private changed = createListeners<ProjectFsClientState>();
   private readonly pending = new Set<AbortController>();
 
   constructor(private readonly requestProjectFs: RequestProjectFs) {}
 
   getState = (): ProjectFsClientState => this.state;
 
-  subscribe = (listener: Listener): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  };
+  subscribe = (listener: (state: ProjectFsClientState) => void): (() => void) =>
+    this.changed.subscribe(listener);
 
   setContext(context: ProjectFsContext): void {
     const { contextKey, active, availability, unavailableReason } = resolveContext(context);
@@ -132,7 +130,7 @@ export class ProjectFsClient {
     this.invalidate();
     this.active = null;
     this.configuredKey = null;
-    this.listeners.clear();
+    this.changed = createListeners();
   }
 
   private requireReady(): ProjectFsActiveScope {
@@ -208,7 +206,7 @@ export class ProjectFsClient {
     // The listeners hear of it later: a request that one of them starts is of the new generation.
     if (state.generation !== this.state.generation) this.invalidate();
     this.state = state;
-    for (const listener of [...this.listeners]) listener(state);
+    this.changed.publish(state);
   }
 }
 

@@ -3,8 +3,8 @@ import { createEventBus } from '@/model/screen/eventBus';
 const requests = createEventBus<number | undefined>('badgeRequests');
 
 /**
- * Something changed that may move the number on the app's icon. The shell counts anew once no
- * further request has come for `delayMs`, or for a moment of its own choice.
+ * Asks the shell to count anew what the app's icon shows. The shell does so once no further request has
+ * come for `delayMs`, or for a short time of its own if that is not given.
  */
 export const scheduleNativeBadgeSync = (delayMs?: number): void => requests.publish(delayMs);
 

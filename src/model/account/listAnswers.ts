@@ -2,13 +2,12 @@ import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { deepEqual } from '@/model/value/deepEqual';
 
-/** The lists that the service keeps of an account. */
 export type AccountList = 'machines' | 'projects' | 'sessions' | 'rooms' | 'agents';
 
 /**
- * What the service has said of a list since the person signed in. Until it has answered once, an
- * empty list on this device means that nothing is known, and not that there is nothing. After a
- * failure nobody knows either, but somebody may ask again.
+ * Whether the service has answered a request for a list since the sign-in. Before its first answer, an
+ * empty list on this device does not mean that the account has nothing. After a failure, the person can
+ * ask again.
  */
 export type ListAnswer = 'awaited' | 'failed' | 'answered';
 
@@ -24,18 +23,21 @@ export const allListsAre = (answer: ListAnswer): ListAnswers => ({
 
 export const listAnswers = createStore<ListAnswers>()(() => allListsAre('awaited'));
 
-/** Longer than it takes until the next look at a list. */
+/** While the app is connected, it asks for each list more often than this. */
 const LATELY_MS = 60_000;
 const toldAt = new Map<AccountList, number>();
 
-/** False too for an app that has slept: what it holds may be old. */
+/** Whether the list on this device is up to date. After the app has slept it may not be. */
 export const wasToldLately = (list: AccountList): boolean =>
   Date.now() - (toldAt.get(list) ?? 0) < LATELY_MS;
 
-/** Without the relay nobody tells of changes: every list may be old until it is told again. */
+/**
+ * For a lost relay connection. Changes can then be missed, so no list counts as up to date until the
+ * service answers again.
+ */
 export const doubtLists = (): void => toldAt.clear();
 
-/** A list that has been told once goes on being known, whatever fails later. */
+/** A failure after the first answer changes nothing: the list on this device stays usable. */
 export function noteListAnswer(list: AccountList, answer: 'failed' | 'answered'): void {
   if (answer === 'answered') toldAt.set(list, Date.now());
   const held = listAnswers.getState()[list];
@@ -43,8 +45,8 @@ export function noteListAnswer(list: AccountList, answer: 'failed' | 'answered')
 }
 
 /**
- * What may be said where something is made of several lists and none of them holds anything: that
- * there is nothing is true only once all of them are known.
+ * The answer for a screen that is made of several lists. Only with "answered" may the screen say that
+ * there is nothing: then the service has answered for all of them.
  */
 export function answerOf(
   lists: readonly AccountList[],
@@ -58,7 +60,7 @@ export function answerOf(
 export const useListAnswer = (...lists: AccountList[]): ListAnswer =>
   useStore(listAnswers, (answers) => answerOf(lists, answers));
 
-/** A person has asked again for those of these lists that failed, and waits. */
+/** For a person who asks again. Lists whose request had failed count as awaited. */
 export function awaitFailedLists(lists: readonly AccountList[]): void {
   const held = listAnswers.getState();
   const failed = lists.filter((list) => held[list] === 'failed');
@@ -66,12 +68,12 @@ export function awaitFailedLists(lists: readonly AccountList[]): void {
   listAnswers.setState(Object.fromEntries(failed.map((list) => [list, 'awaited'])));
 }
 
-/** Whoever keeps the account for this window knows them. */
+/** Takes over the answers that the desktop host reports to this window. */
 export function takeListAnswers(answers: ListAnswers): void {
   if (!deepEqual(answers, listAnswers.getState())) listAnswers.setState(answers);
 }
 
-/** For whoever signs in next. */
+/** For a change of the account: nobody has asked for the next account's lists yet. */
 export function forgetListAnswers(): void {
   doubtLists();
   takeListAnswers(allListsAre('awaited'));

@@ -4,7 +4,7 @@ export interface ProfileDevice {
   /** "ios", "android", "web", "macos", "darwin", "windows", "win32", "desktop" … */
   platform: string;
   name: string;
-  /** The device that asks. */
+  /** True for the device that asks for the list. */
   current: boolean;
   /** ISO time. */
   lastActiveAt: string;

@@ -11,7 +11,7 @@ it('passes a plain adapter and counts its bytes', () => {
   });
 });
 
-// Put together at run time, so that no scanner takes this file for a leak.
+// The secrets are put together at run time, so that no scanner reports this file for a leak.
 const word = (...parts: string[]) => parts.join('');
 
 it.each([

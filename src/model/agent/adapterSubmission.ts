@@ -52,7 +52,7 @@ const ISSUE_PATTERNS: [AdapterSubmissionIssue, RegExp[]][] = [
   ],
 ];
 
-/** Looks for what must not leave the person's computer with a custom agent adapter. */
+/** Looks for secrets, private data and paths, which must not be submitted with a custom agent adapter. */
 export function scanAdapterSubmissionSource(source: string): AdapterSubmissionScan {
   const issues = ISSUE_PATTERNS.filter(([, patterns]) =>
     patterns.some((pattern) => pattern.test(source)),

@@ -5,7 +5,6 @@ import type { SessionManagerConfig } from '@/model/session/session';
 
 export type AgentSessionMode = 'standard' | 'manager';
 
-/** A session of an agent. */
 export interface AgentSessionLink {
   id: string;
   machineId: string;

@@ -40,7 +40,10 @@ export function agentInfoSupportsAgent(info: MachineAgentInfo): boolean {
   return isLaunchableAgentType(info.type);
 }
 
-/** Full access needs nothing from the runtime; a restriction needs one that reports how it enforces it. */
+/**
+ * Every runtime can run with full access. The restricted mode needs a runtime that can enforce
+ * restrictions, at least in part.
+ */
 export function agentInfoSupportsExecutionMode(
   info: MachineAgentInfo,
   mode: ManagedAgentExecutionMode,

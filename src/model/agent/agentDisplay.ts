@@ -76,7 +76,9 @@ export function getAgentAbbreviation(agentType: string, customName?: string | nu
   return initials.join('').toUpperCase();
 }
 
-/** Without a prototype, so that no agent type finds a name that it inherited. */
+/**
+ * The table has no prototype. Otherwise an agent type named "constructor" would find an inherited member.
+ */
 function perType(pick: (agent: AgentStyle) => string): Record<string, string | undefined> {
   const table: Record<string, string | undefined> = Object.create(null);
   for (const [type, agent] of Object.entries(AGENTS)) table[type] = pick(agent);

@@ -1,7 +1,7 @@
 import type { RelayEventFrame } from '@/model/relay/relayFrame';
 import { createEventBus } from '@/model/screen/eventBus';
 
-/** Something after which agent lists and details may be out of date, most often a relay frame. */
+/** An event after which lists and details of agents may be out of date, as a rule a relay frame. */
 export type AgentRefreshEvent = RelayEventFrame;
 
 const REFRESHING_EVENTS = new Set([
@@ -27,7 +27,10 @@ export function publishAgentReplicaRevision(): void {
   bus.publish({ type: 'event', event: 'agent.replica.updated', payload: { agentId: null } });
 }
 
-/** Has the screens ask for their agents anew: nobody tells what another device has done to them. */
+/**
+ * Makes the screens ask the service for their agents again. No event tells of a change that another
+ * device has made.
+ */
 export function requestAgentLook(): void {
   bus.publish({ type: 'event', event: 'agent.look', payload: {} });
 }

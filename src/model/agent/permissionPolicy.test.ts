@@ -6,7 +6,7 @@ import {
 } from '@/model/agent/permissionPolicy';
 
 describe('resolveManagedAgentPermissionPolicy', () => {
-  it('completes a restricted policy without widening it', () => {
+  it('completes a restricted policy without adding rights', () => {
     const stored = {
       executionMode: 'restricted',
       externalCapabilities: { mcp: true, browser: 'yes' },
@@ -18,14 +18,14 @@ describe('resolveManagedAgentPermissionPolicy', () => {
   });
 
   it.each([undefined, null, 'full', {}, { executionMode: 'other' }])(
-    'reads %j like an agent from before there were policies',
+    'gives %j the policy of agents that were stored without one',
     (stored) => {
       expect(resolveManagedAgentPermissionPolicy(stored, 'legacy')).toEqual(FULL);
       expect(resolveManagedAgentPermissionPolicy(stored)).toEqual(FULL);
     },
   );
 
-  it('gives equal policies one text and a copy of their own', () => {
+  it('gives each caller a copy, and equal policies the same JSON text', () => {
     const { version, ...rest } = resolveManagedAgentPermissionPolicy(null);
     const reordered = resolveManagedAgentPermissionPolicy({ ...rest, version });
     expect(JSON.stringify(reordered)).toBe(JSON.stringify(FULL));

@@ -60,7 +60,7 @@ export const DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY: PermissionPolic
   },
 });
 
-/** What an agent runs with that was stored before permission policies existed. */
+/** The policy of agents that were stored before permission policies existed. */
 const FALLBACK_POLICIES = { legacy: DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY };
 
 const FILE_ACCESS: readonly unknown[] = ['workspace-read', 'workspace-write', 'host-full'];
@@ -70,8 +70,8 @@ export function managedAgentExecutionMode(policy: PermissionPolicy): ManagedAgen
 }
 
 /**
- * Reads a stored policy; null when the value is none. What the value leaves open is completed from
- * the default of its mode, so a restricted policy never gains a right that it does not name.
+ * Reads a stored policy; null when the value is none. Missing fields get the default of the policy's own
+ * mode, so a restricted policy never gains the rights of full access.
  */
 export function parseManagedAgentPermissionPolicy(value: unknown): PermissionPolicy | null {
   if (!isRecord(value)) return null;
@@ -95,8 +95,8 @@ export function parseManagedAgentPermissionPolicy(value: unknown): PermissionPol
 }
 
 /**
- * A complete policy of its own for whatever an agent's record holds. Members come in a fixed order,
- * so two equal policies serialise to the same text.
+ * Gives a complete copy of the policy in an agent's record, or of the fallback. The fields have a fixed
+ * order, so that two equal policies give the same JSON text.
  */
 export function resolveManagedAgentPermissionPolicy(
   value: unknown,

@@ -8,7 +8,10 @@ export interface BackoffOptions {
   random?: () => number;
 }
 
-/** Whole milliseconds to wait before the next try; `failures` earlier waits have doubled the delay. */
+/**
+ * Whole milliseconds to wait before the next try. The delay doubles with each of the `failures` that were
+ * already waited for.
+ */
 export function backoff(failures: number, options: BackoffOptions): number {
   const { baseMs, maxMs, jitter = 0, random = Math.random } = options;
   const delay = Math.min(baseMs * 2 ** failures, maxMs);

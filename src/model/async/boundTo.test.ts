@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { boundTo } from './boundTo';
 
-it('passes calls on until its owner ends, then refuses even an operation taken earlier', async () => {
+it('passes calls on until its owner ends, then refuses them, also through a method read earlier', async () => {
   const store = {
     rows: [] as string[],
     async add(row: string) {

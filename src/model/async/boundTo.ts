@@ -1,12 +1,16 @@
-/** The answer to work that its owner has outlived. It is an end, and no failure. */
+/**
+ * Refuses a call that came after its owner had ended, for example after a sign-out. Nothing has failed,
+ * so it is not logged.
+ */
 export class OwnerEndedError extends Error {
   override readonly name = 'OwnerEndedError';
 }
 
 /**
- * A view of a store for an owner that can end. While `isCurrent` holds, calls go through; after
- * that they reject with `refusal` and the store is not touched, so a late answer cannot write into
- * what was wiped or has passed to another account. For stores whose operations are asynchronous.
+ * Gives a view of a store for an owner that can end, such as a signed-in account. While `isCurrent` is
+ * true, calls reach the store. After that they reject with `refusal`, so that a late answer cannot write
+ * into a store that was wiped or belongs to another account. Only for stores whose operations are
+ * asynchronous.
  */
 export function boundTo<Store extends object>(
   store: Store,

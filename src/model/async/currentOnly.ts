@@ -1,7 +1,7 @@
 export interface CurrentOnly {
   /** Starts a request and returns the test whether its answer is still wanted. */
   begin(): () => boolean;
-  /** Nobody waits for the running request any more. */
+  /** The answer of the running request is no longer wanted. */
   cancel(): void;
 }
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { inBatches } from '@/model/async/inBatches';
 
-it('works on the first item at once, and on all that come meanwhile together', async () => {
+it('runs the first item at once, and then all that came during its run together', async () => {
   const runs: string[] = [];
   const ends: (() => void)[] = [];
   const write = inBatches(

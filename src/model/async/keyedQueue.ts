@@ -1,13 +1,16 @@
 export interface KeyedQueue<K> {
-  /** Runs the task after all earlier ones of its key and settles as it does. */
+  /** Runs the task after all earlier tasks of its key, and gives its result. */
   run<T>(key: K, task: () => T | Promise<T>): Promise<T>;
-  /** Settles when the key, or every key, has nothing left to do, later additions included. */
+  /** Settles when the key, or without one every key, has no task left. Waits for later additions too. */
   idle(key?: K): Promise<void>;
   /** Number of keys with work. */
   readonly size: number;
 }
 
-/** One task at a time for each key, in order. A failing task fails its caller and holds up nobody. */
+/**
+ * Runs one task at a time for each key, in order. A failure reaches only the caller of that task; the
+ * next task runs all the same.
+ */
 export function keyedQueue<K = string>(): KeyedQueue<K> {
   /** The last task of each busy key; these promises never reject. */
   const tails = new Map<K, Promise<void>>();

@@ -1,6 +1,6 @@
 /**
- * Callers that come while a run is under way share it, whatever its end; the next caller starts a
- * new one. With `keyOf`, only calls of one key share a run.
+ * Calls that come during a run share it, with its result or failure. The next call starts a new run. With
+ * `keyOf`, only calls with the same key share a run.
  */
 export function singleFlight<Args extends unknown[], T>(
   run: (...args: Args) => T | Promise<T>,

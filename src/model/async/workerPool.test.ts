@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, it } from 'vitest';
 import { workerPool } from '@/model/async/workerPool';
 
-it('keeps to its limit, in order, also past failures', async () => {
+it('keeps its limit and order, also after a failure', async () => {
   const run = workerPool(2);
   const started: number[] = [];
   let running = 0;

@@ -1,4 +1,4 @@
-/** Runs tasks in the order given, at most `limit` at a time; each call settles as its task does. */
+/** Runs tasks in the order given, at most `limit` at a time. Each call gives its task's result. */
 export function workerPool(limit: number): <T>(task: () => T | Promise<T>) => Promise<T> {
   const waiting: (() => void)[] = [];
   let free = limit;
@@ -8,7 +8,8 @@ export function workerPool(limit: number): <T>(task: () => T | Promise<T>) => Pr
     try {
       return await task();
     } finally {
-      // A finished task hands its place straight on, so that nobody slips in between.
+      // The place of a finished task goes straight to the one that has waited longest, so that no new
+      // call can take it first.
       const next = waiting.shift();
       if (next) next();
       else free++;

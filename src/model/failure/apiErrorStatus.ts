@@ -1,4 +1,7 @@
-/** The HTTP status that a failed service call carries, without knowing the class of the error. */
+/**
+ * The HTTP status of a failed service call. The model does not know the class of the service's errors, so
+ * any object with a `status` will do.
+ */
 export function apiErrorStatus(error: unknown): number | undefined {
   if (typeof error !== 'object' || error === null || !('status' in error)) return undefined;
   return Number.isInteger(error.status) ? (error.status as number) : undefined;
@@ -15,10 +18,13 @@ function statusOf(error: unknown): number | undefined {
   return named ?? (/^HTTP_\d{3}$/.test(code) ? Number(code.slice(-3)) : undefined);
 }
 
-/** The service has answered, so the way to it is open. */
+/** Whether the service has answered, even if with a failure. Otherwise it may be out of reach. */
 export const hasAnswered = (error: unknown): boolean => statusOf(error) !== undefined;
 
-/** The service said no. That it asks to wait, or took too long, is no answer. */
+/**
+ * Whether the service has refused the request. 408 (took too long) and 429 (too many requests) are no
+ * refusal: the same request may succeed later.
+ */
 export function isDenied(error: unknown): boolean {
   const status = statusOf(error) ?? 0;
   return status >= 400 && status < 500 && status !== 408 && status !== 429;
@@ -28,8 +34,8 @@ export const isRefusal = (error: unknown, code: keyof typeof STATUS_BY_CODE): bo
   statusOf(error) === STATUS_BY_CODE[code];
 
 /**
- * For a deletion: what is gone already is no failure. Another device may have been faster, or the
- * answer to an earlier request was lost.
+ * For the `catch` of a deletion: "not found" counts as success. Another device may have deleted the thing
+ * first, or the answer to an earlier request was lost.
  */
 export function unlessGone(error: unknown): void {
   if (!isRefusal(error, 'NOT_FOUND')) throw error;

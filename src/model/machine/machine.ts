@@ -49,7 +49,7 @@ export interface MachineAgentInfo {
   /** "acp": driven over the agent client protocol. Any other value, or none: native. */
   integration?: string;
   display?: { name?: string; version?: string };
-  /** "unknown", "required" or "error"; any other text, as a rule "ready", is signed in. */
+  /** "unknown", "required" or "error"; any other text, as a rule "ready", means signed in. */
   authState?: string;
   /** `compatibility` "version_mismatch": the installed version does not fit. */
   runtime?: { compatibility?: string; cliVersion?: string };
@@ -69,7 +69,6 @@ export interface Machine extends MachineStatus {
   id: string;
   name: string;
   os: string;
-  /** Agent type ids installed on the machine. */
   agentList: string[];
   agents?: MachineAgentInfo[];
   paired: boolean;
@@ -86,9 +85,9 @@ export interface Machine extends MachineStatus {
   pendingShareCount?: number;
 }
 
-/** A conversation that an agent has had on its machine, outside the service. */
+/** A conversation that a person has had with an agent directly on the machine, without this service. */
 export interface ExternalAgentSession {
-  /** The agent's own id of it. */
+  /** The agent's own id of the conversation. */
   agentSessionId: string;
   cwd: string;
   title?: string;

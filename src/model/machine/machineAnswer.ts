@@ -3,7 +3,10 @@ import { isRecord } from '@/model/value/isRecord';
 
 type Payload = Record<string, unknown>;
 
-/** The machine has answered, and said no. Any other failure of a request means that no answer came. */
+/**
+ * The machine has answered and refused the request. Any other failure of a request means that no answer
+ * came.
+ */
 export class MachineRefusal extends Error {
   constructor(
     message: string,
@@ -13,11 +16,14 @@ export class MachineRefusal extends Error {
   }
 }
 
-/** The service has answered in place of a machine that it does not reach. */
+/** The service answers "machine_offline" itself when it cannot reach the machine. */
 export const isMachineAway = (error: unknown): boolean =>
   error instanceof MachineRefusal && error.message === 'machine_offline';
 
-/** What the answer carries, still to be read. A refusal fails with its text, else the given one. */
+/**
+ * The payload of an answer, not yet validated. A refusal throws, with the machine's text or else with
+ * `refusalText`.
+ */
 export function payloadOf(
   answer: Pick<RelayResponseFrame, 'ok' | 'payload' | 'error'>,
   refusalText = '',

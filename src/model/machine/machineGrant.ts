@@ -1,11 +1,11 @@
-/** One invitation to a machine. Once accepted, it stands for the person who accepted it. */
+/** An invitation to use a machine. Once accepted, it is the access of the person who accepted it. */
 export interface MachineGrant {
   id: string;
   granteeId: string | null;
   granteeName: string | null;
   granteeAvatar?: { version: string; thumbUrl: string; originalUrl: string } | null;
   permission: 'view' | 'use' | 'full' | 'admin';
-  /** Null: never. */
+  /** Null: it never expires. */
   expiresAt: string | null;
   revokedAt: string | null;
   createdAt: string;

@@ -1,13 +1,13 @@
 import * as read from '@/model/read/fields';
 
 /**
- * What a machine tells of itself, in the service's list and whenever it comes or goes. A new field is one
- * row here: the readers, `Machine`, the store and the database take it from this table. One without a
- * `column` is known only as long as the app runs.
+ * The fields that a machine reports of itself: in the service's list of machines, and whenever it comes
+ * online or goes offline. A new field is one row here: the readers, `Machine`, the store and the database
+ * take it from this table. A field without a `column` is not stored in the database.
  */
 const FIELDS = {
   cliVersion: { read: read.text, column: 'TEXT' },
-  /** "patch": it takes small updates of its program by itself. */
+  /** "patch": the machine installs patch releases of its program by itself. */
   autoUpgrade: { read: read.oneOf('none', 'patch'), column: "TEXT NOT NULL DEFAULT 'none'" },
   sessionSyncProtocolVersion: { read: read.count, column: 'INTEGER' },
   sessionSyncDataEpoch: { read: read.count, column: 'INTEGER' },
@@ -38,8 +38,8 @@ export const machineStatusColumns = Object.fromEntries(
 ) as Stored;
 
 /**
- * What a report has to say. An older daemon leaves fields out or empty, and that takes nothing from what is
- * known; only the end of a pause is told by null.
+ * The fields of a report that change something. An older daemon leaves fields out or empty, and the known
+ * values then stay. Only `remoteAccessDisabledAt` may be null: remote access is on again.
  */
 export const toldStatus = (status: MachineStatus): MachineStatus =>
   Object.fromEntries(

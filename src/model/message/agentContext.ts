@@ -1,11 +1,17 @@
-/** What agents tell themselves about their surroundings is not for the reader of a tool call. */
+/**
+ * Texts that an agent gets about its surroundings and the project's instructions. Inside a tool call they
+ * are of no use to the person.
+ */
 const AGENT_CONTEXT =
   /^(?:<(environment_context|turn_aborted)>[\s\S]*<\/\1>$|# AGENTS\.md instructions for .(?:(?!<INSTRUCTIONS>)[\s\S])*<INSTRUCTIONS>[\s\S]*<\/INSTRUCTIONS>)/i;
 
 export const withoutAgentContext = (text: string): string =>
   AGENT_CONTEXT.test(text.trim()) ? '[SYSTEM CONTEXT REDACTED]' : text;
 
-/** A value as JSON to read. Whatever stands under one of the `wholeNames` is shown in full. */
+/**
+ * A value as readable JSON, without agent context. Members named in `wholeNames` are shown in full, with
+ * all that they contain.
+ */
 export function jsonWithoutAgentContext(value: unknown, wholeNames: readonly string[]): string {
   const whole = new Set<unknown>();
   function show(this: unknown, name: string, part: unknown): unknown {

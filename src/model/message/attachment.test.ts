@@ -22,7 +22,7 @@ describe('message text with attachments', () => {
     expect(stripAttachmentRefs(content, [image, notes])).toBe(text);
   });
 
-  it('has no blank end when nothing was typed', () => {
+  it('ends with the references when nothing was typed', () => {
     expect(composeAttachmentMessageContent(' \n', [notes])).toBe('[notes.md](</w/notes.md>)');
     expect(composeAttachmentMessageContent(' hi ', [])).toBe('hi');
   });
@@ -42,7 +42,7 @@ it.each([
   expect(inferAttachmentKind(name, mimeType)).toBe(kind);
 });
 
-it('looks past the parameters of a media type', () => {
+it('ignores the parameters of a media type', () => {
   expect(uploadMediaKind({ name: 'a', mimeType: 'Audio/MPEG; codecs="mp3"' })).toBe('audio');
 });
 

@@ -55,7 +55,9 @@ export interface AttachmentPreviewRouteTarget {
   };
 }
 
-/** Describes a file of which little more than the path is known. */
+/**
+ * Makes an attachment from a path. Name, type and kind are derived from the path where they are missing.
+ */
 export function buildAttachmentMeta(file: {
   path: string;
   name?: string;
@@ -94,7 +96,7 @@ export function composeAttachmentMessageContent(
   return [buildAttachmentMarkdownRefs(attachments), text.trim()].filter(Boolean).join('\n\n');
 }
 
-/** Takes the attachments' links out of a message, which gives back what the person typed. */
+/** Removes the attachments' links from a message. What remains is the text that the person typed. */
 export function stripAttachmentRefs(content: string, attachments: readonly Attachment[]): string {
   if (attachments.length === 0) return content.trim();
   const refs = new Set(attachments.map(buildAttachmentMarkdownRef));
@@ -119,8 +121,8 @@ export function stripInlinePreviewAttachmentRefs(
 }
 
 /**
- * The path under which the machine finds what a conversation shows. An attachment's path is no link:
- * nothing in it is a fragment.
+ * The path under which the machine finds a file that a conversation shows. In an attachment's path, "#"
+ * is part of a name; in any other link it begins a line number or a fragment.
  */
 export const resolveShownPath = (
   rawPath: string,
@@ -156,13 +158,13 @@ export function buildAttachmentPreviewRouteTarget(tapped: {
   };
 }
 
-/** What the preview screen shows for its route parameters; null without a path. */
+/** The file that the preview screen shows for its route parameters; null without a path. */
 export function resolvePreviewAttachmentCandidate(route: {
   path?: string;
   name?: string;
   mimeType?: string;
   kind?: AttachmentKind;
-  /** The open conversation is the route's, so its messages may know more about the file. */
+  /** Whether `messages` belong to the route's session. Then they may have the file's name and type. */
   sessionMatches: boolean;
   messages: readonly MessageWithAttachments[];
 }): Attachment | null {

@@ -20,7 +20,8 @@ const BARE_PATH = (() => {
   const root = '(?:[a-z]:[/\\\\]|~[/\\\\]|/|[a-z0-9._-]+[/\\\\])';
   const place = '(?::\\d+(?:[:-]\\d+)?)?';
   const letter = `[^\\s<>()[\\]{}"'${FULL_WIDTH_PUNCTUATION}\\0]`;
-  // "报告（终稿）.docx" is one name, but the brackets of "（a.ts:7）" are none of the path's.
+  // Full-width brackets may be part of a name, as in "报告（终稿）.docx". Behind the extension they end the
+  // path, as in "（a.ts:7）".
   const mark = `(?<!\\.(?:${extension})${place})[${FULL_WIDTH_PUNCTUATION.replace(/[，。、；：]/g, '')}]`;
   const rest = `(?:${letter}|${mark})+`;
   const end = `(?=$|[\\s<>()[\\]{}"'${FULL_WIDTH_PUNCTUATION}.,!?;])`;
@@ -38,7 +39,10 @@ export function autolinkLocalFileReferencesInMarkdown(text: string): string {
   );
 }
 
-/** Separates the sentence's punctuation from a path at its end. "a.ts:10:" keeps its line number's colons. */
+/**
+ * Separates a path from the punctuation that follows it in the sentence. A colon behind a line number
+ * stays with the path: "a.ts:10:".
+ */
 export function splitAutolinkPathTrailingPunctuation(path: string): {
   path: string;
   trailing: string;

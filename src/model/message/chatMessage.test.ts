@@ -48,7 +48,7 @@ describe('an agent message', () => {
     });
   });
 
-  it('holds nothing that is nested too deeply to be walked', () => {
+  it('has no value that is nested too deeply', () => {
     const nested = `${'[{"a":'.repeat(20_000)}1${'}]'.repeat(20_000)}`;
     const payload = `{"v":1,"type":"tool_use","name":"Bash","args":${nested},"result":"done"}`;
     const [call] = fromAgent(payload).toolCalls ?? [];
@@ -84,7 +84,7 @@ describe('an agent message', () => {
   });
 
   it.each(['{ "v":1,"type":"text","content":"x"}', '{"v":1,"content":{}}', '{"v":1,broken'])(
-    'is plain text when it is no payload: %s',
+    'that is no readable payload is shown as plain text: %s',
     (text) => {
       expect(fromAgent(text).content).toBe(text);
     },

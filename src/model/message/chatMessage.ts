@@ -18,7 +18,7 @@ import type { WeChatRpaPendingReply } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
 import { boundedDepth } from '@/model/value/boundedDepth';
 
-/** "run_failed": it has arrived, and the turn that it began has failed. */
+/** "run_failed": the message has arrived, but the turn that it began has failed. */
 export type ChatMessageStatus =
   'sending' | 'sent' | 'delivered' | 'error' | 'uncertain' | 'run_failed';
 
@@ -64,7 +64,7 @@ export interface ChatQueueEntry {
   text: string;
   attachments?: Attachment[];
   createdAt: string;
-  /** "provider_queued": it waits inside the agent's own program. */
+  /** "provider_queued": the message waits inside the agent's own program. */
   pendingState?: string;
 }
 
@@ -76,14 +76,17 @@ export interface ChatQueueSnapshot {
   /** The agent is running. */
   busy?: boolean;
   pending: ChatQueueEntry[];
-  /** The entries that the person may be shown; a machine that lacks the first sends the second. */
+  /** The entries that the person may see. A machine that does not send this list sends the next one. */
   visiblePending?: ChatQueueEntry[];
   controllablePending?: ChatQueueEntry[];
 }
 
 const TOOL_TYPES: readonly unknown[] = ['tool', 'tool_use', 'tool_result'];
 
-/** The stored form of a message as the screens show it. A control text becomes an empty message, which the chat store drops. */
+/**
+ * Turns a stored message into one for the screens. A control text becomes an empty message, which the
+ * chat store drops.
+ */
 export function envelopeToChatMessage(
   envelope: MessageEnvelope,
   deliveryState?: string | null,
@@ -119,7 +122,7 @@ export function queuedMessageToChatMessage(entry: ChatQueueEntry): ChatMessage {
   };
 }
 
-/** What a message takes from the queue entry that holds it. */
+/** The fields that a message gets from its entry in the machine's queue. */
 export function queuedContent(
   entry: ChatQueueEntry,
 ): Pick<ChatMessage, 'content' | 'attachments' | 'status' | 'queueMessageId'> {
@@ -156,7 +159,7 @@ function userContent(payload: string): Pick<ChatMessage, 'content' | 'attachment
   return { content: parsed.content, attachments: parsed.attachments };
 }
 
-/** Null for a payload that is to be shown as the text that it is. */
+/** Null for a payload that is shown as plain text. */
 function structuredAgentMessage(
   base: Pick<ChatMessage, 'id' | 'role' | 'ts'>,
   text: string,
@@ -218,7 +221,7 @@ function toApproval(payload: StructuredMessagePayload): ApprovalPendingPayload {
   );
 }
 
-/** A request whose choices cannot be read is shown without any, never half. */
+/** A permission request with an unreadable choice is shown without any choices, not with some of them. */
 function isPermission(value: unknown): value is ApprovalPermission {
   const { id, options } = (value ?? {}) as Partial<ApprovalPermission>;
   return (

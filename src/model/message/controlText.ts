@@ -5,7 +5,10 @@ import { trimEndOf } from '@/model/text/trimEndOf';
  * instructions, markers of aborted turns. None of them may reach a view or a preview.
  */
 
-/** Cuts one element, up to its first closing tag, off the start of the text; null when it has none there. */
+/**
+ * Splits a text that begins with the element `tag` into the element's content and the rest. Null when the
+ * text does not begin with it.
+ */
 function takeElement(
   text: string,
   tag: string,
@@ -67,8 +70,8 @@ export function isSystemControlPayload(text: string | null | undefined): boolean
 const GIT_DIRECTIVE = /^[ \t]*::git-[a-z-]+\{.*\}[ \t]*$/;
 
 /**
- * Agents end a reply with lines such as `::git-commit{…}` for their own desktop. Each one, with the
- * blank lines around it, becomes one empty line.
+ * Agents end a reply with lines such as `::git-commit{…}`, which only their own desktop app understands.
+ * Each of these lines, with the blank lines around it, becomes one empty line.
  */
 export function stripGitDirectiveArtifacts(text: string | null | undefined): string {
   if (!text) return '';
@@ -76,7 +79,7 @@ export function stripGitDirectiveArtifacts(text: string | null | undefined): str
   if (!lines.some((line) => GIT_DIRECTIVE.test(line))) return lines.join('\n');
 
   const kept: string[] = [];
-  /** Lines before this one stand for directives and stay. */
+  /** Up to this index, blank lines in `kept` stand for earlier directives and must not be removed. */
   let fixed = 0;
   let afterDirective = false;
   for (const line of lines) {

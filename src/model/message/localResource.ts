@@ -26,7 +26,7 @@ export function normalizeWindowsDrivePath(path: string): string {
   return /^[/\\][a-z]:[/\\]/i.test(path) ? path.slice(1) : path;
 }
 
-/** Brings a link target, as markdown and HTML may wrap it, to the path or URL that it means. */
+/** Gives the path or URL of a link target, without the wrapping that markdown and HTML may add. */
 export function normalizeLocalResourceHref(href: string | null | undefined): string {
   let text = (href ?? '').trim().replace(/^&lt;/i, '<').replace(/&gt;$/i, '>');
   if (text.startsWith('<') && text.endsWith('>')) text = text.slice(1, -1).trim();
@@ -38,7 +38,7 @@ export function normalizeLocalResourceHref(href: string | null | undefined): str
   }
 }
 
-/** Whether a link points to a file on the session's machine. A bare relative name does. */
+/** Whether a link points to a file on the session's machine. A bare name such as "notes.txt" does too. */
 export function isLocalResourceHref(href: string | null | undefined): boolean {
   const target = normalizeLocalResourceHref(href);
   if (!target || FOREIGN_SCHEME.test(target)) return false;
@@ -81,7 +81,7 @@ export function resolveResourcePath(href: string | null | undefined, workDir: st
   return resolveFilePath(stripResourceFragment(target), workDir);
 }
 
-/** The same for what is a file's path already, in which "#" and "?" are just letters. */
+/** The same for a plain file path, in which "#" and "?" are part of a name. */
 export function resolveFilePath(filePath: string, workDir: string): string {
   const path = normalizeWindowsDrivePath(filePath);
   if (!path || !workDir || /^[/~]/.test(path) || WINDOWS_DRIVE.test(path)) return path;
@@ -112,7 +112,7 @@ function cutAt(text: string, separator: RegExp): string {
   return index < 0 ? text : text.slice(0, index);
 }
 
-/** "Makefile:10" may well be a file's name; only a name with a dot takes a line number. */
+/** Only a file name with a dot can have a line number behind it: "Makefile:10" may itself be a name. */
 function matchFileSuffix(path: string, pattern: RegExp): RegExpExecArray | null {
   const match = pattern.exec(path);
   const fileName = match?.[1]?.split(/[/\\]/).pop();

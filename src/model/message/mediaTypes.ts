@@ -1,10 +1,11 @@
 import { getExt } from '@/model/text/fileName';
 
-// What a file of a message is, by its name and media type. `files/fileTypes.ts` builds on it.
+// Tells pictures, audio, folders and other files apart by name and media type. `files/fileTypes.ts`
+// builds on this.
 
 export type AttachmentKind = 'image' | 'file' | 'folder';
 
-/** What is known of a file before it is an attachment. */
+/** The facts about a file that are known before it becomes an attachment. */
 interface FileDescription {
   name: string;
   mimeType: string;

@@ -34,7 +34,7 @@ describe('user messages', () => {
     });
   });
 
-  it('keep only what is valid of their attachments', () => {
+  it('keep only the valid fields of their attachments', () => {
     const parse = (attachment: unknown) =>
       parseUserMessagePayload(
         JSON.stringify({ v: 1, type: 'user', content: '', attachments: [attachment] }),
@@ -81,7 +81,7 @@ it.each([
 });
 
 describe('a pending approval', () => {
-  it('explains itself when the agent does not', () => {
+  it('has default texts when the agent gives none', () => {
     expect(JSON.parse(buildApprovalPendingPayload({ title: ' ' }))).toEqual({
       v: 1,
       type: 'approval_pending',
@@ -92,7 +92,7 @@ describe('a pending approval', () => {
     });
   });
 
-  it('has no such hint when it can be answered here', () => {
+  it('has no `actionHint` when it can be answered here', () => {
     const permission = { id: 'p1', options: [{ id: 'o1', name: 'Yes', kind: 'allow_once' }] };
     const payload = JSON.parse(buildApprovalPendingPayload({ source: ' claude ', permission }));
     expect(payload).toMatchObject({ source: 'claude', permission });

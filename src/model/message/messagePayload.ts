@@ -21,7 +21,6 @@ export interface MessageEnvelope {
   payload: string;
 }
 
-/** Any structured payload; the kinds below say more. */
 export interface StructuredMessagePayload {
   v: 1;
   type?: unknown;
@@ -103,7 +102,7 @@ export interface ChannelDeliveryStatusPayload {
   errorSummary?: string;
 }
 
-/** Stands for a pending approval wherever a message is summarised. */
+/** The preview of a message in which the agent asks for an approval. */
 export const APPROVAL_PREVIEW_TEXT = '需要用户确认';
 
 const DEFAULT_PREVIEW_LENGTH = 160;
@@ -208,7 +207,7 @@ export function buildUserMessagePayload(
   return JSON.stringify({ v: 1, type: 'user', content, attachments });
 }
 
-// The opening members alone tell the kind, so that a cut payload is still recognised.
+// A payload that was cut off is no valid JSON, so its kind is read from its first members.
 const TOOL_START = /^\s*\{\s*"v"\s*:\s*1\s*,\s*"type"\s*:\s*"(?:tool|tool_use|tool_result)"/;
 const APPROVAL_START = /^\s*\{\s*"v"\s*:\s*1\s*,\s*"type"\s*:\s*"approval_pending"/;
 
@@ -287,7 +286,7 @@ export function buildApprovalPendingPayload(input: ApprovalPendingInput): string
   return JSON.stringify(payload);
 }
 
-/** The text's readable part, whatever the payload; an object without any stays as it is. */
+/** The readable text of any payload. An object without such a text is returned as JSON. */
 export function extractPayloadText(payload: string | null | undefined): string {
   if (!payload) return '';
   const structured = parseStructuredMessagePayload(payload);

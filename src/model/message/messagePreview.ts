@@ -14,7 +14,7 @@ import { joinFacts } from '@/model/text/joinFacts';
 /** Length of list previews in UTF-16 code units, before the "…". */
 export const SESSION_PREVIEW_MAX_LEN = 100;
 
-/** What a list calls the attachments of a message without text. */
+/** The words with which a list names the attachments of a message without text. */
 export interface AttachmentPreviewLabels {
   image: string;
   images: (count: number) => string;
@@ -57,8 +57,9 @@ const IMAGE_LINE = new RegExp(String.raw`^\s*!\[${LABEL}*\]\((?:<[^>]*>|[^)\s]+)
 const FILE_LINE = new RegExp(String.raw`^\s*\[${LABEL}+\]\(<(?:/|~/|[a-z]:[\\/])[^>]*>\)\s*$`, 'i');
 
 /**
- * The list preview of one message: its text without the lines that only refer to a file, or, when
- * nothing else is there, what is attached. The given attachments count before the references.
+ * The preview of a message in a list: its text without the lines that only link to a file. A message
+ * without other text is previewed by its attachments: the given ones, or else the files that its lines
+ * link to.
  */
 export function buildSessionMessagePreview(
   content: string,
@@ -130,7 +131,7 @@ function toLabel(_link: string, label: string): string {
   return label.replace(/\\([[\]\\])/g, '$1');
 }
 
-/** Takes the markdown decoration off a preview, also where the cut has left it half open. */
+/** Removes the marks of markdown from a preview, also those of a link that was cut off in the middle. */
 export function cleanPreviewDisplayText(text: string): string {
   const start = text.slice(0, PREVIEW_SOURCE_LENGTH);
   return stripLinePrefixes(start.replace(LINK, toLabel).replace(OPEN_LINK, toLabel))

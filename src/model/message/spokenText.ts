@@ -1,13 +1,13 @@
 import { cleanPreviewDisplayText } from '@/model/message/messagePreview';
 import { cutText } from '@/model/text/cutText';
 
-/** An announcement can't be paused and continued later. */
+/** A screen reader can't pause an announcement and continue it later, so announcements are kept short. */
 const SPOKEN_LENGTH = 300;
 
-/** The fences of a block of code, and the rule below the head of a table. */
+/** Lines without words: the fences of a code block, and the line below the head of a table. */
 const IS_FRAME = /^[ \t>]*(?:`{3}|~{3})|^[ \t>|:]*-[-:| \t]*$/;
 
-/** A row of a table is heard as its cells. */
+/** Turns the row of a table into its cells, with commas between them. */
 function withoutFrame(line: string): string {
   if (IS_FRAME.test(line)) return '';
   if (!/^\s*\|/.test(line)) return line;
@@ -15,10 +15,10 @@ function withoutFrame(line: string): string {
   return cells.filter(Boolean).join(', ');
 }
 
-/** As much of a text as a screen reader announces. The rest is read where it stands. */
+/** The beginning of a text, for a screen reader's announcement. The whole text is on the screen. */
 export const spokenStart = (text: string): string =>
   text.length > SPOKEN_LENGTH ? `${cutText(text, SPOKEN_LENGTH)}…` : text;
 
-/** The same of a message, without the marks of markdown. */
+/** The same for a message in markdown, without its marks. */
 export const spokenText = (markdown: string): string =>
   spokenStart(cleanPreviewDisplayText(markdown.split('\n').map(withoutFrame).join('\n')));

@@ -16,7 +16,7 @@ export interface Project {
   fileBrowserRef?: string;
 }
 
-/** What voice calls, automations and a new conversation in the project start with. */
+/** The agent and model with which voice calls, automations and new conversations in the project start. */
 export interface ProjectDefaults {
   defaultAgentType: string;
   /** Null: the agent's own default. */

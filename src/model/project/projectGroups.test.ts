@@ -163,7 +163,8 @@ it('sorts projects by pin, activity, creation, state and name', () => {
   });
   const expected = [
     group('pinned', { sortActivityAt: day(1) }),
-    // Without sessions the newest of its times counts; with sessions only their activity does.
+    // A project without sessions is sorted by the newest of its times, one with sessions only by their
+    // activity.
     group('empty', { sessionCount: 0, updatedAt: day(8) }),
     group('busy', { sortActivityAt: day(7) }),
     group('younger', { createdAt: day(4), updatedAt: day(9) }),

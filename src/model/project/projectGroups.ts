@@ -79,7 +79,7 @@ export function getProjectDisplayName(
   return machine ? `${machine} · ${name}` : name;
 }
 
-/** The sessions that stand under projects; those of a named agent are listed under the agent. */
+/** The sessions that are listed under projects. Those of a named agent are listed under the agent. */
 export function filterProjectSessions<T extends Session>(sessions: readonly T[]): T[] {
   const isOrdinary = standsInFront(sessions);
   return sessions.filter(
@@ -117,7 +117,10 @@ const readTimes = (of: Record<keyof Times, string>): Times => ({
   createdAt: toMs(of.createdAt),
 });
 
-/** One event sums up a project of thousands again; the times of each record are read once. */
+/**
+ * Each event sums up all sessions of a project again, which may be thousands. So the times of a session's
+ * record are parsed only once.
+ */
 const sessionTimes = new WeakMap<Session, Times>();
 
 function timesOf(session: Session): Times {
@@ -195,7 +198,7 @@ function groupFromSession(session: Session, key: string): ProjectGroup {
   };
 }
 
-/** In place: a project may have thousands of sessions. */
+/** Changes the sum in place, because a project may have thousands of sessions. */
 function addSession({ group, times }: Sum, session: Session): void {
   const own = timesOf(session);
   const take = (name: keyof Times, time: string) => {
@@ -204,7 +207,8 @@ function addSession({ group, times }: Sum, session: Session): void {
   };
   const isLatest = own.sortActivityAt > times.sortActivityAt;
   if (isLatest) take('sortActivityAt', getSessionActivityAt(session));
-  // A project's own activity time may be newer than all its sessions: the first one counts anyway.
+  // A project's own activity time may be later than that of all its sessions. The first session then
+  // counts as the latest.
   if (isLatest || group.sessionCount === 0) Object.assign(group, latestSessionFields(session));
   if (own.lastActivityAt > times.lastActivityAt) take('lastActivityAt', session.lastActivityAt);
   if (own.updatedAt > times.updatedAt) take('updatedAt', session.updatedAt);
@@ -217,8 +221,10 @@ function addSession({ group, times }: Sum, session: Session): void {
   group.hasUnread ||= hasSessionUnread(session);
 }
 
-/** When the service has two projects for one directory, the one written in normal form stands, else the
- * smaller id. */
+/**
+ * Chooses between two projects of the service with the same directory: the one whose path is written in
+ * normal form, else the one with the smaller id.
+ */
 function isBetterProject(project: Project, held: ProjectGroup): boolean {
   const isNormal = (workDir: string) => workDir === normalizeProjectMatchPath(workDir);
   const [projectIsNormal, heldIsNormal] = [isNormal(project.workDir), isNormal(held.workDir)];
@@ -252,7 +258,10 @@ function getSortTime(group: ProjectGroup): number {
   return Math.max(toMs(group.sortActivityAt), toMs(group.lastActivityAt), toMs(group.updatedAt));
 }
 
-/** Left to a tie: on a phone each of these calls goes to the system. */
+/**
+ * Called only when all earlier keys are equal: on a phone, each comparison goes to the system, which
+ * takes time.
+ */
 const compareNames = (a: string, b: string) =>
   a.toLocaleLowerCase().localeCompare(b.toLocaleLowerCase());
 

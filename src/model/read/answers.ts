@@ -1,20 +1,20 @@
 import { listOf, type Reader } from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
 
-/** `dropped`: so many more records were listed, and nobody knows which they are. */
+/** `dropped`: how many records of the answer could not be read and are missing from this list. */
 export type ReadList<Item> = Item[] & { dropped?: number };
 
 export class UnreadableAnswer extends Error {
   constructor(
     member: string,
-    /** The answer leaves the member out, as against holding something else in its place. */
+    /** True when the answer lacks the member, false when something unreadable stands in its place. */
     readonly isAbsent: boolean,
   ) {
     super(`The answer has no readable "${member}"`);
   }
 }
 
-/** One member of an answer. Without it the call has failed. */
+/** Gives one member of an answer. Throws when it is missing or unreadable. */
 export function readMember<Value>(answer: unknown, name: string, reader: Reader<Value>): Value {
   const value = isRecord(answer) ? reader(answer[name]) : undefined;
   if (value === undefined)
@@ -22,7 +22,10 @@ export function readMember<Value>(answer: unknown, name: string, reader: Reader<
   return value;
 }
 
-/** The records of an answer's list. What is no list is a failure, never an empty list. */
+/**
+ * Gives the readable records of an answer's list. Throws when there is no list, which must not look like
+ * an empty one.
+ */
 export function readList<Item>(
   answer: unknown,
   name: string,
@@ -36,10 +39,16 @@ export function readList<Item>(
   return Object.assign(items, { dropped });
 }
 
-/** How many records the service has sent: this, not what was kept, tells whether a page is full. */
+/**
+ * How many records the service has sent, with the unreadable ones. This number tells whether a page is
+ * full.
+ */
 export const listedCount = (list: ReadList<unknown>): number => list.length + (list.dropped ?? 0);
 
-/** Any held record may be the one that was dropped, so such a list removes none of them. */
+/**
+ * When records of `list` were unreadable, adds those of `held` that it lacks: they may be the unreadable
+ * ones.
+ */
 export function keepingHeld<Item extends { id: string }>(
   list: ReadList<Item>,
   held: readonly Item[],

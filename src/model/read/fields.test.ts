@@ -27,7 +27,7 @@ const item = fc.record(
   { requiredKeys: [] },
 );
 
-test('what a record of a list says depends on no other, and neither does what becomes of it', () => {
+test('a record read after others equals one read alone, and changes alone', () => {
   fc.assert(
     fc.property(fc.array(item), (items) => {
       const readItem = newReader();

@@ -7,7 +7,10 @@ const MISSING = Symbol('missing');
 
 type Field<Value> = (value: unknown) => Value | typeof MISSING;
 
-/** A field that the type requires takes no plain reader: it is `needed`, or has a default. */
+/**
+ * A required field cannot use a plain `Reader`, which may give undefined. Wrap the reader in `needed`, or
+ * give it a default.
+ */
 export type Fields<Shape> = { [Name in keyof Required<Shape>]: Field<Shape[Name]> };
 
 export const text: Reader<string> = (value) => (typeof value === 'string' ? value : undefined);
@@ -18,7 +21,7 @@ export const flag: Reader<boolean> = (value) => (typeof value === 'boolean' ? va
 
 export const number: Reader<number> = (value) => (typeof value === 'number' ? value : undefined);
 
-/** A whole number from 0 on; revisions too. */
+/** A whole number from 0 on, such as a revision. */
 export const count: Reader<number> = (value) =>
   typeof value === 'number' && Number.isSafeInteger(value) && value >= 0 ? value : undefined;
 
@@ -51,10 +54,10 @@ export const orNull = <Value>(reader: Reader<Value>) => orElse(reader, null);
 
 export const textOrEmpty = orElse(text, '');
 
-/** The empty time counts as older than any other. */
+/** An empty text counts as older than any time. */
 export const timeOrEmpty = orElse(time, '');
 
-/** Without this field there is no record. */
+/** When this field cannot be read, the whole record is dropped. */
 export const needed = <Value>(reader: Reader<Value>): Field<Value> => orElse(reader, MISSING);
 
 export const id = needed(nonEmptyText);
@@ -65,7 +68,7 @@ export const listOf =
   (value) =>
     Array.isArray(value) ? value.map(reader).filter((item) => item !== undefined) : undefined;
 
-/** Leaves out what repeats an earlier item: screens tell their rows apart by the same key. */
+/** Leaves out items with the same key as an earlier one. Screens use this key to identify their rows. */
 export const distinct =
   <Item>(list: Reader<Item[]>, keyOf: (item: Item) => string): Reader<Item[]> =>
   (value) => {
@@ -81,13 +84,17 @@ export const listOrEmpty = <Item>(reader: Reader<Item>) => {
   return (value: unknown): Item[] => readItems(value) ?? [];
 };
 
-/** Two records may have the same plain value, since nobody can change it in one of them. */
+/**
+ * Several records may share a text or a number. They must not share an object, since a change in one
+ * record would change the others.
+ */
 const isPlain = (value: unknown): boolean => typeof value !== 'object' || value === null;
 
 /**
- * Reads a record from its values alone, in the order of `names`. The reader keeps the list of values and
- * writes into it. Most values of a long table are the same as in the row before, so each record starts as
- * a copy of the one before, and only the values that differ are read.
+ * Reads a record from a list of values, which stand in the order of `names`. Most values of a long table
+ * are the same as in the row before. So each record starts as a copy of the one before, and only the
+ * values that differ are read. The reader keeps the list of values for this and writes into it, so pass a
+ * new list each time.
  */
 export function row<Shape>(
   names: readonly (keyof Shape & string)[],
@@ -117,7 +124,7 @@ export function row<Shape>(
   };
 }
 
-/** Has only the fields that are named here; an optional one of the wrong kind is absent. */
+/** Reads only the fields that are named here. An optional field of the wrong type is left out. */
 export function record<Shape>(fields: Fields<Shape>): Reader<Shape> {
   const names = Object.keys(fields) as (keyof Shape & string)[];
   const readRow = row(names, fields);
@@ -125,7 +132,7 @@ export function record<Shape>(fields: Fields<Shape>): Reader<Shape> {
     isRecord(value) ? readRow(names.map((name): unknown => value[name])) : undefined;
 }
 
-/** For a record that needs none of its fields. */
+/** For a record without required fields. Anything that is no record is read as an empty one. */
 export function recordOrEmpty<Shape>(
   fields: { [Name in keyof Required<Shape>]: (value: unknown) => Shape[Name] },
 ): (value: unknown) => Shape {

@@ -19,8 +19,9 @@ const readSessionLink = read.record<AgentSessionLink>({
 });
 
 /**
- * With the settings that only the service and the machine know: a save sends all of them. The others
- * lead, always in one order, since two configurations are compared as texts.
+ * Keeps the settings that this app does not know, because a save replaces the whole configuration. The
+ * known settings come first and always in the same order, because two configurations are compared as JSON
+ * texts.
  */
 function readWholeManagerConfig(value: unknown) {
   const known = readManagerConfig(value);

@@ -11,7 +11,7 @@ export const readAuthUser = read.record<AuthUser>({
   nameSetupRequired: read.flag,
 });
 
-/** What every way of signing in ends with. */
+/** The service's answer to a completed sign-in, whichever way the person chose. */
 export interface SignIn {
   token: string;
   refreshToken: string;

@@ -32,7 +32,7 @@ interface Words {
   responseId?: string;
 }
 
-/** What the service says during a call, as far as it steers anything. */
+/** The messages that the service sends during a voice call, as far as the app uses them. */
 export type CallFrame = { [Type in keyof Frames]: { type: Type } & Frames[Type] }[keyof Frames];
 
 const USUAL_SAMPLE_RATE = 24_000;

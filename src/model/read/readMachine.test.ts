@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { readMachine } from './readMachine';
 
-test('what a machine lists twice is kept once', () => {
+test('an agent or model that a machine lists twice is kept once', () => {
   const models = [{ id: 'a', name: 'A' }, { id: 'a', name: 'Again' }, { id: 'b' }];
   const machine = readMachine({
     id: 'm',

@@ -29,7 +29,7 @@ export const readMachineInvite = read.record<MachineInvite>({
   expiresAt: read.orNull(read.time),
 });
 
-/** Nobody should accept a machine that is not named. */
+/** A preview needs the machine's name, so that nobody accepts an unknown machine. */
 export const readMachineGrantPreview = read.record<MachineGrantPreview>({
   ownerName: read.textOrEmpty,
   machineName: read.needed(read.text),

@@ -1,7 +1,7 @@
 import type { Project } from '@/model/project/project';
 import * as read from '@/model/read/fields';
 
-/** Machine and folder name a project as much as its id does. */
+/** Machine and folder are required like the id, because they identify a project too. */
 export const readProject = read.record<Project>({
   id: read.id,
   machineId: read.id,

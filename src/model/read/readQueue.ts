@@ -14,7 +14,10 @@ const readEntries = read.listOf(
   }),
 );
 
-/** An unreadable list of waiting messages does not say that none waits. */
+/**
+ * Without a readable list of waiting messages there is no queue. An empty list would mean that none
+ * waits.
+ */
 export const readQueue = read.record<ChatQueueSnapshot>({
   sessionId: read.id,
   pending: read.needed(readEntries),

@@ -96,7 +96,7 @@ export const readRoomMessage = read.record<RoomMessage>({
   createdAt: read.timeOrEmpty,
 });
 
-/** In doubt there is more: one request too many costs nothing. */
+/** When `hasMore` is missing, there may be more messages: one unnecessary request does no harm. */
 export const readPageEnds = read.recordOrEmpty<Omit<RoomMessagePage, 'messages'>>({
   hasMore: read.orElse(read.flag, true),
   retentionCutoff: read.time,
@@ -185,7 +185,7 @@ export const readBrowserSession = read.record<RoomBrowserSession>({
   expiresAt: read.timeOrEmpty,
 });
 
-/** A window without its ends is none, and the room is fetched from its beginning. */
+/** Both ends are required. Without them, the room is fetched from its beginning. */
 const stretch = {
   windowStartSequence: read.needed(sequence),
   windowEndSequence: read.needed(sequence),

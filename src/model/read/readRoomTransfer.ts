@@ -4,7 +4,10 @@ import { isRecord } from '@/model/value/isRecord';
 
 const neededText = read.needed(read.text);
 
-/** All or nothing: the address is signed for exactly these. */
+/**
+ * One unreadable header makes all of them useless: the upload address is signed for exactly these
+ * headers.
+ */
 const headers: read.Reader<Record<string, string>> = (value) =>
   isRecord(value) && Object.values(value).every((header) => typeof header === 'string')
     ? (value as Record<string, string>)

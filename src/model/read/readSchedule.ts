@@ -18,7 +18,7 @@ const rule: Reader<ScheduleRule> = (value) => {
   return kind === 'once' && isInstant ? { kind, at } : undefined;
 };
 
-/** A formatter throws for a zone that this device does not know. */
+/** `Intl.DateTimeFormat` throws for a time zone that this device does not know. */
 const knownTimeZone: Reader<string> = (value) => {
   const timeZone = nonEmptyText(value);
   try {

@@ -126,7 +126,10 @@ const reportFields: read.Fields<SessionReport> = {
   sharedMachineSession: read.flag,
 };
 
-/** For what is merged into the index: a field of the wrong kind is absent, so the held one stays. */
+/**
+ * For a record that is merged into a session that the app already has. A field of the wrong type is left
+ * out, so that its present value stays.
+ */
 export const readSessionReport = read.record(reportFields);
 
 export const sessionFields: read.Fields<Session> = {
@@ -142,5 +145,5 @@ export const sessionFields: read.Fields<Session> = {
   updatedAt: read.timeOrEmpty,
 };
 
-/** For a record that has to stand by itself. */
+/** For a whole session. Required fields of the wrong type get a default. */
 export const readSession = read.record(sessionFields);

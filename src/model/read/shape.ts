@@ -2,8 +2,8 @@ import type { Reader } from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
 
 /**
- * Where a reader gives a wrong field its default, the fields named here must be right, or there is
- * no record. For answers that prove that something has happened.
+ * Makes a reader stricter, for answers that confirm that something has happened. When one of the fields
+ * in `needs` cannot be read, there is no record, even if the reader has a default for that field.
  */
 export const strictly =
   <Value>(
@@ -18,7 +18,7 @@ export const strictly =
       ? reader(value)
       : undefined;
 
-/** One item that cannot be read spoils the list. */
+/** Gives undefined when one item of the list cannot be read. */
 export const allOf =
   <Item>(reader: Reader<Item>): Reader<Item[]> =>
   (value) => {
@@ -26,7 +26,6 @@ export const allOf =
     return items.every((item) => item !== undefined) ? (items as Item[]) : undefined;
   };
 
-/** The one member of an answer that is asked for. */
 export const memberOf =
   <Value>(name: string, reader: Reader<Value>): Reader<Value> =>
   (value) =>

@@ -1,4 +1,3 @@
-/** One structured log record. */
 export interface LogReportEntry {
   level?: 'debug' | 'info' | 'warn' | 'error';
   /** "ws" for relay connectivity; "internal" unless given. */

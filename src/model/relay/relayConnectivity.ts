@@ -9,7 +9,7 @@ export type RelayConnectivityReason = RelayCloseReason | 'initial_connect' | 'ne
 export interface RelayConnectivitySnapshot {
   phase: RelayConnectivityPhase;
   reason: RelayConnectivityReason;
-  /** 0 when the last close carried none; null from the start of an attempt on. */
+  /** The code of the last close, or 0 if it had none. Null from the start of a new attempt on. */
   closeCode: number | null;
   closeReason: string | null;
   retryable: boolean;
@@ -52,6 +52,6 @@ export interface RelayConnectivityEvent {
   snapshot: RelayConnectivitySnapshot;
   /** Epoch milliseconds. */
   at: number;
-  /** From the start of the attempt to its establishment; only on the two events that report one. */
+  /** How long the successful attempt took. Only on "relay_connected" and "relay_recovery_succeeded". */
   durationMs?: number;
 }

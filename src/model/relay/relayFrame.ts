@@ -7,7 +7,9 @@ export interface RelayRequestFrame {
   traceId?: string;
 }
 
-/** A machine's answer. `ok` false is a result, not a failure of the relay. */
+/**
+ * A machine's answer. With `ok` false the machine has refused the request; the relay itself has worked.
+ */
 export interface RelayResponseFrame {
   type: 'res';
   id: string;
@@ -33,7 +35,7 @@ interface RelayRoutedFrame {
   frame: RelayMachineFrame;
 }
 
-/** Tells the service which machines this client follows; it sends no answer. */
+/** Tells the service which machines this client follows. The service does not answer. */
 export interface RelayControlFrame {
   type: 'relay.subscribe' | 'relay.unsubscribe';
   machineId: string;

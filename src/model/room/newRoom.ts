@@ -1,2 +1,2 @@
-/** Whoever holds the invitation to a new room may come in, until its owner decides otherwise. */
+/** With the invitation to a new room, anybody can join without approval, until the owner changes that. */
 export const newRoom = (name: string) => ({ name, visibility: 'private', joinPolicy: 'open' });

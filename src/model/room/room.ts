@@ -73,16 +73,22 @@ export interface RoomListItem {
   historyFromSequence: RoomSequence;
 }
 
-/** A room list entry as the phone keeps it, with what only the room's own request tells. */
+/**
+ * An entry of the room list as this device stores it, with the fields that only a request for the room
+ * itself gives.
+ */
 export interface RoomSummary extends RoomListItem {
   roomDetail?: Room;
   /** The user's own membership in the room. */
   membershipId?: string | null;
-  /** Kept for somebody who only reads a public room: no list shows it, and the service's lacks it. */
+  /**
+   * True for a public room that the person reads without being a member. The room is stored on this
+   * device, but no list shows it.
+   */
   isVisited?: boolean;
 }
 
-/** What is left when somebody has deleted their record of a room. */
+/** The service's answer when a person has deleted their record of a room. */
 export interface RoomRecordDeletion {
   /** The person is still a member of a live room, which therefore stays on their list. */
   activeMembershipRetained?: boolean;
@@ -257,7 +263,7 @@ export interface RoomAttachmentUploadTicket {
   };
 }
 
-/** A part of a room's history that is held without a gap; "0" stands for no message. */
+/** A part of a room's history that this device holds without a gap; "0" stands for no message. */
 export interface RoomStretch {
   windowStartSequence: RoomSequence;
   windowEndSequence: RoomSequence;
@@ -265,11 +271,11 @@ export interface RoomStretch {
   hasOlder: boolean;
 }
 
-/** The newest stretch that is held of a room, and what is held below it. */
+/** The newest stretch that this device holds of a room (its window), and the older ones below it. */
 export interface RoomSyncState extends RoomStretch {
   accountId: string;
   roomId: string;
-  /** Older stretches that the window has yet to reach, the newest first. */
+  /** Older stretches that the window has not reached yet, the newest first. */
   below: RoomStretch[];
   serverLastSequence: RoomSequence;
   needsRepair: boolean;

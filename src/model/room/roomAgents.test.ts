@@ -23,7 +23,7 @@ describe('applyIncomingRoomMessageUnread', () => {
       { lastReadSequence: '10', unreadCount: 1 },
     ],
     [
-      'my agent is somebody else',
+      'a message of my agent is unread like that of anybody else',
       summary,
       myAgent,
       '10',
@@ -42,7 +42,7 @@ describe('applyIncomingRoomMessageUnread', () => {
   });
 });
 
-it('lets the activation mode decide before the binding', () => {
+it('puts the activation mode before the status of the binding', () => {
   const member = { principalType: 'agent', bindingStatus: 'paused' };
   expect(deriveCompactAgentParticipation({ ...member, activationMode: 'auto_follow' })).toBe(
     'auto',

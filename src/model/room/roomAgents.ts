@@ -33,7 +33,7 @@ export function isAgentRuntimeOffline(availability: string | null | undefined): 
   return availability === 'unavailable' || availability === 'recovering';
 }
 
-/** The agent as it stands once a machine has left the account. */
+/** The agent after a machine has been removed from the account. */
 export function projectAgentWorkspaceRuntimeUnavailable(
   agent: Agent,
   removedMachineId: string,
@@ -57,8 +57,9 @@ export function isOwnHumanRoomMessage(
 }
 
 /**
- * The read mark and unread flag of a room after a new message. The user's own message moves the read
- * mark only when it directly follows it: with a gap before it, somebody else's message is unread.
+ * The read mark and unread flag of a room after a new message. The user's own message moves the read mark
+ * only when it directly follows the last read message. Otherwise messages of others lie between the two,
+ * and stay unread.
  */
 export function applyIncomingRoomMessageUnread(
   summary: Pick<RoomSummary, 'lastReadSequence' | 'lastSequence' | 'unreadCount'>,

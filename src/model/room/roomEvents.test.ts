@@ -68,7 +68,7 @@ it('reaches every listener although one of them throws', () => {
   expect(reported.mock.calls.map((call) => call[1])).toEqual([failure, failure]);
 });
 
-it('stops at once for a listener that is removed during a delivery', () => {
+it('does not call a listener that was removed during the delivery', () => {
   const removed = vi.fn();
   let remove = () => {};
   unsubscribe.push(subscribeRoomEvents(() => remove()));

@@ -34,7 +34,7 @@ export type RoomBusEvent =
   /** The phone's own copy changed; `roomId` null stands for all rooms. */
   | { event: 'room.replica.updated'; roomId: string | null; scopes: string[] };
 
-/** New messages change neither a room nor its members. */
+/** Whether a revision concerns messages only. The room itself and its members are then unchanged. */
 export const isRoomMessageRevision = ({ scopes }: { scopes: readonly string[] }): boolean =>
   scopes.length > 0 && scopes.every((scope) => scope === 'messages');
 

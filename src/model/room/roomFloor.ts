@@ -1,7 +1,10 @@
 import type { RoomSequence, RoomSummary } from './room';
 import { isAfterRoomSequence, maxRoomSequence } from './roomSequence';
 
-/** Whether the sequence belongs to the part of the room's history that the person no longer has. */
+/**
+ * Whether a message lies below the room's floor: `historyFromSequence`, where the history begins that the
+ * person can read. Deleting the history of a room raises its floor.
+ */
 export const isBelowFloor = (
   { historyFromSequence }: Pick<RoomSummary, 'historyFromSequence'>,
   sequence: RoomSequence,
@@ -10,13 +13,16 @@ export const isBelowFloor = (
 export const hasMessageFrom = ({ latestMessage }: RoomSummary, floor: RoomSequence): boolean =>
   !!latestMessage && !isAfterRoomSequence(floor, latestMessage.sequence);
 
-/** A message that has come in since the deletion stays, and stays unread. */
+/**
+ * The room after the person has deleted its history below `floor`. A latest message from above the floor
+ * stays, and stays unread.
+ */
 export const clearedBelow = (room: RoomSummary, floor: RoomSequence): RoomSummary =>
   hasMessageFrom(room, floor)
     ? room
     : { ...room, latestMessage: null, unreadCount: 0, lastReadSequence: room.lastSequence };
 
-/** The room once its history begins at `floor`. */
+/** The room with its floor raised to `floor`. */
 export function withFloor(room: RoomSummary, floor: RoomSequence): RoomSummary {
   const historyFromSequence = maxRoomSequence(room.historyFromSequence, floor);
   const roomDetail = room.roomDetail && { ...room.roomDetail, historyFromSequence };

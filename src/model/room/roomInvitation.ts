@@ -1,6 +1,6 @@
 import type { RoomJoinPolicy } from '@/model/room/room';
 
-/** What somebody who is not yet a member learns of a room. */
+/** What a person sees of a room before they are a member. */
 export interface InvitedRoom {
   id: string;
   name: string;
@@ -8,12 +8,15 @@ export interface InvitedRoom {
   joinPolicy: RoomJoinPolicy;
 }
 
-/** What the token of an invitation is good for. */
+/**
+ * The service's answer to the token of an invitation: whether the person can join, has joined or has
+ * applied.
+ */
 export interface RoomInvitationExchange {
   entryState: 'can_join' | 'joined' | 'pending_approval';
-  /** With "joined" and "pending_approval". */
+  /** Comes with "joined" and "pending_approval". */
   roomId?: string;
-  /** With "can_join", as the invitation is. Allows one join. */
+  /** Comes with "can_join", like `invite`. Allows one join. */
   joinHandle?: string;
   invite?: { room: InvitedRoom };
 }

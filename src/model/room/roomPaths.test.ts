@@ -14,12 +14,12 @@ test.each([
   ['/spaces/a?invite=x', null],
   ['/spaces/a.b', null],
   ['//x.example/spaces/a', null],
-])('%s names the room %s, and only a room is the way back', (path, roomId) => {
+])('%s is the address of the room %s, and a sign-in only leads back to a room', (path, roomId) => {
   expect(roomIdFromWebPathname(path)).toBe(roomId);
   expect(roomAuthRedirectPathname('/(main)', path)).toBe(roomId ? path : '/(main)');
 });
 
-test('no page beside the rooms is taken for a room', () => {
+test('`ROOM_PAGES` has every page whose file stands beside that of a room', () => {
   const routes = readdirSync('src/routes/(main)/spaces').map((file) => file.replace('.tsx', ''));
   expect(routes.filter((page) => page !== 'index').sort()).toEqual([...ROOM_PAGES].sort());
 });

@@ -1,4 +1,4 @@
-/** The pages of a room, whose names stand where a room's id would. */
+/** Pages such as "/spaces/invite", whose names stand where other addresses have a room's id. */
 export const ROOM_PAGES: ReadonlySet<string> = new Set([
   'agent-add',
   'agent-settings',
@@ -17,7 +17,10 @@ export function roomIdFromWebPathname(pathname: string): string | null {
   return /^\/spaces\/([\w-]{1,128})\/?$/.exec(pathname)?.[1] ?? null;
 }
 
-/** The way back after sign-in: a room's own location where the browser shows one. */
+/**
+ * Where to go after a sign-in: back to the room that the browser's address names, or else to
+ * `routerPath`.
+ */
 export function roomAuthRedirectPathname(routerPath: string, browserPath?: string | null): string {
   return browserPath && roomIdFromWebPathname(browserPath) ? browserPath : routerPath;
 }

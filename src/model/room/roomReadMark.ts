@@ -4,11 +4,14 @@ import { isAfterRoomSequence, maxRoomSequence } from './roomSequence';
 
 type Marked = Pick<RoomSummary, 'lastReadSequence'>;
 
-/** Whether somebody has read further than the other record of the same room says. */
+/** Whether the read mark of `room` is later than that of `other`, another record of the same room. */
 export const hasReadFurther = (room: Marked, other: Marked): boolean =>
   isAfterRoomSequence(room.lastReadSequence ?? '0', other.lastReadSequence ?? '0');
 
-/** A read mark never moves back. Deleted history is not unread: nobody could ever read it. */
+/**
+ * Moves the read mark up to `sequence`, but never back. A room whose messages were all deleted has
+ * nothing unread, since the person could never read it.
+ */
 export function withReadMark(room: RoomSummary, sequence: RoomSequence): RoomSummary {
   const lastReadSequence = maxRoomSequence(room.lastReadSequence ?? '0', sequence);
   const hasHistory = !isBelowFloor(room, room.lastSequence);

@@ -8,12 +8,12 @@ export interface RoomReadReport {
 }
 
 /**
- * No room has so many messages, so the newest page of any stands below it. It is the largest number
- * that every service can read exactly.
+ * A sequence above the messages of any room. Asking for the messages before it gives the newest page. It
+ * is the largest integer that services in every language can read exactly.
  */
 export const ABOVE_ANY_ROOM: RoomSequence = String(Number.MAX_SAFE_INTEGER);
 
-/** -1, 0 or 1, as integers of any size: "9" comes before "10". */
+/** Gives -1, 0 or 1. Compares the sequences as integers of any size: "9" comes before "10". */
 export function compareRoomSequence(a: RoomSequence, b: RoomSequence): -1 | 0 | 1 {
   const left = toInteger(a);
   const right = toInteger(b);
@@ -29,7 +29,7 @@ export function incrementRoomSequence(sequence: RoomSequence): RoomSequence {
   return String(toInteger(sequence) + 1n);
 }
 
-/** Above a room's last known message, and above all that have come since. */
+/** A sequence above the last known message, and above all messages that have come since. */
 export const aboveNewest = (lastKnown: RoomSequence): RoomSequence =>
   maxRoomSequence(incrementRoomSequence(lastKnown), ABOVE_ANY_ROOM);
 
@@ -42,8 +42,8 @@ export function isAfterRoomSequence(a: RoomSequence, b: RoomSequence): boolean {
 }
 
 /**
- * One list in room order, in which an incoming message replaces the one with its id. Where both say the
- * same, the held object stays, so that its row is not drawn again.
+ * One list in room order, in which an incoming message replaces the one with its id. Where the two are
+ * equal, the object in `current` stays, so that its row is not drawn again.
  */
 export function mergeRoomMessages(
   current: readonly RoomMessage[],
@@ -69,7 +69,10 @@ export function shouldReportRoomRead(
   return scope !== last.scope || compareRoomSequence(sequence, last.sequence) > 0;
 }
 
-/** The empty text counts as none. Anything else that is no decimal integer is an error of the sender. */
+/**
+ * The empty text counts as 0. Anything else that is no decimal integer is an error of the sender, and
+ * throws.
+ */
 function toInteger(sequence: RoomSequence): bigint {
   if (!/^\d*$/.test(sequence)) throw new RangeError(`invalid room sequence "${sequence}"`);
   return BigInt(sequence);

@@ -17,12 +17,12 @@ const windowOf = (top: Ends, ...below: Ends[]) => ({
 });
 
 test.each<[string, Ends[], Ends, Ends[]]>([
-  ['an empty one is replaced', [[0, 0, false]], [60, 70, true], [[60, 70, true]]],
-  ['one within it changes nothing', [[10, 90, false]], [60, 70, true], [[10, 90, false]]],
-  ['it grows upwards', [[1, 9, false]], [10, 12, true], [[1, 12, false]]],
-  ['it grows downwards', [[51, 100, true]], [1, 50, false], [[1, 100, false]]],
+  ['an empty one is replaced by a page', [[0, 0, false]], [60, 70, true], [[60, 70, true]]],
+  ['a page within it changes nothing', [[10, 90, false]], [60, 70, true], [[10, 90, false]]],
+  ['it grows upwards by a page', [[1, 9, false]], [10, 12, true], [[1, 12, false]]],
+  ['it grows downwards by a page', [[51, 100, true]], [1, 50, false], [[1, 100, false]]],
   [
-    'above a gap a new one begins',
+    'a page above a gap begins a new one',
     [[1, 9, false]],
     [11, 12, true],
     [
@@ -31,7 +31,7 @@ test.each<[string, Ends[], Ends, Ends[]]>([
     ],
   ],
   [
-    'below a gap it stays',
+    'a page below a gap is kept apart from it',
     [[52, 100, true]],
     [1, 50, false],
     [
@@ -40,7 +40,7 @@ test.each<[string, Ends[], Ends, Ends[]]>([
     ],
   ],
   [
-    'the last page joins all three',
+    'a page that closes the gap joins all three',
     [
       [61, 99, true],
       [1, 40, false],
@@ -49,7 +49,7 @@ test.each<[string, Ends[], Ends, Ends[]]>([
     [[1, 99, false]],
   ],
   [
-    'nothing lies below the first message',
+    'after a page with the first message, older stretches are dropped',
     [
       [61, 99, true],
       [1, 9, true],
@@ -58,7 +58,7 @@ test.each<[string, Ends[], Ends, Ends[]]>([
     [[41, 99, false]],
   ],
   [
-    'a page without messages ends it',
+    'after an empty page, nothing older is expected',
     [
       [61, 99, true],
       [1, 9, true],
@@ -66,7 +66,12 @@ test.each<[string, Ends[], Ends, Ends[]]>([
     [61, 60, false],
     [[61, 99, false]],
   ],
-  ['nor before the very first', [[1, 9, true]], [1, 0, false], [[1, 9, false]]],
+  [
+    'an empty page before the first message ends it too',
+    [[1, 9, true]],
+    [1, 0, false],
+    [[1, 9, false]],
+  ],
 ])('a stored window: %s', (_, [top = [0, 0, false], ...below], next, merged) => {
   const held = { ...windowOf(top, ...below), needsRepair: false, updatedAt: '' };
   const [first = next, ...rest] = merged;

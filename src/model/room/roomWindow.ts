@@ -8,33 +8,35 @@ import {
 } from './roomSequence';
 
 /**
- * What is held of a room's history, and what of it is shown.
+ * Which part of a room's history this device holds, and which part of that is shown.
  *
  *     1 ……… 100          8,001 ……… 9,900 ………… 10,000
  *     └ below ┘   gap    └ older pages ◀── newest ┘
  *     └ held before      └─────── the window ─────┘
  *
- * The newest page comes first, also where it does not touch what is held. The window is the stretch
- * that ends with it: it never spans a gap. It grows downwards, page by page, and takes in what lies
- * below as soon as it reaches that. A reader only ever sees one stretch.
+ * The newest page is fetched first, even if messages are missing between it and those held before. The window
+ * is the stretch without a gap that ends with the newest page. Only the window is shown. It grows downwards,
+ * page by page. When it reaches a stretch below it, the two become one.
  */
 export type RoomWindow = Omit<RoomSyncState, 'below' | 'needsRepair' | 'updatedAt'> &
   Partial<Pick<RoomSyncState, 'below'>>;
 
-/** The replica writes a window that ends at "0" for a room without messages. */
+/** False for a room without messages: the replica stores a window that ends at "0" for it. */
 export const holdsMessages = <Stretch extends RoomStretch>(
   stretch: Stretch | null,
 ): stretch is Stretch => stretch !== null && isAfter(stretch.windowEndSequence, '0');
 
-/** Whether messages are missing below the window that were not the room's first ones here. */
+/** Whether messages are missing between the window and older ones that this device holds. */
 export const hasGap = (window: RoomSyncState | null): boolean =>
   window !== null && window.below.length > 0;
 
-/** Either the oldest messages above a sequence are asked for, or the newest below one. */
+/** A page has either the oldest messages above a sequence, or the newest ones below it. */
 export type PageBound =
   { after: RoomSequence; before?: never } | { before: RoomSequence; after?: never };
 
-/** The part of the history of which a page tells everything. Without messages it has no length. */
+/**
+ * The part of the history that a page covers completely. A page without messages covers an empty part.
+ */
 export function stretchOf(
   { messages, hasMore }: RoomMessagePage,
   { after, before }: PageBound,
@@ -48,7 +50,7 @@ export function stretchOf(
     return {
       windowStartSequence: start,
       windowEndSequence: end,
-      // A page that leads no further would only be asked for again.
+      // If the page has not moved the start, the next request would give the same page again.
       hasOlder: hasMore && isAfter(before, start),
     };
   }
@@ -75,7 +77,10 @@ function joined(upper: RoomStretch, lower: RoomStretch): RoomStretch {
   };
 }
 
-/** Gives the newest first, and none below one that says that nothing is older. */
+/**
+ * Joins the stretches that have no gap between them, and gives the newest first. When a stretch has
+ * nothing older, all below it are dropped.
+ */
 function joinTouching(stretches: readonly RoomStretch[]): RoomStretch[] {
   const apart: RoomStretch[] = [];
   const inOrder = [...stretches].sort((a, b) =>
@@ -90,7 +95,7 @@ function joinTouching(stretches: readonly RoomStretch[]): RoomStretch[] {
   return apart;
 }
 
-/** What is held once `next` is stored too. */
+/** The sync state after `next` has been stored too. */
 export function mergeRoomSyncWindow(stored: RoomSyncState | null, next: RoomWindow): RoomSyncState {
   const parts = [next, ...(next.below ?? []), ...(stored ? [stored, ...stored.below] : [])];
   const known = parts.filter(({ windowStartSequence }) => isAfter(windowStartSequence, '0'));
@@ -108,12 +113,15 @@ export function mergeRoomSyncWindow(stored: RoomSyncState | null, next: RoomWind
   };
 }
 
-/** For so long a person would rather see nothing than messages that are far from the newest. */
+/**
+ * How long a conversation waits for the newest messages before it shows older ones that this device
+ * holds.
+ */
 export const NEWEST_PATIENCE_MS = 1000;
 
 /**
- * Whether one page cannot lead from `held` to the room's last message. Then the newest page is asked
- * for, and not the next one.
+ * Whether more messages are missing between `held` and the room's last one than fit on a page. Then the
+ * newest page is asked for instead of the next one.
  */
 export const isFarBehind = (held: RoomSequence, last: RoomSequence, pageSize: number): boolean =>
   BigInt(last) - BigInt(held) > BigInt(pageSize);

@@ -4,8 +4,8 @@ import { hasReadFurther, withReadMark } from './roomReadMark';
 import { isAfterRoomSequence } from './roomSequence';
 
 /**
- * A room as the service lists it, over the record that is held here. The list may have been on its
- * way for a while: it never takes back a message, a read mark or a deletion.
+ * Merges a room from the service's list into the record that this device holds. The list may be older
+ * than that record, so it never takes back a message, a read mark or a deletion of the history.
  */
 export function takeOverRoom(listed: RoomSummary, held: RoomSummary | undefined): RoomSummary {
   if (!held) return listed;

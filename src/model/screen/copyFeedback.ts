@@ -12,7 +12,10 @@ export const copySetupText = (text: string, write: Write): Promise<'copied' | 'f
     () => 'failed',
   );
 
-/** Copies one text and tells how it went. "failed" stays until the next try, "copied" as long as asked. */
+/**
+ * Copies one text and tells whether that has worked. "failed" stays until the next try, "copied" for
+ * `copiedForMs`.
+ */
 export function createCopyFeedback(text: string, write: Write, copiedForMs?: number) {
   const store = createStore<CopyStatus>()(() => 'idle');
   let isCopying = false;

@@ -5,15 +5,21 @@ export interface KeyboardShortcut {
   shift?: boolean;
   /** Also while a text field has the focus. */
   allowEditable?: boolean;
-  /** Not inside a menu or a dialog, and no arrows where they lead from one item to the next. */
+  /**
+   * Off while the focus is in a menu, a list or a dialog. Arrows are also off in parts that use them
+   * themselves.
+   */
   ignoreWidgets?: boolean;
-  /** Asked at each press. With false, the key keeps the meaning that it has without the shortcut. */
+  /** Asked at each press. If it gives false, the key does what it does without the shortcut. */
   isMeant?(): boolean;
 }
 
 const inTheMainWindow = { metaOrCtrl: true, allowEditable: true, ignoreWidgets: true };
 
-/** What the app answers wherever the focus is, and the browser therefore must not. */
+/**
+ * Shortcuts that work wherever the focus is, also in the page that draws a conversation. That page keeps
+ * the browser from answering them.
+ */
 export const APP_SHORTCUTS = {
   switcher: { key: 'k', ...inTheMainWindow },
   help: { key: '/', ...inTheMainWindow },
@@ -25,7 +31,7 @@ export type KeyPress = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'shif
 
 export function matchesShortcut(press: KeyPress, shortcut: KeyboardShortcut): boolean {
   const { key, metaOrCtrl = false, shift = false } = shortcut;
-  // Some layouts need Shift to type a sign such as "/".
+  // On some keyboards, a sign such as "/" needs Shift.
   const isSign = /^[^\p{L}\s]$/u.test(key);
   return (
     press.key.toLowerCase() === key.toLowerCase() &&
@@ -35,11 +41,14 @@ export function matchesShortcut(press: KeyPress, shortcut: KeyboardShortcut): bo
   );
 }
 
-/** Where there is no text yet, a blank scrolls or presses something. */
+/**
+ * Whether a key types a character. A space does not count: outside a text field it scrolls, or presses a
+ * button.
+ */
 export const isTyped = ({ key, metaKey, ctrlKey, altKey }: KeyPress): boolean =>
   key.length === 1 && key !== ' ' && !metaKey && !ctrlKey && !altKey;
 
-/** Safari ends the composition before it reports the key that confirmed it, and marks that key so. */
+/** Safari ends the composition before it reports the key that confirmed it. That key has this code. */
 const PROCESSED_BY_INPUT_METHOD = 229;
 
 /** While Chinese is being typed, Enter, Escape and the arrows are not meant for the app. */

@@ -4,7 +4,10 @@ import type { ScreenModel } from './screenModel';
 interface LastingModel extends ScreenModel<unknown> {
   start(): void;
   stop(): void;
-  /** The person has gone. Settles when all that they had begun is done; undefined if nothing was. */
+  /**
+   * Called when the screen closes. Settles when everything that the person had started is finished;
+   * undefined if there is nothing to finish.
+   */
   leave(): Promise<unknown> | undefined;
 }
 
@@ -12,13 +15,13 @@ interface Lasting<Model, Inputs> {
   model: Model;
   /** From the screen that has started the model last. */
   inputs: () => Inputs;
-  /** What the model is finishing while it has no screen. */
+  /** The work that the model finishes without a screen. */
   rest?: Promise<unknown>;
 }
 
 /**
- * Opens models that go on without their screen until they have finished. A screen that opens the
- * same key before that gets the same model, as it stands.
+ * Opens models that finish their work after their screen has closed. A screen that opens the same key
+ * before that gets the same model, with its state.
  */
 export function lastingModels<Model extends LastingModel, Inputs>() {
   const left = new Map<string, Lasting<Model, Inputs>>();

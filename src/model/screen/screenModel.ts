@@ -11,7 +11,10 @@ export interface ScreenModel<State> {
   stop?(): void;
 }
 
-/** What a model shows of its store: anybody can read it, only the model's actions write it. */
+/**
+ * The part of its store that a model gives away: anybody can read the state, only the model's actions
+ * write it.
+ */
 export const readable = <State>({ getState, subscribe }: StoreApi<State>) => ({
   getState,
   subscribe,

@@ -4,7 +4,7 @@ export interface Subscribable {
 
 type End = () => void;
 
-/** One end for several. The last begun ends first. */
+/** Joins several clean-up functions into one, which calls the last one first. */
 export const endAll =
   (...ends: End[]): End =>
   () => {
@@ -12,8 +12,9 @@ export const endAll =
   };
 
 /**
- * An effect without a screen: runs now, and again when a source's change has changed one of the
- * keys. What a run returns, if that is a function, ends it: before the next run and at the very end.
+ * Like React's `useEffect`, for code without a component. Calls `run` now, and again after a change of a
+ * source if one of the keys has changed. If `run` returns a function, that function is called before the
+ * next run and at the end.
  */
 export function whenever<const Keys extends readonly unknown[]>(
   sources: readonly Subscribable[],
@@ -32,7 +33,7 @@ export function whenever<const Keys extends readonly unknown[]>(
   }
 
   function look(): void {
-    // A run may change a source itself; that is looked at when it has returned.
+    // `run` may change a source itself. The keys are compared again once it has returned.
     if (isRunning || isOver) return;
     const next = readKeys();
     if (keys?.every((key, index) => Object.is(key, next[index]))) return;

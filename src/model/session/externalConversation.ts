@@ -1,4 +1,7 @@
-/** Records of an external chat channel, as loosely as the channels deliver them. */
+/**
+ * Messages of an external chat channel. The channels deliver them in many forms, so no field has a
+ * reliable type.
+ */
 export interface ExternalAttachment {
   name?: unknown;
   path?: unknown;

@@ -20,12 +20,12 @@ const counters = new Map<string, number>();
 const gauges = new Map<string, number>();
 const durations = new Map<string, RuntimeDuration>();
 
-/** Collection is off until somebody who measures switches it on; recording then costs nothing. */
+/** Off until a measurement switches it on. While it is off, recording costs nothing. */
 export function setRuntimeMetricsEnabled(value: boolean): void {
   enabled = value;
 }
 
-/** For figures that take work to find out. */
+/** Lets a caller leave out a costly figure that nobody records. */
 export const isRuntimeMetricsEnabled = (): boolean => enabled;
 
 export function incrementRuntimeMetric(name: string, amount = 1): void {

@@ -2,11 +2,14 @@ export type ScheduleRule =
   /** `at` is in epoch milliseconds. */
   { kind: 'once'; at: number } | { kind: 'interval' | 'calendar' };
 
-/** Work that the service has an agent start at a set time. Agents make these when asked to. */
+/**
+ * A task that the service makes an agent start at a set time. Agents create schedules when a person asks
+ * for one.
+ */
 export interface Schedule {
   id: string;
   sessionId: string;
-  /** The service's own; a change names it, and is refused when the task has changed since. */
+  /** Set by the service. A change has to name it, and is refused when the task has changed since. */
   version: unknown;
   state: 'active' | 'paused' | 'ended' | 'deleted';
   rule: ScheduleRule;
@@ -22,14 +25,17 @@ export type ScheduleAction = 'pause' | 'resume' | 'delete' | 'update';
 
 export type ScheduleChanges = Partial<Pick<Schedule, 'prompt' | 'timeDescription'>>;
 
-/** It can still start work, now or after a pause. */
+/** Whether the task can still start work, now or after a pause. */
 export const isAliveSchedule = ({ state }: Schedule): boolean =>
   state === 'active' || state === 'paused';
 
 export const hasActiveSchedule = (tasks: readonly Schedule[]): boolean =>
   tasks.some(isAliveSchedule);
 
-/** What pauses the task or ends its pause. A task for one time knows no pause. */
+/**
+ * The action that pauses the task, or resumes it after a pause. A task that runs only once cannot be
+ * paused.
+ */
 export function pauseActionOf(task: Schedule): 'pause' | 'resume' | undefined {
   if (task.rule.kind === 'once' || !isAliveSchedule(task)) return undefined;
   return task.state === 'paused' ? 'resume' : 'pause';

@@ -66,8 +66,8 @@ describe('mergeSessionPatch', () => {
   });
 
   it.each<[string, SessionPatch, Partial<Session>]>([
-    ['an absent field keeps', { title: undefined }, { title: 'Held' }],
-    ['a null field clears', { machineName: null }, { machineName: null }],
+    ['an absent field changes nothing', { title: undefined }, { title: 'Held' }],
+    ['a null field clears the value', { machineName: null }, { machineName: null }],
     [
       'times of activity never move back',
       { lastActivityAt: at(9), lastVisibleEventAt: at(9), lastUserMessageAt: 'soon' },
@@ -84,12 +84,12 @@ describe('mergeSessionPatch', () => {
       { lastMessagePreview: 'Old', lastMessagePreviewMessageId: 'm1', lastMessagePreviewAt: at(5) },
     ],
     [
-      'a whole preview replaces, even an older one',
+      'a whole preview is taken, even an older one',
       { lastMessagePreview: 'New', lastMessagePreviewMessageId: 'm0', lastMessagePreviewAt: at(1) },
       { lastMessagePreview: 'New', lastMessagePreviewMessageId: 'm0', lastMessagePreviewAt: at(1) },
     ],
     [
-      'an empty preview clears',
+      'an empty preview removes the old one',
       { lastMessagePreview: null, lastMessagePreviewMessageId: null, lastMessagePreviewAt: null },
       { lastMessagePreview: null, lastMessagePreviewMessageId: null, lastMessagePreviewAt: null },
     ],
@@ -191,7 +191,7 @@ it('drops an activity that nobody has reported for five minutes', () => {
   expect(getLiveSessionActivitySnapshot(timeless, { now })).toBe(timeless);
 });
 
-it('knows a whole session from a change', () => {
+it('tells a whole session from a change', () => {
   expect(isCompleteSessionProjection(held)).toBe(true);
   expect(isCompleteSessionProjection({ ...held, agentSessionId: undefined })).toBe(false);
   expect(isCompleteSessionProjection({ ...held, lastMessagePreviewAt: 'never' })).toBe(false);

@@ -20,7 +20,10 @@ export interface SessionActivity {
   updatedAt?: string;
 }
 
-/** One user's state of one session. The body and the attention watermark each move as a whole. */
+/**
+ * One user's state of one session. Two read marks are kept as a whole each: `lastReadBodyRevision` with
+ * the two visible-message fields, and the two attention fields.
+ */
 export interface SessionUserState {
   sessionId: string;
   userId: string;
@@ -105,7 +108,7 @@ export interface Session {
   bodyStorageMode?: string;
   localReady?: boolean;
   bodyRevision?: number;
-  /** Orders changes of this record. */
+  /** Grows with each change of this record. A change with a lower number is an older one. */
   indexRevision?: number;
   lastBodyCommittedAt?: string | null;
   titleSource?: SessionTitleSource;
@@ -118,7 +121,10 @@ export interface Session {
   attentionCount?: number;
   lastAttentionId?: string | null;
   deletionRevision?: number;
-  /** "draft": made here and unknown to the service; "created": a former draft that it has accepted. */
+  /**
+   * "draft": created on this device and unknown to the service; "created": a former draft that the
+   * service has accepted.
+   */
   localCreationState?: 'draft' | 'created';
   sessionMode?: 'standard' | 'manager';
   managerConfig?: SessionManagerConfig | null;
@@ -133,20 +139,18 @@ export interface Session {
   ownerName?: string | null;
   ownerPhone?: string | null;
   ownerEmail?: string | null;
-  /** Another account runs this session on a machine that it shares with this one. */
+  /** The session belongs to another account, on a machine that this account shares with it. */
   sharedMachineSession?: boolean;
 }
 
 /** A partial or complete session as the service or a machine reports it. */
 export type SessionPatch = Partial<Session>;
 
-/** What the service tells about one session: a whole record or some of its fields. */
 export type SessionReport = SessionPatch & Pick<Session, 'id'>;
 
 /** An activity last reported longer ago than this is no longer live. */
 export const SESSION_ACTIVITY_STALE_MS = 300_000;
 
-/** Page size of session list requests. */
 export const DEFAULT_SESSIONS_PAGE_SIZE = 50;
 
 /** A session whose activity time may still be missing. */
@@ -171,12 +175,12 @@ export function normalizeSession(session: UnnormalizedSession): Session {
   };
 }
 
-/** The record without the fields that are there but undefined. */
+/** The record without the fields whose value is undefined. */
 function presentFields<T extends object>(record: T): T {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T;
 }
 
-/** The later of two times; the held one on a tie and against an unreadable one. */
+/** The later of two times. On a tie, or when `incoming` cannot be read, that is `held`. */
 function laterTime(
   held: string | null | undefined,
   incoming: string | null | undefined,
@@ -184,7 +188,10 @@ function laterTime(
   return incoming && toMs(incoming) > toMs(held) ? incoming : (held ?? null);
 }
 
-/** An absent incoming time keeps the held one, a null one clears it, and otherwise the later holds. */
+/**
+ * An undefined incoming time keeps the current one, null clears it, and otherwise the later of the two
+ * counts.
+ */
 export function mergeReadWatermark(
   current: string | null | undefined,
   incoming: string | null | undefined,
@@ -194,7 +201,10 @@ export function mergeReadWatermark(
   return current ? laterTime(current, incoming) : incoming;
 }
 
-/** Watermarks only advance: an older report leaves the newer one in place, each triple and pair as a whole. */
+/**
+ * Read marks only move forward. The fields of one mark are all taken from the record that has read
+ * further.
+ */
 function mergeUserState(
   held: SessionUserState | null | undefined,
   incoming: SessionUserState | null | undefined,
@@ -240,21 +250,22 @@ function isCoherentTuple(tuple: PreviewTuple): boolean {
   return typeof text === 'string' && typeof id === 'string' && id !== '' && toMs(at) > 0;
 }
 
-/** True for a change that leaves the preview alone or brings all three of its fields in agreement. */
+/** True when a change has none of the preview's three fields, or all three and they fit together. */
 export function hasCoherentPreviewTuple(patch: SessionPatch): boolean {
   const carried = PREVIEW_FIELDS.filter((field) => patch[field] !== undefined).length;
   return carried === 0 || (carried === PREVIEW_FIELDS.length && isCoherentTuple(patch));
 }
 
 /**
- * Applies an incoming change to the held session. `indexRevision` orders the changes: an older one
- * may still bring the user's own state, nothing else. Times of activity never move back, an internal
- * session stays internal and a created one never becomes a draft again.
+ * Applies an incoming change to a session. Of a change with an older `indexRevision`, only the user's own
+ * state is taken. Times of activity never move back, an internal session stays internal, and a created
+ * one never becomes a draft again.
  */
 export function mergeSessionPatch(current: Session, patch: SessionPatch): Session {
   const userState = mergeUserState(current.userState, patch.userState);
   if (patch.indexRevision != null && patch.indexRevision < (current.indexRevision ?? 0)) {
-    // The service's own record may overtake the news that it has accepted the draft.
+    // The service's record of a former draft may arrive before the news that the draft was accepted. That
+    // news is then the older change.
     const promoted = patch.localCreationState === 'created' && {
       localCreationState: 'created' as const,
     };
@@ -314,7 +325,7 @@ const REQUIRED_TEXTS = [
   'updatedAt',
 ] as const;
 
-/** Whether the record can stand as a whole session rather than as a change to one. */
+/** Whether the record is a whole session and not just a change of one. */
 export function isCompleteSessionProjection(
   session: SessionPatch | null | undefined,
 ): session is Session {
@@ -332,7 +343,10 @@ export interface LiveActivityOptions {
   staleAfterMs?: number;
 }
 
-/** The activity while it is live; one that says no readable time is never stale. */
+/**
+ * The activity, or null when it was last reported too long ago. An activity without a readable time
+ * always counts.
+ */
 export function getLiveSessionActivitySnapshot(
   activity: SessionActivity | null | undefined,
   options: LiveActivityOptions = {},

@@ -8,10 +8,13 @@ const FIELDS = [
   'sharedMachineSession',
 ] as const;
 
-/** Whose session it is and who may write in it. Only the service tells: no local record keeps it. */
+/**
+ * Whose session it is, and whether this account may write in it. Only the service reports these fields;
+ * the local database does not keep them.
+ */
 export type SessionAccess = Pick<SessionPatch, (typeof FIELDS)[number]>;
 
-/** As much of it as a report tells. */
+/** The access fields that a report contains. */
 export const accessOf = (report: SessionAccess): SessionAccess =>
   Object.fromEntries(
     FIELDS.filter((field) => report[field] !== undefined).map((field) => [field, report[field]]),

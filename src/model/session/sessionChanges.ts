@@ -1,7 +1,7 @@
 import { createEventBus } from '@/model/screen/eventBus';
 import type { Session } from '@/model/session/session';
 
-/** A session that was told of anew, with what was listed of it before. */
+/** A newly reported session, and the record that the list had of it before. */
 export interface SessionChange {
   previous: Session | undefined;
   session: Session;

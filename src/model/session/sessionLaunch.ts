@@ -1,6 +1,6 @@
 import type { SessionManagerConfig } from '@/model/session/session';
 
-/** What a person chose for a new session. The manager fields come only with that mode. */
+/** What a person chose for a new session. The manager fields come only with the mode "manager". */
 export interface SessionLaunchPayload {
   machineId: string;
   agentType: string;

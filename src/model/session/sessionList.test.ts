@@ -75,7 +75,7 @@ it.each<[string, Partial<Session>, boolean]>([
 });
 
 describe('visibility', () => {
-  it('hides what an internal session runs on, except for the manager itself', () => {
+  it('of sessions with the agent session of an internal one, shows only the manager', () => {
     const sessions = [
       { agentType: 'codex', agentSessionId: 'x', nativeSessionVisibility: 'internal' },
       { agentType: 'codex', agentSessionId: 'x' },

@@ -40,8 +40,9 @@ export function isProjectVisibleSession(
 type Substrate = Pick<Session, 'agentType' | 'agentSessionId' | 'nativeSessionVisibility'>;
 
 /**
- * Tells the ordinary sessions from those that an internal session runs on: both share one agent
- * session, and only the manager in front of it is for the user.
+ * Gives the test whether a session is shown. Internal sessions are hidden. So is a session that shares
+ * its `agentSessionId` with an internal one, since a manager only works through it (its substrate). The
+ * manager itself is shown.
  */
 export function standsInFront(sessions: readonly Substrate[]): (session: Substrate) => boolean {
   const substrateIds = new Set(
@@ -61,7 +62,7 @@ export function isSessionPinned(session: Pick<Session, 'userState'>): boolean {
   return !!session.userState?.pinnedAt;
 }
 
-/** Working whether or not the activity is still live. */
+/** Whether the session has an activity, even if that was last reported long ago. */
 export function isSessionWorking(session: Pick<Session, 'activity'>): boolean {
   return !!session.activity;
 }

@@ -54,7 +54,12 @@ it.each<[string, object, SessionListSummaryOptions, Partial<SessionListSummary>]
     { approvalLabel: 'Approval needed' },
     { text: 'Approval needed', showPulse: false },
   ],
-  ['no question that was stopped', { lastMessagePreview: '需要用户确认' }, {}, { text: '' }],
+  [
+    'nothing, after a question whose turn was stopped',
+    { lastMessagePreview: '需要用户确认' },
+    {},
+    { text: '' },
+  ],
   ['nothing', {}, {}, { text: '' }],
 ])('sums up a session by %s', (_name, session, options, expected) => {
   expect(getSessionListSummary(session, { ...labels, ...options })).toMatchObject(expected);

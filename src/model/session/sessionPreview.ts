@@ -24,7 +24,10 @@ export interface SessionListSummaryOptions extends LiveActivityOptions {
   toolRunningCountLabel?: string;
   toolRunningLabel?: string;
   workingLabel?: string;
-  /** For a question that waits for the person. Without it, the words that the record has for it. */
+  /**
+   * Shown while an agent's question waits for the person. Without it, the record's own preview text is
+   * shown.
+   */
   approvalLabel?: string;
 }
 
@@ -60,7 +63,7 @@ export function getSessionListSummary(
       ...(options.filesLabel && { files: options.filesLabel }),
     });
   const last = (options.preview ?? session.lastMessagePreview)?.trim();
-  // A question that was stopped stays the last message, and nobody is asked any more.
+  // When the person stops the turn, its question stays the last message but needs no answer any more.
   const isQuestion = last === APPROVAL_PREVIEW_TEXT;
   const question = session.activity ? options.approvalLabel || last : '';
   const draft = options.draft?.trim() ?? '';

@@ -1,6 +1,6 @@
-/** What this client, the service and the machine daemon agree on to keep personal sessions in step. */
+/** The protocol with which this client, the service and the machines keep personal sessions in step. */
 export const SESSION_SYNC_PROTOCOL_VERSION = 2;
-/** Personal data of another epoch is never mixed with this one. */
+/** Personal data of different epochs is never mixed. */
 export const SESSION_SYNC_DATA_EPOCH = 2;
 
 /** Sent with every personal-session request to a machine and echoed by every answer. */

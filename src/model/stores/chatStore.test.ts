@@ -72,7 +72,7 @@ describe('messages', () => {
 });
 
 describe('queue', () => {
-  it('marks what waits, releases what does not, and leaves what was sent', () => {
+  it('marks waiting messages, releases those that no longer wait, and leaves sent ones', () => {
     store().setMessages([
       message('released', 1, { queueMessageId: 'old', status: 'sending' }),
       message('waiting', 2, { status: 'uncertain' }),

@@ -13,7 +13,7 @@ import {
   type SessionActivity,
 } from '@/model/session/session';
 
-/** The run that a send starts on screen before the agent's own run is known. */
+/** Stands for the run that follows a sent message, until the agent has reported its real run. */
 export const PENDING_CHAT_RUN_ID = '__pending__';
 
 interface ChatState {
@@ -21,7 +21,7 @@ interface ChatState {
   /** Renderable, each id once, in the order of time. */
   messages: ChatMessage[];
   runPhase: RunPhase;
-  /** Always whether `runPhase` is not idle. */
+  /** True whenever `runPhase` is not "idle". */
   isTyping: boolean;
   currentRunId: string | null;
   queue: ChatQueueSnapshot | null;
@@ -71,8 +71,8 @@ const INITIAL_STATE: ChatState = {
 };
 
 /**
- * The one conversation that is open on screen. It may move to another one during any await, so
- * whoever writes after one looks at `sessionId` again first.
+ * The conversation that is open on the screen. The person may open another one during any `await`, so
+ * compare `sessionId` again before you write.
  */
 export const useChatStore = create<ChatStore>()((set) => {
   const addMessage = (message: ChatMessage) =>
@@ -172,7 +172,7 @@ export const useChatStore = create<ChatStore>()((set) => {
           const shown = state.runPhase === runPhase && state.currentRunId === runId;
           return shown ? state : { ...inPhase(runPhase), currentRunId: runId };
         }
-        // The agent has not reported the run of a fresh send yet.
+        // After a send, the pending run stays until the agent has reported its own.
         const ended = state.isTyping && state.currentRunId !== PENDING_CHAT_RUN_ID;
         return ended ? { ...inPhase('idle'), currentRunId: null } : state;
       }),
@@ -206,7 +206,10 @@ function toConversation(messages: ChatMessage[]): ChatMessage[] {
   );
 }
 
-/** Adds and replaces by id; a message with nothing to show takes the held one with it. */
+/**
+ * Adds messages, or replaces those with the same id. A message with nothing to show removes the one with
+ * its id.
+ */
 function upsertAll(state: ChatStore, incoming: ChatMessage[]): Partial<ChatState> {
   const messages = new Map(state.messages.map((message) => [message.id, message]));
   let changed = false;
@@ -232,7 +235,10 @@ function changeMessage(
   };
 }
 
-/** Brings the messages in line with what waits on the machine. One that was sent or delivered stays so. */
+/**
+ * Marks the messages that wait in the machine's queue, and adds those that are missing. Messages that
+ * were sent or delivered stay as they are.
+ */
 function withQueue(messages: ChatMessage[], snapshot: ChatQueueSnapshot | null): ChatMessage[] {
   const waiting = new Map(
     snapshot?.pending.map((entry) => [entry.clientMessageId || entry.id, entry]),

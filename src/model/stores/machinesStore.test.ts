@@ -31,7 +31,7 @@ it('keeps only agents that this client offers', () => {
   });
 });
 
-it('loses nothing to a status report that leaves fields out', () => {
+it('keeps the fields that a status report leaves out', () => {
   store().updateMachineStatus('m1', true, {
     region: '',
     cliVersion: undefined,

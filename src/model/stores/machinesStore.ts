@@ -29,7 +29,10 @@ interface MachinesState {
   loading: boolean;
   /** The service has confirmed the list at least once. Follows `listAnswers`. */
   remoteResolved: boolean;
-  /** The service refuses the list: `machines` is empty, and says nothing of what the account has. */
+  /**
+   * The service refuses to list the machines. `machines` is then empty, although the account may have
+   * some.
+   */
   isForbidden: boolean;
   /** The last upgrade event of each machine. */
   upgradeStates: Record<string, MachineUpgradeState>;
@@ -52,7 +55,9 @@ interface MachinesActions {
 
 type MachinesStore = MachinesState & MachinesActions;
 
-/** The fields that each upgrade state speaks about; what an earlier event said is forgotten. */
+/**
+ * The fields that are kept of an event, for each upgrade state. Those of the event before are forgotten.
+ */
 const UPGRADE_FIELDS: Record<string, (keyof MachineUpgradeState)[]> = {
   success: ['to'],
   healthy: ['to'],
@@ -76,7 +81,7 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
   setMachines: (list) =>
     set((state) => {
       const machines = list.map(sanitizeMachine);
-      // A device that has stored none shows that as its list, too.
+      // An empty list may come from this device's database, so it does not end a refusal by the service.
       const isForbidden = state.isForbidden && machines.length === 0;
       const isShown = !state.loading && deepEqual(machines, state.machines);
       return isShown ? state : { machines, loading: false, isForbidden };
@@ -122,15 +127,18 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
   setLoading: (loading) => set({ loading }),
 }));
 
-/** The newest record of a machine that this device holds. */
+/** The newest record of a machine that this device has. */
 export const heldMachine = (machineId: string | undefined): Machine | undefined =>
   useMachinesStore.getState().machines.find(({ id }) => id === machineId);
 
-/** The same, for a screen that follows it. */
+/** The same for a component, which is drawn again when the record changes. */
 export const useHeldMachine = (machineId: string | null | undefined): Machine | undefined =>
   useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
 
-/** The machines as the service has listed them; nothing before that, or while it refuses the list. */
+/**
+ * The machines that the service has listed. Undefined before its first answer, and while it refuses the
+ * list.
+ */
 export function listedMachines(): readonly Machine[] | undefined {
   const { machines, remoteResolved, isForbidden } = useMachinesStore.getState();
   return remoteResolved && !isForbidden ? machines : undefined;
@@ -172,15 +180,15 @@ function toUpgradeState(event: MachineUpgradeEvent): MachineUpgradeState {
   };
 }
 
-/** The service has listed the machines that this account may reach, and this is none of them. */
+/** Whether the service has listed the account's machines and this one is not among them. */
 export function isMachineUnlisted(machineId: string | undefined): boolean {
   const machines = listedMachines();
   return !!machineId && !!machines && !machines.some(({ id }) => id === machineId);
 }
 
 /**
- * Whether a session lies on a machine that is no longer of its owner's account. The service still
- * knows such a session, but nothing of it can be read, and nobody answers there.
+ * Whether the session's machine was removed from its owner's account. The service still knows such a
+ * session, but nobody can read it or get an answer in it.
  */
 export const hasMachineLeft = (
   session: { userId: string; machineId: string } | undefined,

@@ -11,7 +11,7 @@ export interface SessionPreviews {
   previewTimestamps: Record<string, string>;
 }
 
-/** What the lists show: ordinary sessions, and the workers that no agent of the account owns. */
+/** The sessions that the lists show: ordinary ones, and the workers that no agent of the account owns. */
 export function filterRetainedSessionProjection(sessions: Session[]): Session[] {
   const isRetained = standsInFront(sessions);
   return sessions.filter(
@@ -20,7 +20,10 @@ export function filterRetainedSessionProjection(sessions: Session[]): Session[] 
   );
 }
 
-/** Merges a record that already is the latest one of the local store, so its times hold as they are. */
+/**
+ * Merges a record that is already the latest one of the local database. So its times are taken as they
+ * are, even if they are earlier.
+ */
 export function mergeSessionSnapshot(existing: Session, incoming: IncomingSession): Session {
   const carried = <K extends keyof Session>(field: K) =>
     incoming[field] === undefined ? existing[field] : incoming[field];
@@ -47,7 +50,7 @@ export function createListedSession(incoming: IncomingSession, now: string): Ses
   } as Session);
 }
 
-/** A preview that no message stands behind is dropped whole. */
+/** Removes a preview that lacks its message id or its time. */
 export function normalizeNewSessionPreview(session: Session): Session {
   const { lastMessagePreview, lastMessagePreviewMessageId, lastMessagePreviewAt } = session;
   if (lastMessagePreview != null && lastMessagePreviewMessageId && toMs(lastMessagePreviewAt) > 0) {
@@ -66,7 +69,7 @@ export function isPreviewCurrent(storedAt: string | null | undefined, at: string
   return !toMs(storedAt) || !toMs(at) || toMs(at) >= toMs(storedAt);
 }
 
-/** The maps with the sessions' previews in them; the very same maps when nothing is new. */
+/** Gives the maps with the previews of `sessions` added, or `held` itself when nothing is new. */
 export function projectSessionPreviews(
   held: SessionPreviews,
   sessions: IncomingSession[],
@@ -90,7 +93,10 @@ export function projectSessionPreviews(
   return next;
 }
 
-/** Whether putting one in the other's place leaves in every list the sessions that were there. */
+/**
+ * Whether the newer record of a session can replace the older one without changing which sessions a list
+ * shows.
+ */
 export const isListedAlike = (before: Session, after: Session): boolean =>
   before.id === after.id &&
   before.agentType === after.agentType &&

@@ -103,7 +103,7 @@ describe('the list', () => {
     ).toBe(0);
   });
 
-  it('dates a new session and drops a preview without its message', () => {
+  it('gives a new session its times, and drops a preview without its message', () => {
     store().upsertSession({ id: 'a', agentType: 'codex', lastMessagePreview: 'hello' });
     const added = find('a');
     expect(added?.createdAt).toBeTruthy();

@@ -26,7 +26,10 @@ import { deepEqual } from '@/model/value/deepEqual';
 interface SessionsState extends SessionPreviews {
   /** The visible sessions in list order. */
   sessions: Session[];
-  /** Names the sessions that are not simply the account's own; laid over every record of them. */
+  /**
+   * The access fields of sessions that this account may not manage or that belong to another account.
+   * They are added to every record of these sessions.
+   */
   access: Record<string, SessionAccess>;
   /** The first list has not been published yet. */
   loading: boolean;
@@ -48,7 +51,7 @@ interface SessionsActions {
   setLoading: (loading: boolean) => void;
   setServerSyncing: (serverSyncing: boolean) => void;
   setPreview: (id: string, text: string, at: string) => void;
-  /** What happened in the open conversation on this device. */
+  /** Notes new activity in the conversation that is open on this device. */
   applyActivity: (id: string, at: string, preview?: string, options?: ActivityOptions) => void;
   touchSession: (id: string, at: string, preview?: string) => void;
   updateSessionUserState: (id: string, change: Partial<SessionUserState> | null) => void;
@@ -58,9 +61,9 @@ interface SessionsActions {
 export type SessionsStore = SessionsState & SessionsActions;
 
 /**
- * The sessions as the lists show them. Every relay event of every session passes through here and
- * every subscribed screen looks at each notification, so an action that changes nothing returns the
- * state it was given, which notifies nobody.
+ * The sessions as the lists show them. Every relay event about a session ends up here, and after each
+ * change all subscribed screens compare. So an action that changes nothing returns the state that it was
+ * given, which notifies nobody.
  */
 export const useSessionsStore = create<SessionsStore>()((set) => ({
   sessions: [],
@@ -123,7 +126,10 @@ export const useSessionsStore = create<SessionsStore>()((set) => ({
 
 useSessionsStore.subscribe(() => incrementRuntimeMetric('store.sessions_notifications'));
 
-/** Lists a record that took its time to come. What runs in a listed session may have changed since. */
+/**
+ * Lists a session whose record was fetched by itself. If the session is listed already, its activity
+ * stays as it is, because it may have changed during the request.
+ */
 export function listSession(session: Session): void {
   const { sessions, upsertSession } = useSessionsStore.getState();
   const isListed = sessions.some(({ id }) => id === session.id);
@@ -158,7 +164,7 @@ function withoutSession(state: SessionsState, id: string): Partial<SessionsState
   return { sessions: state.sessions.filter((session) => session.id !== id) };
 }
 
-/** Most events change a listed session a little, and that needs no look at the others. */
+/** Most events change a single listed session a little. That is done without looking at the others. */
 function upsertOne(state: SessionsStore, incoming: IncomingSession): Partial<SessionsState> {
   const held = state.sessions.find((session) => session.id === incoming.id);
   const next = held && mergeSessionSnapshot(held, incoming);
@@ -200,7 +206,7 @@ function upsertAll(state: SessionsStore, incoming: IncomingSession[]): Partial<S
   return { ...previews, sessions: reordered ? sortSessions(retained) : retained };
 }
 
-/** Puts the changed record in the place of the old one, and the list in order when that moves it. */
+/** Replaces the record of one session, and sorts the list again when the session has to move. */
 function replaceSession(
   state: SessionsStore,
   id: string,

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import type { Attachment, PickedFile } from '@/model/message/attachment';
 
-/** What the new-conversation sheet starts from. */
+/** The values with which the sheet for a new conversation opens. */
 export interface ProjectLaunchContext {
   machineId: string;
   machineName: string;
@@ -20,7 +20,7 @@ interface SheetsState {
   projectLaunchOpen: boolean;
   fileDrawerOpen: boolean;
   fileRefPickerOpen: boolean;
-  /** Belongs to whoever opened the attach sheet. */
+  /** A value of the component that opened the attach sheet. */
   attachContext: unknown;
   projectLaunchContext: ProjectLaunchContext | null;
   pendingAttachments: Attachment[];

@@ -13,7 +13,7 @@ export function strictBase64ToBytes(text: unknown): Uint8Array<ArrayBuffer> | un
 }
 
 export function bytesToBase64(bytes: Uint8Array): string {
-  // In slices, because a call takes only so many arguments.
+  // In slices, because a function takes only a limited number of arguments.
   const SLICE = 8192;
   let binary = '';
   for (let at = 0; at < bytes.length; at += SLICE) {
@@ -22,7 +22,10 @@ export function bytesToBase64(bytes: Uint8Array): string {
   return btoa(binary);
 }
 
-/** Parts join as they are only while each one but the last holds a multiple of three bytes. */
+/**
+ * Base64 texts can simply be joined when each of them but the last holds a multiple of three bytes.
+ * Otherwise the bytes are joined and encoded again.
+ */
 export function joinBase64(parts: readonly string[]): string {
   const fits = (part: string) => part.length % 4 === 0 && !part.endsWith('=');
   if (parts.slice(0, -1).every(fits)) return parts.join('');

@@ -6,7 +6,9 @@ const DAY_WORDS = {
 
 export const twoDigits = (value: number) => String(value).padStart(2, '0');
 
-/** When something last happened, as short as a list's row needs it. */
+/**
+ * A time for the row of a list, as short as possible: "14:05" today, then "Yesterday", "Mon" or "3/12".
+ */
 export function formatSessionClockTime(
   time: string | null | undefined,
   language: string,

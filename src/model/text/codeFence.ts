@@ -13,7 +13,10 @@ export function parseFenceOpening(line: string): FenceOpening | null {
   return marks ? { prefix, marks, info } : null;
 }
 
-/** Marks that stand further in than the opening ones, or in a quotation of their own, are code. */
+/**
+ * Whether a line closes the code block. Marks that are indented much deeper than the opening ones, or
+ * stand in another quotation, are part of the code.
+ */
 export function closesFence(line: string, opening: FenceOpening): boolean {
   const other = parseFenceOpening(line);
   return (

@@ -20,7 +20,7 @@ test.each<[string, string, unknown[]]>([
   expect(parts.map(textOf).join('')).toBe(FIRST + run + LAST);
 });
 
-it('a command that is merely laid out has no gap', () => {
+it('a command with usual line breaks and indentation has no gap', () => {
   const command = `for a in *; do\n\n\n\n${' '.repeat(36)}echo "$a"\ndone`;
   expect(commandParts(command)).toEqual([command]);
 });
@@ -38,7 +38,7 @@ it('no long run of blanks is left between two short commands', () => {
       const parts = commandParts(FIRST + blanks + LAST);
       expect(parts.filter((part) => typeof part !== 'string')).toHaveLength(1);
       expect(parts.map(textOf).join('')).toBe(FIRST + blanks + LAST);
-      // The indentation.
+      // Two line breaks and an indentation of at most 40 characters are drawn.
       const drawn = parts.filter((part) => typeof part === 'string').join('');
       expect(drawn.length - FIRST.length - LAST.length).toBeLessThanOrEqual(42);
     }),

@@ -1,6 +1,6 @@
 import { UNSEEN } from './visibleText';
 
-/** So many empty lines or blanks that they could push what follows them out of sight. */
+/** So many empty lines or blanks that they could push the rest of the command out of sight. */
 export interface Gap {
   kind: 'lines' | 'blanks';
   /** Empty lines, or else blank characters. */
@@ -8,17 +8,20 @@ export interface Gap {
   text: string;
 }
 
-/** Two signs have a width but no ink: an empty Braille cell, and a note without its head. */
+/**
+ * White space, invisible characters, and two characters that are drawn empty: a Braille cell without
+ * dots, and a note without its head.
+ */
 const BLANK = String.raw`[\s\u2800\u{1D159}${UNSEEN}]`;
 const IN_LINE = String.raw`(?:(?!\n)${BLANK})*`;
 /** More than three empty lines, or more than forty blanks. */
 const GAP = new RegExp(`((?:${IN_LINE}\\n){5,}${IN_LINE}|${BLANK}{41,})`, 'u');
-/** A gap's first and last line break stay, and the indentation behind it. */
+/** Of a gap, the first and the last line break and the indentation after it are drawn as they are. */
 const ENDS = /^(\n?)([\s\S]*?)(\n[ \t]{0,40})?$/u;
 
 /**
- * A command that waits for a permission, cut into texts and gaps. Whoever draws a mark for each gap
- * shows that more follows. The parts together are the whole command.
+ * Splits a command that waits for a permission into texts and gaps. The screen draws a mark for each gap,
+ * which shows that more follows. The parts together are the whole command.
  */
 export function commandParts(command: string): (string | Gap)[] {
   return command

@@ -1,3 +1,6 @@
-/** For a pattern's character class: the marks of Chinese text, which no blank sets off from a word. */
+/**
+ * Chinese punctuation, which follows a word without a space. For the character class of a regular
+ * expression.
+ */
 export const FULL_WIDTH_PUNCTUATION =
   '，。、；：！？（）［］｛｝＜＞【】〔〕〖〗《》〈〉「」『』“”‘’＂＇…—～．｜';

@@ -2,7 +2,10 @@ import { closesFence, type FenceOpening, parseFenceOpening } from '@/model/text/
 import { FULL_WIDTH_PUNCTUATION } from '@/model/text/fullWidthPunctuation';
 import { unusedWord } from '@/model/text/unusedWord';
 
-/** A search gives up where the next of its kind begins, or a text of openings would be read once for each. */
+/**
+ * Each search stops where the next markup of its kind begins. Otherwise a text such as "[[[[…" would be
+ * read to its end once for each bracket.
+ */
 const INLINE_MARKUP = {
   code: /(?<!`)(`{1,8})(?!`).+?(?<!`)\1(?!`)/g,
   links:

@@ -1,7 +1,7 @@
 // Programs print for a terminal. These rules make their output readable where there is none.
 
 const ESCAPE = String.raw`\u001b`;
-/** Begins most commands to a terminal. A few old programs print the single character. */
+/** Most commands to a terminal begin with these two characters. Some old programs use a single one. */
 const CONTROL = String.raw`(?:${ESCAPE}\[|\u009b)`;
 
 const COLOURS = new RegExp(String.raw`${ESCAPE}\[[\d;:]*m`, 'g');
@@ -25,7 +25,7 @@ const COMMAND = new RegExp(
 
 export const withoutColours = (text: string): string => text.replace(COLOURS, '');
 
-/** A backspace moves the cursor, and the next character takes the place of the one that stands there. */
+/** Carries out the backspaces: the character after a backspace replaces the one before it. */
 function typedOver(text: string): string {
   if (!text.includes('\b')) return text;
   const characters: string[] = [];
@@ -47,7 +47,7 @@ const CONTROL_CHARACTER = /[\b\r\u001b\u009b]/;
 
 /** The output of a program as lines to read. */
 export function terminalText(output: string): string {
-  // Most output has none. It may have megabytes, which the replacements would all go through.
+  // Most output has no such character. The test spares a text of megabytes all the replacements below.
   if (!CONTROL_CHARACTER.test(output)) return output;
   return output
     .replace(TO_LINE_START, '\r')

@@ -1,6 +1,7 @@
 /**
- * Cuts the given characters off the end of a text. An expression such as `/[…]+$/` also reads every
- * run of them further in, once from each of its characters, which takes seconds for a long run.
+ * Cuts the given characters off the end of a text. A regular expression such as `/[…]+$/` would also
+ * start at each of these characters inside the text, which takes seconds when many of them stand in a
+ * row.
  */
 export function trimEndOf(text: string, characters: string): string {
   let end = text.length;

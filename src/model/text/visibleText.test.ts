@@ -45,7 +45,7 @@ const WORDS = [
   '🙂',
 ];
 
-/** Always the same commands, so that a failure comes back. */
+/** Always the same commands, so that a failure can be repeated. */
 function randomCommands(count: number): string[] {
   let seed = 38;
   const random = (below: number) => {
@@ -58,10 +58,11 @@ function randomCommands(count: number): string[] {
   return Array.from({ length: count }, command);
 }
 
-test('an approval reads from left to right, with all that runs in its order', () => {
+test('a command to approve is drawn whole and from left to right', () => {
   for (const command of randomCommands(500)) {
     const drawn = visibleCommand(command);
-    // The one override stands around whole lines that have letters from the right.
+    // Lines with Hebrew or Arabic letters are drawn inside a left-to-right override, which is removed
+    // here.
     const lines = drawn
       .split('\n')
       .map((line) => /^\u200e\u202d(.*)\u202c$/.exec(line)?.[1] ?? line);

@@ -1,5 +1,6 @@
-// A direction mark can make `photo[U+202E]gnp.exe` look like a picture, and an approval like another
-// command. These functions change what is drawn; what is copied, opened or run stays as it is.
+// A mark for the writing direction can make the file `photo[U+202E]gnp.exe` look like a picture, and a
+// command look like another one. These functions make such characters visible. They change only what is
+// drawn; what is copied, opened or run stays as it is.
 
 /** Draws one character that shows nothing by itself. */
 export type DrawSign = (character: string) => string;
@@ -7,18 +8,23 @@ export type DrawSign = (character: string) => string;
 export const signOf: DrawSign = (character) =>
   `[U+${character.codePointAt(0)?.toString(16).toUpperCase().padStart(4, '0')}]`;
 
-/** Characters that show nothing, to stand in a class. */
+/** Invisible characters, for the character class of a regular expression. */
 export const UNSEEN = String.raw`\p{Cc}\p{Cf}\p{Zl}\p{Zp}\p{Default_Ignorable_Code_Point}`;
 const PICTURE = String.raw`\p{Extended_Pictographic}`;
 const KEY_CAP = String.raw`[#*\d]\uFE0F\u20E3`;
-/** Some signs are pictures only with the mark behind them, and agents print many: "⚠️". */
+/**
+ * Some characters are drawn as pictures only with U+FE0F behind them: "⚠️". Agents print many of these.
+ */
 const COLOURED = String.raw`${PICTURE}\uFE0F|${KEY_CAP}`;
-/** Families, professions and colours of skin, and flags that are spelled in unseen letters. */
+/**
+ * Emoji that are joined from several characters (families, professions, skin colours), and flags that are
+ * spelled in invisible letters.
+ */
 const JOINED = String.raw`${PICTURE}(?:[\uFE0E\uFE0F\u{1F3FB}-\u{1F3FF}]|\u200D${PICTURE})+|\u{1F3F4}[\u{E0020}-\u{E007F}]+`;
-/** From Arabic to Burmese, Khmer and Mongolian: joiners there choose the form of a letter. */
+/** Scripts in which an invisible joiner chooses the form of a letter, from Arabic to Mongolian. */
 const JOINING_SCRIPT = String.raw`[\u0600-\u109F\u1780-\u18AF]`;
 const FORMED = String.raw`(?![${UNSEEN}])${JOINING_SCRIPT}[\u200B-\u200D\u180B-\u180F]`;
-/** Names of people and places in Chinese and Japanese choose the form of a character. */
+/** In Chinese and Japanese names, an invisible character can choose the form of the one before it. */
 const HAN = String.raw`\p{Script=Han}[\uFE00-\uFE02\u{E0100}-\u{E01EF}]`;
 
 const inCommands = new RegExp(`([\\n\\t]|${COLOURED})|[${UNSEEN}]`, 'gu');
@@ -33,13 +39,13 @@ const drawWith =
   (text: string, draw: DrawSign = signOf) =>
     text.replace(pattern, (match, kept?: string) => kept ?? draw(match));
 
-/** Code, with a sign for each character that has no width or moves others. */
+/** Code, with a sign such as "[U+202E]" for each invisible character. */
 export const visibleCode = drawWith(inCode);
 
-/** The same for the name of a file, where the joiners of an emoji or a script stay. */
+/** The same for the name of a file. Invisible characters that an emoji or a script needs stay. */
 export const visibleName = drawWith(inNames);
 
-/** For a sentence that has names in it, or a title, which may have several lines. */
+/** The same for a text with names in it, which may have several lines. */
 export const visibleSentence = (text: string): string =>
   text.replace(/[^\n]+/g, (line) => visibleName(line));
 
@@ -50,8 +56,8 @@ const AS_BEFORE = '\u202C';
 const withSigns = drawWith(inCommands);
 
 /**
- * What a person is asked to allow, in the order in which it runs: even plain Hebrew or Arabic letters
- * would turn the signs between them around.
+ * A command that a person is asked to allow, drawn from left to right in the order in which it runs.
+ * Hebrew or Arabic letters would otherwise reverse the signs between them.
  */
 export const visibleCommand = (text: string): string =>
   withSigns(text).replace(/[^\n]+/g, (line) =>

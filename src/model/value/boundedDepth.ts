@@ -1,4 +1,7 @@
-/** Stands for a value that is nested deeper than anybody reads, and than programs can walk. */
+/**
+ * Replaces a value that is nested too deeply for a person to read, and for a recursive function to walk
+ * through.
+ */
 export const TOO_DEEP = 'vantorel:too-deep';
 
 const MOST_LEVELS = 100;

@@ -12,6 +12,6 @@ export function deepEqual(a: unknown, b: unknown): boolean {
   );
 }
 
-/** The held value where the next says the same, so that nothing is drawn again. */
+/** Gives `held` when `next` is equal, so that nothing is drawn again. */
 export const orHeld = <Value>(held: Value, next: Value): Value =>
   deepEqual(held, next) ? held : next;

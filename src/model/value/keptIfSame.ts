@@ -1,4 +1,4 @@
-/** The held list or record while the next one has the very same members, so that nobody redraws. */
+/** Gives `held` when `next` has the very same members, so that nothing is drawn again. */
 export function keptIfSame<Value extends object>(held: Value | undefined, next: Value): Value {
   const names = Object.keys(next) as (keyof Value)[];
   const isSame =

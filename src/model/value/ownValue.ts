@@ -1,4 +1,7 @@
-/** For a key from outside: "constructor" and "__proto__" name something in every object. */
+/**
+ * Looks up a key that comes from outside. `table[key]` would also find inherited members such as
+ * "constructor".
+ */
 export const ownValue = <Value>(
   table: Readonly<Record<string, Value>>,
   key: string,

@@ -1,4 +1,4 @@
-import { splitText } from '@/model/text/splitText';
+import { splitText } from '@/model/text/cutText';
 import { containsMentionToken } from './mentions';
 import {
   type EnteredRoomMessage,

@@ -66,7 +66,7 @@ async function signedIn(timeoutMs?: number) {
   return { ...client, store };
 }
 
-/** Takes only the access token "a2", which a refresh brings. */
+/** From now on the service accepts only the access token "a2", which a refresh gives. */
 function expireFirstToken(refresh: () => Reply | Promise<Reply>) {
   answer = ({ path, headers }) => {
     if (path === '/auth/refresh') return refresh();
@@ -112,7 +112,7 @@ test('calls refused at the same moment share one refresh and are repeated once',
   expect(store.getState()).toMatchObject({ token: 'a2', refreshToken: 'r2', user: ada });
 });
 
-test('the user that a refresh tells of is read before it is trusted', async () => {
+test('the user in the answer to a refresh is validated', async () => {
   const { authApi, store } = await signedIn();
   const user = { id: 'ada', name: null };
   expireFirstToken(() => ({ body: JSON.stringify({ token: 'a2', user }) }));
@@ -229,7 +229,7 @@ test.each(['..', '.', '%2E.'])(
   },
 );
 
-test('a call ends with its time or with the signal of its caller, each with its own reason', async () => {
+test('a call that runs out of time or is cancelled fails with the reason', async () => {
   const { api } = await signedIn(30);
   answer = () => new Promise(() => {});
   await expect(api('/slow')).rejects.toMatchObject({
@@ -256,6 +256,6 @@ test.each([
   ['http://172.32.0.1', '/api'],
   ['https://localhost.example', '/api'],
   ['nonsense', '/api'],
-])('the API of %s stands under "%s"', (serverUrl, prefix) => {
+])('the path of the API of %s is "%s"', (serverUrl, prefix) => {
   expect(apiBaseUrl(serverUrl)).toBe(serverUrl + prefix);
 });

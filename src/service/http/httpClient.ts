@@ -39,7 +39,7 @@ interface AuthBinding {
   getToken(): string | null;
   getRefreshToken(): string | null;
   getUser(): AuthUser | null;
-  /** Hears that the service has carried out a request of this person. */
+  /** Called after each successful request, with the user who has made it. */
   noteServed?(userId: string): void;
   login(token: string, refreshToken: string, user: AuthUser): Promise<void>;
   logout(): Promise<void>;
@@ -66,14 +66,20 @@ interface Answer {
 
 /** One token refresh, shared by all calls that need it. */
 interface Renewal {
-  /** The session's refresh tokens: the one that is spent, then the one it brings. */
+  /**
+   * The refresh token that is being used up, and then the one that replaces it. A sign-in that has either
+   * is still the one that asked.
+   */
   refreshTokens: string[];
   token: Promise<string>;
 }
 
 const sessionExpired = () => new ApiError(401, 'Session expired');
 
-/** `api` speaks for nobody; `authApi` as the signed-in user, whose tokens it keeps fresh. */
+/**
+ * `api` sends requests without a sign-in. `authApi` sends them as the signed-in user, and renews the
+ * access token when the service refuses it.
+ */
 export function createApiClient(options: ApiClientOptions): { api: ApiCall; authApi: ApiCall } {
   const { getBaseUrl, getHeaders, auth, getRefreshBody, refreshAccessToken } = options;
   const { timeoutMs = 15_000 } = options;
@@ -105,8 +111,8 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
   }
 
   /**
-   * A refresh belongs to the session that asked for it. Whatever comes of it is dropped when the
-   * person has signed out, or into another account, meanwhile.
+   * The result of a refresh is only for the sign-in that asked for it. It is dropped when the person has
+   * signed out or changed the account meanwhile.
    */
   function startRenewal(session: AuthBinding, refreshToken: string): Renewal {
     const refreshTokens = [refreshToken];
@@ -149,7 +155,7 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
     if (answer.ok && userId) auth.noteServed?.(userId);
     if (answer.status !== 401) return parseAnswer(answer);
 
-    // Another account's tokens must not carry this call.
+    // This request must not be repeated with the tokens of another account.
     if (auth.getUser()?.id !== userId) throw sessionExpired();
     const refreshToken = auth.getRefreshToken();
     if (!refreshToken) {
@@ -177,7 +183,10 @@ function holds(auth: AuthBinding, refreshTokens: readonly string[]): boolean {
   return held !== null && refreshTokens.includes(held);
 }
 
-/** The platform takes "/rooms/../agents" for "/agents". An id from an address may be "..". */
+/**
+ * `fetch` sends "/rooms/../agents" as "/agents". The id in a path may come from a link and be "..", and
+ * must not lead to another part of the API.
+ */
 const LEAVES_ITS_PLACE = /^[^?#]*\/(?:\.|%2e){1,2}(?:[/?#]|$)/i;
 
 export async function fetchAnswer(url: string, init: RequestInit): Promise<Answer> {
@@ -193,7 +202,7 @@ export function parseAnswer<T>({ ok, status, text }: Answer): T {
   return JSON.parse(text);
 }
 
-/** Later headers replace earlier ones of the same name, however it is written. */
+/** Later headers replace earlier ones of the same name, also in another letter case. */
 export function mergeHeaders(...sources: Record<string, string>[]): Record<string, string> {
   const merged = new Map<string, [name: string, value: string]>();
   for (const source of sources) {
@@ -210,7 +219,7 @@ export function apiBaseUrl(serverUrl: string): string {
   try {
     if (PRIVATE_HOST.test(new URL(serverUrl).hostname)) return serverUrl;
   } catch {
-    // No address that can be judged; the call itself will fail on it.
+    // The address is invalid, and the request itself will fail.
   }
   return `${serverUrl}/api`;
 }
@@ -235,7 +244,7 @@ export const { api, authApi } = createApiClient({
     getUser: () => useAuthStore.getState().user,
     noteServed: noteAccountExists,
     login: (...session) => useAuthStore.getState().login(...session),
-    // Here it is the service that ends the sign-in, not the person.
+    // The service has ended the sign-in, so the person has to be told why they are signed out.
     logout() {
       const ended = useAuthStore.getState().logout();
       setDesktopAuthRecoveryStatus('expired');

@@ -7,8 +7,8 @@ export type Outage =
   'failure_too_often' | 'failure_service' | 'failure_no_answer' | 'failure_unreachable';
 
 /**
- * The catalog key of a failure that lies with the service or on the way to it. Nothing where the service
- * has refused what it was sent.
+ * The catalog key for a failure of the service or of the connection to it. Undefined when the service
+ * works and has refused the request.
  */
 export function outageOf(error: unknown): Outage | undefined {
   if (error instanceof ApiError) {

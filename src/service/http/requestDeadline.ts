@@ -6,9 +6,9 @@ export function requestTimeoutError(): Error {
 }
 
 /**
- * Runs a request that ends when it is done, when the time is up or when the caller's signal fires,
- * whichever comes first. The failure is the signal's own reason: not every platform's `fetch` hands
- * that on, so it is raised here and not left to the request.
+ * Runs a request until it is done, the time is up or the caller's signal fires. After the signal it fails
+ * with the signal's own reason. Not every platform's `fetch` passes that on, so this function rejects
+ * with it itself.
  */
 export function withDeadline<T>(
   timeoutMs: number,

@@ -1,8 +1,9 @@
 import { delay } from '@/model/async/delay';
 
 /**
- * Runs a storage operation again after each of the given pauses. Phones refuse a write now and then
- * (a locked keychain, a busy database) and take it a moment later. The last failure is raised.
+ * Tries a storage operation, and after each of the given pauses once more if it has failed. Phones refuse
+ * a write now and then (a locked keychain, a busy database) and accept it a moment later. Fails with the
+ * last failure.
  */
 export async function retryStorage<T>(
   operation: () => Promise<T>,

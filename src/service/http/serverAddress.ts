@@ -31,7 +31,7 @@ async function load(): Promise<void> {
     if (typeof stored?.resolvedUrl !== 'string' || !stored.resolvedUrl || !stored.region) return;
     current = moveFromFormerHost(stored as ServerConfig);
   } catch {
-    // Without a record the built-in address serves.
+    // Without a record, the built-in address is used.
   }
 }
 
@@ -49,7 +49,10 @@ export function getServerUrl(): string {
   return current?.resolvedUrl ?? SERVERS.cn.url;
 }
 
-/** A public page or document of the service. Asked each time: the service is found after the start. */
+/**
+ * The address of a public page of the service. Don't keep it in a constant: the address of the service
+ * may change after the start.
+ */
 export const publicAddress = (path: string): string => getServerUrl().replace(/\/+$/, '') + path;
 
 export function getPublicSiteUrl(): string {
@@ -71,7 +74,7 @@ export function getDetectedRegion(): string {
   return current?.region ?? 'cn';
 }
 
-/** Only a page of the browser surface can stand on the web app's own host. */
+/** Whether this is a page on the web app's own host, which a phone never is. */
 export function isCanonicalWebAppHost(): boolean {
   return false;
 }
@@ -79,7 +82,8 @@ export function isCanonicalWebAppHost(): boolean {
 /** Looks for the service again when the record is missing or a week old. */
 export async function ensureDetected(): Promise<void> {
   await loaded;
-  // A record would outlive the developer's next start on another port.
+  // With a server that the build names, nothing is stored. A developer who starts the service on another
+  // port would otherwise still get the old address.
   if (SERVER_IS_GIVEN) return;
   if (current && Date.now() - current.detectedAt < VALID_FOR_MS) return;
   const { url } = SERVERS.cn;
@@ -88,7 +92,7 @@ export async function ensureDetected(): Promise<void> {
   await setItem(STORAGE_KEY, JSON.stringify(current));
 }
 
-/** Any answer will do, whatever its status. */
+/** True after any answer, whatever its status. */
 async function isReachable(url: string): Promise<boolean> {
   try {
     await withDeadline(PROBE_TIMEOUT_MS, null, (signal) => fetch(`${url}/health`, { signal }));

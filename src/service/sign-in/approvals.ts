@@ -1,14 +1,14 @@
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
 
-/** What a signed-in phone grants to the devices whose codes it scans. */
+/** Requests with which a signed-in phone lets in a device whose code it has scanned. */
 
 /** Signs the device that shows this code in to the account. */
 export async function confirmQrLogin(qrToken: string): Promise<void> {
   await authApi('/auth/qr/confirm', jsonRequest('POST', { qrToken }));
 }
 
-/** Which room a browser asks to enter. */
+/** Gives the name of the room that a browser asks to enter. */
 export function previewRoomAccess(roomId: string, token: string): Promise<{ roomName: string }> {
   return authApi(apiPath`/room-browser/${roomId}/qr/preview`, jsonRequest('POST', { token }));
 }

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 
-/** What became of the sign-in that this installation kept. */
+/** The state of the sign-in that is stored on this device. */
 export type DesktopCredentialStatus = 'unavailable' | 'corrupt' | 'revoked' | 'expired' | 'missing';
 
 const ISSUES = {

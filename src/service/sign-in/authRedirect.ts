@@ -9,7 +9,10 @@ const ALLOWED = [
   /^\/machine-invites\/[\w-]{16,128}$/,
 ];
 
-/** The way on after sign-in: the route's `redirect` parameter when it is allowed, else `fallback`. */
+/**
+ * Where to go after a sign-in: to the route's `redirect` parameter when it is allowed, else to
+ * `fallback`.
+ */
 export function sanitizeAuthRedirect(redirect: unknown, fallback = DEFAULT_AUTH_REDIRECT): string {
   const value: unknown = Array.isArray(redirect) ? redirect[0] : redirect;
   if (typeof value !== 'string') return fallback;

@@ -13,13 +13,13 @@ interface AuthRecord {
 type StoredTokens = Omit<AuthRecord, 'user'> & { userId: string | null };
 
 /**
- * Keeps the tokens of a sign-in record in the keychain and its user record, which can outgrow a
- * keychain value, in the plain store. The tokens name their user: halves of two different sign-ins,
- * left by an interrupted write, count as no record.
+ * Keeps the tokens of a sign-in in the keychain, and its user record in the plain store, because that may
+ * be too large for the keychain. The tokens are stored with their user's id. If the app ends between the
+ * two writes, the id does not match the user record, and nobody is signed in.
  *
  * Earlier versions of the app kept the whole record in the plain store, under the same key. Its tokens
- * count until the first write has put newer ones into the keychain, and its user until a full disk has
- * taken the new user record.
+ * are used until newer ones are in the keychain. Its user is used until the new user record is written,
+ * which a full disk may delay.
  */
 export function createKeychainAuthStorage(
   keychain: KeyValueStore,
@@ -28,8 +28,8 @@ export function createKeychainAuthStorage(
   const userKey = (key: string) => `${key}:user`;
 
   /**
-   * SQLite leaves the text of a deleted value in its file. Blanks of the same length, written first, take
-   * its place there.
+   * SQLite leaves the text of a deleted value in its file. So the text is first overwritten with spaces
+   * of the same length.
    */
   async function removeEarlierRecord(key: string): Promise<void> {
     const text = await documents.getItem(key);
@@ -59,7 +59,8 @@ export function createKeychainAuthStorage(
       await removeEarlierRecord(key);
     },
     async removeItem(key) {
-      // Losing either half ends the sign-in, so a locked keychain must not keep the other one.
+      // Without the tokens or the user record, nobody is signed in. So all removals begin at once, and a
+      // locked keychain does not hold up the others.
       await Promise.all([
         keychain.removeItem(key),
         documents.removeItem(userKey(key)),
@@ -79,10 +80,10 @@ const TRIAL_SIZE = 8192;
 const RETRY_PAUSES_MS = [10, 30];
 
 /**
- * Fails on a device that can save nothing more. It comes before each request that uses up a code, since
- * a sign-in that cannot be written is taken back.
+ * Fails when nothing can be saved, as on a full disk. Called before each request that uses up a sign-in code: a sign-in that
+ * cannot be stored is undone, and the person would need another code.
  */
-export async function tryToSave(): Promise<void> {
+export async function ensureCanSave(): Promise<void> {
   await retryStorage(() => keyValue.setItem(TRIAL_KEY, ' '.repeat(TRIAL_SIZE)), RETRY_PAUSES_MS);
   await keyValue.removeItem(TRIAL_KEY);
 }

@@ -11,7 +11,7 @@ import { createAuthStore } from '@/service/sign-in/authStore';
 const ada: AuthUser = { id: 'ada', name: 'Ada' };
 const ben: AuthUser = { id: 'ben', name: 'Ben' };
 
-/** A store on disk that refuses the next so many readings, writes or removals. */
+/** A store that refuses as many reads, writes and removals as `failures` says. */
 function disk(entries: Record<string, string> = {}) {
   const held = new Map(Object.entries(entries));
   const failures = { getItem: 0, setItem: 0, removeItem: 0 };
@@ -33,7 +33,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-/** What the app knows after a restart. */
+/** The sign-in as the app has it after a restart. */
 async function restarted(from: KeyValueStore = storage) {
   const store = createAuthStore(from);
   await store.getState().loadFromStorage();
@@ -68,7 +68,7 @@ test('a sign-in that cannot be written is taken back, unless a newer one has beg
   expect(store.getState()).toMatchObject({ token: 'b2', refreshToken: 's2' });
 });
 
-test('newer tokens that cannot be written hold, and are written when they can be', async () => {
+test('renewed tokens that cannot be written are used all the same, and written later', async () => {
   vi.useFakeTimers();
   const store = createAuthStore(storage);
   await store.getState().login('a1', 'r1', ada);
@@ -99,16 +99,19 @@ test('a sign-out right after a sign-in wins on disk too', async () => {
   expect(storage.held.size).toBe(0);
 });
 
-test.each([2, 99])('a sign-out whose removal fails %i times is final', async (failures) => {
-  const store = createAuthStore(storage);
-  await store.getState().login('a1', 'r1', ada);
-  storage.failures.removeItem = failures;
-  await store.getState().logout();
-  expect((await restarted()).isAuthenticated).toBe(false);
-  expect([...storage.held.values()].join()).not.toMatch(/a1|r1/);
-});
+test.each([2, 99])(
+  'a sign-out is final although the removal of the record fails %i times',
+  async (failures) => {
+    const store = createAuthStore(storage);
+    await store.getState().login('a1', 'r1', ada);
+    storage.failures.removeItem = failures;
+    await store.getState().logout();
+    expect((await restarted()).isAuthenticated).toBe(false);
+    expect([...storage.held.values()].join()).not.toMatch(/a1|r1/);
+  },
+);
 
-test('a sign-out whose removal failed is made good although a new sign-in could not be written', async () => {
+test('a record that could not be removed is removed later, in spite of a failed new sign-in', async () => {
   vi.useFakeTimers();
   const store = createAuthStore(storage);
   await store.getState().login('a1', 'r1', ada);
@@ -163,7 +166,7 @@ test('a sign-in during the start is not replaced by the stored one', async () =>
   expect(store.getState().user).toBe(ben);
 });
 
-test('the keychain holds the tokens alone, and only together with the record of their user', async () => {
+test('the keychain has only the tokens, which are useless without the record of their user', async () => {
   const keychain = disk();
   const documents = disk();
   const split = createKeychainAuthStorage(keychain, documents);
@@ -186,7 +189,7 @@ test('the keychain holds the tokens alone, and only together with the record of 
   expect(keychain.held.size + documents.held.size).toBe(0);
 });
 
-test('a sign-out holds although the keychain refuses every change', async () => {
+test('a sign-out is final although the keychain refuses every change', async () => {
   const keychain = disk();
   const split = createKeychainAuthStorage(keychain, disk());
   const store = createAuthStore(split);
@@ -210,7 +213,7 @@ describe('a sign-in that an earlier version left in the plain store', () => {
     return { keychain, documents, split, ...store.getState() };
   };
 
-  test('moves to the keychain, and is whole at each moment', async () => {
+  test('moves to the keychain, and is complete after each step', async () => {
     const { keychain, documents, split, login } = await updated();
     keychain.failures.setItem = 3;
     await login('a2', 'r2', ada);
@@ -253,13 +256,13 @@ describe('a sign-in that an earlier version left in the plain store', () => {
     rmSync(directory, { recursive: true });
   });
 
-  test('goes with a sign-out', async () => {
+  test('is removed at a sign-out', async () => {
     const { documents, logout } = await updated();
     await logout();
     expect(documents.held.size).toBe(0);
   });
 
-  test('signs nobody in after a sign-out that a full disk has not taken', async () => {
+  test('signs nobody in after a sign-out that a full disk could not store', async () => {
     const { documents, split, logout } = await updated();
     Object.assign(documents.failures, { setItem: Infinity, removeItem: Infinity });
     await logout();

@@ -11,7 +11,7 @@ import {
 import { authStorage } from '@/service/sign-in/authStorage';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
-/** Stands for a session that the desktop host holds; it is never sent as a token. */
+/** The token in this store while the desktop host keeps the real one. It is never sent. */
 export const DESKTOP_RENDERER_AUTH_SENTINEL = '__desktop_main_authenticated__';
 
 interface AuthSession {
@@ -23,9 +23,9 @@ interface AuthSession {
 
 export interface AuthState extends AuthSession {
   /**
-   * Signs in at once in memory; fails, and takes it back, when the record cannot be written. Newer
-   * tokens of somebody who is signed in are never taken back, since the older ones may be spent: they
-   * are written as soon as they can be.
+   * Signs in at once in memory. If the sign-in cannot be written, it is undone and the call fails.
+   * Renewed tokens of a signed-in person are never undone, since the old ones may be used up. They are
+   * written as soon as the disk allows it.
    */
   login(token: string, refreshToken: string, user: AuthUser): Promise<void>;
   /** Signs out at once in memory and removes the record. Never fails. */
@@ -40,7 +40,9 @@ export interface AuthStoreOptions {
   /** False keeps the real refresh token out of the state; the record still holds it. */
   retainRefreshTokenInMemory?: boolean;
   refreshTokenPlaceholder?: string;
-  /** Hears what became of the record, and of every sign-in and sign-out. */
+  /**
+   * Called with the state of the stored record after it was read, and after each sign-in and sign-out.
+   */
   report?(status: DesktopCredentialStatus): void;
 }
 
@@ -61,12 +63,15 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
   } = options;
   const inMemory = (refreshToken: string | null) =>
     retainRefreshTokenInMemory ? refreshToken : refreshTokenPlaceholder;
-  // One write at a time, so that the disk ends with what was asked for last.
+  // One write at a time, so that the last one also wins on the disk.
   const writes = keyedQueue();
   const enqueue = (write: () => Promise<void>) => writes.run(STORAGE_KEY, write);
   let newest = async () => {};
 
-  /** Fails with the write. One that may wait is then tried again, for as long as it is the newest. */
+  /**
+   * Fails when the write fails. With `mayWait` it is then tried again later, until a newer write has
+   * come.
+   */
   async function keep(write: () => Promise<void>, mayWait: boolean): Promise<void> {
     newest = write;
     try {
@@ -106,7 +111,8 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
         const now = get();
         if (now.token === session.token && now.refreshToken === session.refreshToken) {
           set({ token: oldToken, refreshToken: oldRefreshToken, user: oldUser, isAuthenticated });
-          // The disk may have half of the new record, or still wait for the removal of an older one.
+          // The disk may have half of the new record, or an older one whose removal has failed. So the
+          // write before this one is repeated.
           void keep(oldWrite, true).catch(() => {});
         }
         throw error;
@@ -127,7 +133,7 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
       await get().flushStorage();
       const before = get();
       const [status, record] = await readRecord(storage);
-      // Whoever signed in or out while the record was read knows better.
+      // If somebody has signed in or out during the reading, the record is out of date.
       if (get() !== before) return;
       report(status);
       if (!record) return;

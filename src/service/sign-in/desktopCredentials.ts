@@ -17,7 +17,10 @@ async function unavailable(_request: unknown): Promise<never> {
   throw new Error('Desktop credential bridge is unavailable');
 }
 
-/** No host takes part in signing in yet: these say so instead of leaving tokens in the window. */
+/**
+ * No desktop host supports signing in yet. These functions fail, so that no tokens are left in the
+ * window.
+ */
 export const requestDesktopPhoneCode = unavailable;
 export const loginWithDesktopPhone = unavailable;
 export const createDesktopQrLogin = unavailable;

@@ -9,7 +9,7 @@ export interface DeviceAuthorizationIntent {
   expired: boolean;
 }
 
-/** Whoever holds the link may ask: neither tokens nor cookies go along. */
+/** These requests need only the link, so they are sent without tokens and cookies. */
 function ask<T>(intentId: string, action: string, request?: ApiRequest): Promise<T> {
   const path = apiPath`/auth/device-authorizations/${intentId}/${action}`;
   return api(path, { ...request, credentials: 'omit' });

@@ -5,9 +5,9 @@ import { listDevices, revokeDevice } from '@/service/sign-in/profile';
 const PATIENCE_MS = 3000;
 
 /**
- * Tells the service that this device is signing out, before its tokens are forgotten here: what a
- * disk or a backup still has of them is refused from then on. Whoever is offline, or waits for too
- * long, signs out all the same. `known`: the account's devices, when they are at hand.
+ * Tells the service that this device signs out, before the tokens are deleted here. The service then
+ * refuses these tokens, even if a disk or a backup still has them. Without an answer after a few seconds,
+ * the sign-out goes on all the same. `known`: the account's devices, if they are loaded already.
  */
 export async function endSignIn(known: readonly ProfileDevice[] = []): Promise<void> {
   let isWanted = true;

@@ -18,7 +18,7 @@ const RETRY_PAUSES_MS = [20, 40];
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 
 let hydrated: string | null = null;
-/** Made but not yet on disk; a later try must not make another. */
+/** An id that could not be written yet. The next try uses it again. */
 let candidate: string | null = null;
 
 const hydrate = singleFlight(async (): Promise<string> => {
@@ -44,7 +44,7 @@ export function getHydratedInstallationId(): string | null {
   return hydrated;
 }
 
-/** What the person finds in the list of sign-ins when one of them has to end. */
+/** How this device is named in the account's list of sign-ins. */
 export function describeDevice(
   product: Surface,
   phone: Os,

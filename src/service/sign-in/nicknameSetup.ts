@@ -50,7 +50,7 @@ export function requestNicknameSetup(request: NicknameSetupRequest): Promise<voi
   });
 }
 
-/** Asks a person who has just signed in for the first time. The app goes on meanwhile. */
+/** Asks for a nickname after a person's first sign-in. The app does not wait for it. */
 export function offerAccountNicknameSetup(user: AuthUser): void {
   if (!user.nameSetupRequired) return;
   void requestNicknameSetup({
@@ -63,7 +63,7 @@ export function offerAccountNicknameSetup(user: AuthUser): void {
   });
 }
 
-/** Asks a guest, who has no account here: the setup's own token stands for the person. */
+/** Asks a guest, who is not signed in. The token in `setup` identifies the person. */
 export async function offerScopedNicknameSetup(
   setup: GuestNicknameSetup | null | undefined,
 ): Promise<void> {

@@ -16,7 +16,7 @@ test.each([
   ['\u202d+86\u00a0138\u20110013\u20118000\u202c', '13800138000'],
   ['138001380009', '13800138000'],
   ['18612345678', '18612345678'],
-  // Cut to eleven digits, these would be somebody else's number.
+  // If these were cut to eleven digits, they would be somebody else's number.
   ['+86 138 0013 800', '861380013800'],
   ['+86 138 0013 80009', '86138001380009'],
 ])('%j in the number field is %s', (text, number) => {

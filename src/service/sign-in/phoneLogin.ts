@@ -6,7 +6,7 @@ import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { api } from '@/service/http/httpClient';
 import { type Outage, outageOf } from '@/service/http/outage';
 import { requestTimeoutError } from '@/service/http/requestDeadline';
-import { tryToSave } from '@/service/sign-in/authStorage';
+import { ensureCanSave } from '@/service/sign-in/authStorage';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import {
   getDesktopCredentialBridge,
@@ -16,7 +16,7 @@ import {
 import { getAuthDeviceMetadata } from '@/service/sign-in/installation';
 import type { GuestNicknameSetup } from '@/service/sign-in/nicknameSetup';
 
-/** What the service tells everybody about signing in. */
+/** The service's public settings for signing in. */
 export interface AuthPublicConfig {
   /** With an id, a captcha is solved before a code is sent. */
   tencentCaptchaAppId: string | null;
@@ -56,12 +56,15 @@ export function isPhoneLoginCodeComplete(code: string): boolean {
 /** A Chinese keyboard writes full-width digits; a contact card adds dashes and direction marks. */
 const digitsOf = (text: string): string => text.normalize('NFKC').replace(/\D/g, '');
 
-/** What the number field keeps of a text. The field itself must not cut it: it counts blanks too. */
+/**
+ * The digits for the phone number field, from a typed or pasted text. The field itself must have no
+ * limit, which would count spaces too.
+ */
 export function readPhoneLoginNumber(text: string): string {
   const digits = digitsOf(text);
   const national = /^(?:00)?86(\d*)/.exec(digits)?.[1];
   if (national === undefined) return digits.slice(0, 11);
-  // Uncut, so that a number can be typed with its country code too.
+  // Not cut to eleven digits, since the person may still be typing a number with its country code.
   return isPhoneLoginNumberComplete(national) ? national : digits;
 }
 
@@ -74,7 +77,7 @@ export function internationalPhone(phone: string): string {
   return COUNTRY_CODE + phone;
 }
 
-/** A person waits for the code with the form in hand: shorter than the limit of other calls. */
+/** Shorter than the limit of other requests, because a person waits for the code. */
 export const SEND_CODE_TIMEOUT_MS = 8000;
 
 export function createRequestTimeoutSignal(ms = SEND_CODE_TIMEOUT_MS): AbortSignal {
@@ -101,7 +104,7 @@ export async function requestPhoneCode(phone: string, proof?: CaptchaProof): Pro
 /** Settles when the sign-in is on disk. */
 export async function signInWithPhone(phone: string, code: string): Promise<AuthUser> {
   const device = await getAuthDeviceMetadata();
-  await tryToSave();
+  await ensureCanSave();
   const request = { phone: internationalPhone(phone), code, ...device };
   const answer = getDesktopCredentialBridge()
     ? await loginWithDesktopPhone(request)
@@ -130,7 +133,7 @@ export interface GuestRoomAnswer {
   [field: string]: unknown;
 }
 
-/** Opens one room to a browser without signing it in; the access lies in cookies. */
+/** Lets a browser into one room without signing it in. The answer sets cookies, which give access. */
 export function verifyScopedRoom(
   phone: string,
   code: string,

@@ -8,7 +8,9 @@ import { apiPath } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
 import { makeChange, makeOrFind } from '@/service/makeChange';
 
-/** What signing in itself asks about the account; `profileAccountClient` offers these and the rest. */
+/**
+ * The requests about the account that signing in needs. `profileAccountClient` has these and all others.
+ */
 
 export async function getProfile(): Promise<AuthUser> {
   return readMember(await authApi('/auth/me'), 'user', readAuthUser);

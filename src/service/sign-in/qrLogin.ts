@@ -2,7 +2,7 @@ import type { AuthUser } from '@/model/account/authUser';
 import { isRecord } from '@/model/value/isRecord';
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { api } from '@/service/http/httpClient';
-import { tryToSave } from '@/service/sign-in/authStorage';
+import { ensureCanSave } from '@/service/sign-in/authStorage';
 import {
   createDesktopQrLogin,
   getDesktopCredentialBridge,
@@ -20,13 +20,13 @@ export interface QrLoginAnswer {
   user?: AuthUser;
 }
 
-/** What the waiting device shows for a signed-in phone to scan. */
+/** The text of the QR code that the waiting device shows, for a signed-in phone to scan. */
 export const qrLoginDeepLink = (qrId: string): string => `qr:${qrId}`;
 
 /** Gives the id under which the service keeps this device waiting. */
 export async function createQrLogin(): Promise<string> {
   const device = await getAuthDeviceMetadata();
-  await tryToSave();
+  await ensureCanSave();
   const { qrId } = getDesktopCredentialBridge()
     ? await createDesktopQrLogin({ installationId: device.installationId })
     : await api<{ qrId?: string }>('/auth/qr/create', jsonRequest('POST', device));
@@ -40,7 +40,7 @@ export function pollQrLogin(qrId: string): Promise<QrLoginAnswer> {
     : api(apiPath`/auth/qr/status/${qrId}`);
 }
 
-/** What a failed sign-in by QR code is called, so that a person can report it. */
+/** The codes of a failed sign-in that a person is shown, so that they can report them. */
 const FAILURE_CODES: readonly unknown[] = [
   'CREDENTIAL_COMMIT_FAILED',
   'UNAVAILABLE',

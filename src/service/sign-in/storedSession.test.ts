@@ -37,7 +37,7 @@ test('the start brings profile and devices up to date, in the stored record too'
   expect(useProfileDevicesStore.getState()).toMatchObject({ userId: 'ada', devices: [device] });
 });
 
-test('a sign-in that the service refuses ends with a reason, one that is given up without', async () => {
+test('a reason is shown when the service ends a sign-in, but not when the person does', async () => {
   service.mockImplementation(async () => new Response('{}', { status: 401 }));
   await validateStoredSession();
   expect(useAuthStore.getState().isAuthenticated).toBe(false);
@@ -56,7 +56,7 @@ test('a profile that arrives after the account has changed is dropped', async ()
   expect(useAuthStore.getState()).toMatchObject({ token: 'b1', user: ben });
 });
 
-test('a signed-out start asks nothing', async () => {
+test('without a sign-in, the start sends no request', async () => {
   await logout();
   await validateStoredSession();
   expect(service).not.toHaveBeenCalled();

@@ -4,8 +4,8 @@ import { getProfile, listDevices } from '@/service/sign-in/profile';
 import { seedProfileDevices } from '@/storage/documents/profileDevices';
 
 /**
- * Confirms the restored sign-in with the service and brings profile and device list up to date.
- * A refused sign-in ends in the HTTP client; any other failure leaves everything as it was.
+ * Confirms the restored sign-in with the service, and updates the profile and the list of devices. If the
+ * service refuses the sign-in, the HTTP client signs out. Any other failure changes nothing.
  */
 export async function validateStoredSession(): Promise<void> {
   if (!useAuthStore.getState().isAuthenticated) return;
@@ -15,7 +15,7 @@ export async function validateStoredSession(): Promise<void> {
     seedProfileDevices(profile.id, devices);
     await replaceUser(profile);
   } catch {
-    // Offline, or the service is: the stored profile serves on.
+    // The service cannot be reached, so the stored profile stays in use.
   }
 }
 

@@ -44,7 +44,9 @@ export function scriptedService() {
     answer(name: string, body: unknown, status = 200, afterMs = 0): void {
       standing.set(name, { body, status, afterMs });
     },
-    /** These come first, in the order given. */
+    /**
+     * Each of these answers one request, in the order given. After them, the reply of `answer` is used.
+     */
     answerOnce(name: string, body: unknown, status = 200, afterMs = 0): void {
       once.set(name, [...(once.get(name) ?? []), { body, status, afterMs }]);
     },

@@ -1,4 +1,5 @@
 import type { Agent } from '@/model/agent/agent';
+import { createListeners } from '@/model/screen/eventBus';
 import { deepEqual } from '@/model/value/deepEqual';
 
 /** The state of a list of agents, and the account that it belongs to. */
@@ -8,11 +9,7 @@ export interface AgentListSnapshot {
 }
 
 const snapshots = new Map<string, Agent[]>();
-const listeners = new Set<() => void>();
-
-const notify = () => {
-  for (const listener of [...listeners]) listener();
-};
+const { publish: notify, subscribe } = createListeners();
 
 export const getAgentListSnapshot = (accountId: string | null | undefined): Agent[] | null =>
   (accountId && snapshots.get(accountId)) || null;
@@ -23,10 +20,7 @@ export function setAgentListSnapshot(accountId: string | null | undefined, agent
   notify();
 }
 
-export function subscribeAgentListSnapshots(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const subscribeAgentListSnapshots = subscribe;
 
 export function clearAgentListSnapshots(): void {
   snapshots.clear();

@@ -1,6 +1,7 @@
 import { backoff } from '@/model/async/backoff';
 import { delay } from '@/model/async/delay';
 import { singleFlight } from '@/model/async/singleFlight';
+import { createListeners } from '@/model/screen/eventBus';
 import { isRecord } from '@/model/value/isRecord';
 import { getItem, setItem } from '@/platform/keyValue';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
@@ -46,16 +47,12 @@ export function persistentMap<Document extends object>(options: {
   parse: (stored: Record<string, unknown>) => Document;
 }): PersistentMap<Document> {
   const { key, parse } = options;
-  const listeners = new Set<() => void>();
+  const { publish: notify, subscribe } = createListeners();
   let document = parse({});
   /** The changes made before the stored document was known; null once it is. */
   let early: DocumentChange<Document>[] | null = [];
   let lastWrite: Promise<void> = Promise.resolve();
   let writeIsWaiting = false;
-
-  const notify = () => {
-    for (const listener of [...listeners]) listener();
-  };
 
   const read = singleFlight(async () => {
     if (!early) return;
@@ -120,9 +117,6 @@ export function persistentMap<Document extends object>(options: {
       notify();
     },
     flush: () => lastWrite,
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe,
   };
 }

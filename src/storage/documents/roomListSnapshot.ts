@@ -5,6 +5,7 @@ import { hasLeftRoom } from '@/model/room/roomMembership';
 import { withReadMark } from '@/model/room/roomReadMark';
 import { compareRoomSequence, maxRoomSequence } from '@/model/room/roomSequence';
 import { takeOverRoom } from '@/model/room/takeOverRoom';
+import { createListeners } from '@/model/screen/eventBus';
 import { toMs } from '@/model/text/time';
 
 export interface RoomListSnapshot {
@@ -23,11 +24,7 @@ interface BodyPreview {
 const snapshots = new Map<string, RoomListSnapshot>();
 /** Account id to room id. */
 const bodyPreviews = new Map<string, Map<string, BodyPreview>>();
-const listeners = new Set<() => void>();
-
-const notify = () => {
-  for (const listener of [...listeners]) listener();
-};
+const { publish: notify, subscribe } = createListeners();
 
 const isNewer = (a: string | undefined, b: string | undefined): boolean =>
   compareRoomSequence(a ?? '0', b ?? '0') > 0;
@@ -184,10 +181,7 @@ export function dropListedRoom(accountId: string, roomId: string): void {
   setRoomListSnapshot(accountId, { ...snapshot, rooms });
 }
 
-export function subscribeRoomListSnapshots(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const subscribeRoomListSnapshots = subscribe;
 
 export function clearRoomListSnapshots(): void {
   snapshots.clear();

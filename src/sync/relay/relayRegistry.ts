@@ -1,11 +1,11 @@
 import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
-import { callAll } from '@/sync/relay/callAll';
+import { createEventBus } from '@/model/screen/eventBus';
 import type { RelayManager } from '@/sync/relay/relayManager';
 
 let registered: RelayManager | null = null;
 let unfollow: (() => void) | undefined;
-const connectivityListeners = new Set<(snapshot: RelayConnectivitySnapshot | null) => void>();
-const managerListeners = new Set<(manager: RelayManager | null) => void>();
+const connectivity = createEventBus<RelayConnectivitySnapshot | null>('relay');
+const managers = createEventBus<RelayManager | null>('relay');
 
 /** The relay manager of the current sign-in. */
 export function getRelayManager(): RelayManager | null {
@@ -16,35 +16,22 @@ export function setRelayManager(manager: RelayManager | null): void {
   if (manager === registered) return;
   unfollow?.();
   registered = manager;
-  unfollow = manager?.onUserConnectivityChange(publish);
-  publish(manager?.getUserConnectivitySnapshot() ?? null);
-  callAll(managerListeners, manager);
+  unfollow = manager?.onUserConnectivityChange(connectivity.publish);
+  connectivity.publish(manager?.getUserConnectivitySnapshot() ?? null);
+  managers.publish(manager);
 }
 
 /** Calls the listener at once and at every change, across replacements of the manager. */
 export function subscribeRelayConnectivity(
   listener: (snapshot: RelayConnectivitySnapshot | null) => void,
 ): () => void {
-  connectivityListeners.add(listener);
+  const unsubscribe = connectivity.subscribe(listener);
   listener(registered?.getUserConnectivitySnapshot() ?? null);
-  return () => {
-    connectivityListeners.delete(listener);
-  };
+  return unsubscribe;
 }
 
 /**
  * Tells when another manager takes over, as after each sign-in. Holds on the old one are then worth
  * nothing: release them there, and acquire again on the new one.
  */
-export function subscribeRelayManager(
-  listener: (manager: RelayManager | null) => void,
-): () => void {
-  managerListeners.add(listener);
-  return () => {
-    managerListeners.delete(listener);
-  };
-}
-
-function publish(snapshot: RelayConnectivitySnapshot | null): void {
-  callAll(connectivityListeners, snapshot);
-}
+export const subscribeRelayManager = managers.subscribe;

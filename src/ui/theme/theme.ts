@@ -1,7 +1,7 @@
 import { createContext, useContext, useSyncExternalStore } from 'react';
-import { create } from 'zustand';
+import { createListeners } from '@/model/screen/eventBus';
 import { getColorScheme, subscribeColorScheme } from '@/platform/colorScheme';
-import { getItem, setItem } from '@/platform/keyValue';
+import { createPreference } from '@/storage/documents/preference';
 
 type ThemeMode = 'light' | 'dark' | 'system';
 
@@ -109,26 +109,14 @@ export const darkColors: ThemeColors = {
   warningText: '#fbbf24',
 };
 
-const storageKey = 'vantorel:theme';
+const chosenMode = createPreference<ThemeMode>('vantorel:theme', (stored) =>
+  stored === 'light' || stored === 'dark' ? stored : 'system',
+);
+const getChosenMode = (): ThemeMode => chosenMode.getState().value;
+const setTheme = (mode: ThemeMode): void => void chosenMode.choose(mode);
 
-const isThemeMode = (text: string | null): text is ThemeMode =>
-  text === 'light' || text === 'dark' || text === 'system';
-
-/** Null until the stored choice is read or the user makes one; that counts as "system". */
-const useChosenMode = create<{ mode: ThemeMode | null }>(() => ({ mode: null }));
-
-export async function restoreTheme(): Promise<void> {
-  const stored = await getItem(storageKey).catch(() => null);
-  if (isThemeMode(stored) && useChosenMode.getState().mode === null) {
-    useChosenMode.setState({ mode: stored });
-  }
-}
+export const restoreTheme = chosenMode.load;
 void restoreTheme();
-
-function setTheme(mode: ThemeMode): void {
-  useChosenMode.setState({ mode });
-  setItem(storageKey, mode).catch(() => {});
-}
 
 const systemIsDarkNow = (): boolean => getColorScheme() === 'dark';
 
@@ -136,14 +124,8 @@ const systemIsDarkNow = (): boolean => getColorScheme() === 'dark';
  * All that is drawn hears of a change at once. Between two listeners of its own a browser lets React
  * draw, hundreds of times, and rows kept the old colours beside new ones.
  */
-const schemeListeners = new Set<() => void>();
-subscribeColorScheme(() => {
-  for (const listener of schemeListeners) listener();
-});
-function subscribeSystemScheme(listener: () => void): () => void {
-  schemeListeners.add(listener);
-  return () => schemeListeners.delete(listener);
-}
+const systemScheme = createListeners();
+subscribeColorScheme(() => systemScheme.publish());
 
 export interface Theme {
   mode: ThemeMode;
@@ -157,9 +139,9 @@ export const FixedTheme = createContext<'light' | 'dark' | null>(null);
 
 export function useTheme(): Theme {
   const fixed = useContext(FixedTheme);
-  const chosen = useChosenMode((state) => state.mode ?? 'system');
+  const chosen = useSyncExternalStore(chosenMode.subscribe, getChosenMode);
   const mode = fixed ?? chosen;
-  const systemIsDark = useSyncExternalStore(subscribeSystemScheme, systemIsDarkNow);
+  const systemIsDark = useSyncExternalStore(systemScheme.subscribe, systemIsDarkNow);
   const isDark = mode === 'system' ? systemIsDark : mode === 'dark';
   return { mode, isDark, setTheme, colors: isDark ? darkColors : lightColors };
 }

@@ -1,9 +1,4 @@
-import { getItem, setItem } from '@/platform/keyValue';
+import { createPreference } from '@/storage/documents/preference';
 
-const KEY = 'vantorel:voice-chief:subtitles';
-
-export const loadVoiceChiefSubtitlePreference = async (): Promise<boolean> =>
-  (await getItem(KEY)) !== 'false';
-
-export const saveVoiceChiefSubtitlePreference = (on: boolean): Promise<void> =>
-  setItem(KEY, String(on));
+export const { load: loadVoiceChiefSubtitlePreference, choose: saveVoiceChiefSubtitlePreference } =
+  createPreference('vantorel:voice-chief:subtitles', (stored) => stored !== 'false');

@@ -91,9 +91,8 @@ export function createVoiceChiefCall(ports: CallPorts) {
   let isOver = false;
   let hangUp: ReturnType<typeof setTimeout> | undefined;
 
-  loadVoiceChiefSubtitlePreference().then(
+  void loadVoiceChiefSubtitlePreference().then(
     (subtitles) => hasChosenSubtitles || setState({ subtitles }),
-    () => {},
   );
 
   function fail(event: string, message: string, details?: object) {
@@ -195,7 +194,7 @@ export function createVoiceChiefCall(ports: CallPorts) {
     setSubtitles(subtitles: boolean) {
       hasChosenSubtitles = true;
       setState({ subtitles });
-      saveVoiceChiefSubtitlePreference(subtitles).catch(() => {});
+      void saveVoiceChiefSubtitlePreference(subtitles);
     },
 
     /** Fails, and leaves the route as it was, when the device refuses. */

@@ -7,7 +7,7 @@ import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import { getRoomListSnapshot, setRoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 import { startDesktopRoomProjection } from './roomProjection';
 
-/** Keeps the window's list of rooms as the host has it. `accountId` is the host's account. */
+/** Keeps the window's list of rooms equal to the host's. `accountId` is the host's account. */
 export function useDesktopRoomProjection(accountId: string | null): void {
   const signedInId = useAccountId();
   useEffect(() => {

@@ -1,5 +1,5 @@
 import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
-import { callAll } from '@/sync/relay/callAll';
+import { createEventBus } from '@/model/screen/eventBus';
 import { getRelayManager, subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
 import { resolveRelayConnectivityFeedback } from '@/sync/relay/status/connectivity';
 
@@ -10,7 +10,7 @@ const BREAK_MS = 3000;
 
 let told: Told = null;
 let breakEnds: ReturnType<typeof setTimeout> | undefined;
-const listeners = new Set<(snapshot: Told) => void>();
+const changes = createEventBus<Told>('relay');
 
 /** A refused token is renewed, or it ends the sign-in: nobody else has anything to do about it. */
 const withoutRefusal = (snapshot: Told): Told =>
@@ -22,7 +22,7 @@ function tell(snapshot: Told): void {
   clearTimeout(breakEnds);
   breakEnds = undefined;
   told = snapshot;
-  callAll(listeners, snapshot);
+  changes.publish(snapshot);
 }
 
 function take(actual: Told): void {
@@ -48,9 +48,7 @@ export const getToldConnectivity = (): Told => told;
 
 /** Calls the listener at once and at every change; also when an untold break has ended. */
 export function subscribeToldConnectivity(listener: (snapshot: Told) => void): () => void {
-  listeners.add(listener);
+  const unsubscribe = changes.subscribe(listener);
   listener(told);
-  return () => {
-    listeners.delete(listener);
-  };
+  return unsubscribe;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { splitText } from './splitText';
+import { splitText } from './cutText';
 
 test.each([
   ['abcde', ['abcde']],
