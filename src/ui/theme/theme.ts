@@ -121,8 +121,9 @@ void restoreTheme();
 const systemIsDarkNow = (): boolean => getColorScheme() === 'dark';
 
 /**
- * All that is drawn hears of a change at once. Between two listeners of its own a browser lets React
- * draw, hundreds of times, and rows kept the old colours beside new ones.
+ * Tells all components about a change of the system's theme at once. If each had its own browser listener,
+ * React could render between two of them, and rows in the old colours would stay beside rows in the new
+ * ones.
  */
 const systemScheme = createListeners();
 subscribeColorScheme(() => systemScheme.publish());
