@@ -15,7 +15,7 @@ import {
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
 async function countUnread(): Promise<number> {
-  // At a start the lists need the database first.
+  // At the app's start, the lists first have to be loaded from the database.
   await getSyncEngine()?.storedIsShown();
   const sessions = await db.getSessionsNotPlainlyRead();
   const rooms = getRoomListSnapshot(useAuthStore.getState().user?.id)?.rooms ?? [];
@@ -34,10 +34,13 @@ const scheduler = createBadgeSyncScheduler(async () => {
   return count;
 });
 
-/** Counts now, and gives the number that the icon got. */
+/** Updates the number on the icon at once, and returns it. */
 export const syncNativeBadgeCount = scheduler.runNow;
 
-/** Brings whatever is read or becomes unread to the icon, until the result is called. */
+/**
+ * Updates the number on the icon whenever something is read or becomes unread. The returned function stops
+ * this.
+ */
 export const answerBadgeRequests = (): (() => void) =>
   endAll(
     subscribeNativeBadgeRequests(scheduler.schedule),
