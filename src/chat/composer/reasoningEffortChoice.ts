@@ -21,7 +21,7 @@ export function getReasoningEffortDisplayLabel(
 }
 
 export interface ReasoningEffortChoice {
-  /** Goes with the next message. */
+  /** The effort that is sent with the next message. */
   effort: string;
   label: string;
   /** The efforts that the model knows; there may be none. */
@@ -32,7 +32,7 @@ export interface ReasoningEffortChoice {
   cycle(): void;
 }
 
-/** Null where the agent or its model knows no efforts. */
+/** Undefined if the agent or its model has no efforts. */
 export function reasoningEffortChoice(
   agentType: string,
   model: MachineAgentModel | null | undefined,

@@ -15,7 +15,7 @@ const agrees = async () => true;
 
 export type OpenChat = ReturnType<typeof openChat>;
 
-/** Sends what waits in chats that are not open, as the app's frame does. */
+/** Sends the waiting messages of chats that are not open, as the running app does. */
 export const sendWaitingMessages = () =>
   startWaitingMessages({ ...accountChatPorts, t, askConsent: agrees });
 

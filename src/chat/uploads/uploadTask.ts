@@ -28,7 +28,7 @@ export interface ChatUploadSource {
 
 export const isUnfinished = ({ progress }: ChatUploadTask): boolean => progress < 1;
 
-/** It will not go on, and is for the person to remove. */
+/** The upload has failed for good, and the person has to remove the file. */
 export const isStuck = (task: ChatUploadTask): boolean => isUnfinished(task) && !!task.aborted;
 
 export const isVideoTask = ({ name, mimeType }: ChatUploadTask): boolean =>
