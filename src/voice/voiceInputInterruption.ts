@@ -2,7 +2,10 @@ type Listener = (reason: string) => void;
 
 const listeners = new Set<Listener>();
 
-/** How a call that starts ends a dictation. Gives the function that removes the listener. */
+/**
+ * Calls back when a call starts, which ends a dictation. Returns the function that removes the
+ * listener.
+ */
 export function subscribeVoiceInputInterruption(listener: Listener): () => void {
   listeners.add(listener);
   return () => {
@@ -10,7 +13,7 @@ export function subscribeVoiceInputInterruption(listener: Listener): () => void 
   };
 }
 
-/** Tells exactly those who listen now, whoever comes or goes meanwhile. */
+/** Calls exactly the listeners of this moment, also if some are added or removed meanwhile. */
 export function notifyVoiceInputInterruption(reason: string): void {
   for (const listener of [...listeners]) listener(reason);
 }

@@ -8,7 +8,7 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 /** A worker's session has no details here, since its manager looks after it. */
-export const getChatHeaderActionIds = (sessionId: string): 'details'[] =>
+const getChatHeaderActionIds = (sessionId: string): 'details'[] =>
   isManagerWorkerSession({ id: sessionId }) ? [] : ['details'];
 
 interface ChatHeaderProps {
