@@ -20,7 +20,7 @@ export interface WorkspaceAgent {
   workspaceAgentOwnerName?: string;
 }
 
-/** What opens over a chat: its details, the choice of a model, and renaming. */
+/** The sheets over a chat: its details, the choice of a model, and renaming. */
 export function ChatSheets({ chat, workspace }: { chat: Chat; workspace: WorkspaceAgent }) {
   const router = useRouter();
   const modeTarget = use(RoomAgentModeContext);

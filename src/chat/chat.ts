@@ -21,7 +21,7 @@ import { createToolDetails } from './transcript/toolDetails';
 import type { ChatUploadPorts } from './uploads/chatUploads';
 import { uploadsOfChat } from './uploads/uploadsOfChat';
 
-/** All that a chat needs of its surface. */
+/** Everything that a chat needs from its surface. */
 export type ChatPorts = ChatSessionPorts &
   ChatHistoryPorts &
   ChatSenderPorts &
@@ -33,7 +33,7 @@ export type ChatPorts = ChatSessionPorts &
     dictation: VoiceDraftPorts;
   };
 
-/** What a chat asks of the screen that draws it. */
+/** What a chat calls on the screen that draws it. */
 export interface ChatView extends ActionsView {
   /** A message has left the composer. */
   clearInput(): void;

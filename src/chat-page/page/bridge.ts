@@ -18,7 +18,7 @@ export function listenForCommands(apply: (command: ChatWebViewCommand) => void):
     if (command?.type) apply(command);
   };
   window.addEventListener('message', receive);
-  // Android's web view delivers to the document.
+  // Android's web view sends the messages to the document.
   document.addEventListener('message', (event) => receive(event as MessageEvent));
 }
 

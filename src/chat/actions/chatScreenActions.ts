@@ -59,7 +59,7 @@ export function createChatScreenActions(
     return readOnly;
   }
 
-  /** Whether the composer takes nothing but what is typed. Tells the person why. */
+  /** Whether the chat can't take files or prompts from the app's buttons now. Tells the person why. */
   function refusesInput(): boolean {
     const { machineOffline } = session.getState();
     if (refusesReadOnly()) return true;

@@ -28,7 +28,7 @@ export interface ReasoningEffortChoice {
   efforts: readonly ReasoningEffortOption[];
   /** Remembers the effort for this model. */
   choose(effort: string): void;
-  /** Takes the model's next effort, the first after the last. */
+  /** Changes to the model's next effort. After the last comes the first. */
   cycle(): void;
 }
 

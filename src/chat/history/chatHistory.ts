@@ -48,7 +48,7 @@ interface View {
   isScrolledUp(): boolean;
 }
 
-/** What a machine says to somebody who may not read a conversation. */
+/** The machine's errors for a person who may not read the conversation. */
 const REFUSAL = /permission[ _]denied|forbidden|not_found/i;
 
 export type ChatHistory = ReturnType<typeof createChatHistory>;

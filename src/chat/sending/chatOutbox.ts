@@ -43,7 +43,7 @@ export interface ChatOutboxPorts {
 }
 
 export interface ChatOutboxHooks {
-  /** Messages were refused and stand in the composer again. */
+  /** Messages were refused and are back in the composer. */
   onRefused(): void;
   onAcknowledged(): void;
 }

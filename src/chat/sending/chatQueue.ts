@@ -73,8 +73,8 @@ export function createChatQueue(
     const ids = waitingHere.map(({ id }) => id);
     const { controllablePending, localPendingIds } = store.getState();
     if (deepEqual([cards, ids], [controllablePending, [...localPendingIds]])) return;
-    // A failed action concerned the cards of that time. When the panel was empty since, it is
-    // forgotten.
+    // The failure of an action is forgotten once its cards are gone, so that no new card appears with
+    // it.
     const queueActionFailed = store.getState().queueActionFailed && controllablePending.length > 0;
     store.setState({
       controllablePending: cards,

@@ -49,7 +49,7 @@ export function createChatSender(
   const outbox = createChatOutbox(chat, draft, ports, hooks);
   const { outbound, find, advance, typedAs, canReach, inTurn } = outbox;
 
-  /** Makes a message of the composer's contents, as they stand at this moment. */
+  /** Makes a message of the composer's present contents. */
   function enter({ bypassVoicePhaseGuard, besideDraft, onTaken }: SendOptions) {
     if (!besideDraft && draft.endLineInstead()) return undefined;
     const typed = besideDraft ?? draft.contents();

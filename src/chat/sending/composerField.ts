@@ -32,7 +32,10 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
   let exchange: (ExchangedText & { isTyping: boolean }) | null = null;
   let whenWritten: (() => Promise<void>) | undefined;
 
-  /** Makes a change when no input method is at work in the field: it would leave stray letters behind. */
+  /**
+   * Waits with a change until no input method is at work in the field. It would leave stray letters
+   * behind.
+   */
   function whenFree(change: () => void): void {
     if (whenWritten) void whenWritten().then(change);
     else change();

@@ -19,7 +19,7 @@ export type OpenChat = ReturnType<typeof openChat>;
 export const sendWaitingMessages = () =>
   startWaitingMessages({ ...accountChatPorts, t, askConsent: agrees });
 
-/** The chat as its screen holds it, in front, with a person who agrees to everything. */
+/** An open chat, which is in front, and whose person agrees to everything. */
 export function openChat(
   sessionId: string,
   given: { ports?: Partial<ChatPorts>; view?: Partial<ChatView>; workspace?: ChatWorkspace } = {},

@@ -21,8 +21,8 @@ const MISSING_WORDS_MS = 30_000;
 const isQuestion = ({ role }: ChatMessage) => role === 'user';
 
 /**
- * The machine writes the reply first, and then that the question is answered. The second step is
- * missing.
+ * Whether the machine still counts the question as being answered. It changes that only after the
+ * reply.
  */
 const isInWork = (question: ChatMessage | undefined): boolean =>
   question?.deliveryState === 'committed' || question?.deliveryState === 'executing';

@@ -37,7 +37,7 @@ interface UploadTarget {
 
 export interface ChatUploadPorts {
   send: SendTransferRequest;
-  /** Undefined until the service has told. */
+  /** Undefined until the service has answered. */
   isOnline(machineId: string): boolean | undefined;
   alert(text: string): void;
   pickDocuments(): Promise<PickerFile[]>;

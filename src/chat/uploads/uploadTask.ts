@@ -2,7 +2,7 @@ import { getPreviewFileType } from '@/files/fileTypes';
 import { addressOfData } from '@/files/preview/dataUrl';
 import type { Attachment } from '@/model/message/attachment';
 
-/** One attachment of the composer. Its `path` is a guess until the machine has told its own. */
+/** One attachment of the composer. Its `path` is a guess until the machine has sent the real one. */
 export interface ChatUploadTask extends Attachment {
   id: string;
   /** At most 0.99 until the machine holds the whole file, then 1. */

@@ -14,7 +14,7 @@ const numRuns = Number(process.env.RUNS ?? 4);
 /** Only ends a run that hangs. */
 const timeout = numRuns * 10_000 + 60_000;
 
-/** An open conversation, as somebody who speaks into its composer meets it. */
+/** An open conversation, with everything that somebody needs who speaks into its composer. */
 interface Conversation {
   voice: VoiceDraft;
   microphone: ReturnType<typeof scriptedMicrophone>;

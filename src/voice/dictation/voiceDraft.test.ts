@@ -76,7 +76,7 @@ function composer({ inRoom = false } = {}) {
       becomeReady();
       if (words) service.latest.says({ type: 'partial', text: words });
     },
-    /** Gives the outcome in a box, for it may have to wait for an answer. */
+    /** Returns the outcome inside an object, because it may have to wait for an answer. */
     async stop(options?: { skipRefine: boolean }) {
       const outcome = voice.stopRecording(options);
       service.latest.says({ type: 'end', transcript: '' });

@@ -96,7 +96,6 @@ function closeMessageActions(): void {
 }
 
 function copyCode(button: HTMLElement): void {
-  // The stored text may be gone while its block is still on the screen. The block shows the same text.
   const code =
     codeBlockText(button.dataset.codeId ?? '') ??
     button.closest('.code-block-wrap')?.querySelector('code')?.textContent ??

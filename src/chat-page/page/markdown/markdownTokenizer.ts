@@ -191,7 +191,7 @@ export class MarkdownTokenizer extends Tokenizer {
   }
 }
 
-/** The marks at the beginning of a text, as they stand there. */
+/** The marks at the beginning of a text, as plain text. */
 function plainMarks(source: string): Tokens.Text {
   const [raw = ''] = MARKS.exec(source) ?? [];
   return { type: 'text', raw, text: raw };

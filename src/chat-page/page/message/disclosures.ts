@@ -135,7 +135,7 @@ export function createDisclosures({
   );
 
   return {
-    /** Opens in a block that was drawn afresh what the reader has open. */
+    /** Opens the parts of a freshly drawn block that the reader had open before. */
     reopen,
     staysInSight(messageIds: string[]): void {
       readIds = new Set(messageIds.filter((id) => conversation.find(id)?.content));
