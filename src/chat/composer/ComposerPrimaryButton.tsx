@@ -11,7 +11,7 @@ import { useSettled } from '@/ui/time/useSettled';
 interface SendProps {
   isSending: boolean;
   canSend: boolean;
-  /** With a reason the button stays pressable, so that a press can put things right. */
+  /** With a reason the button can still be pressed, so that the person can solve the problem. */
   sendDisabledReason?: string;
   onSend(): void;
 }
@@ -31,10 +31,11 @@ export function ComposerPrimaryButton(props: ComposerPrimaryButtonProps) {
   const { t } = useTranslation();
   const filled = useFilled();
   const stops = shouldShowChatStopButton(props);
-  // A double tap on send must not end the run that it began, nor one on stop the next of the queue.
+  // A double tap on "send" must not stop the run that it has started. A double tap on "stop" must not
+  // stop the next message of the queue.
   const isSettled = useSettled(stops && !isStopping);
 
-  // Two elements, so that a press that began on one does not end on the other.
+  // "Send" and "stop" are two elements, so that a press can't begin on one and end on the other.
   if (!stops) return <ComposerSendButton {...props} testID="chat-send" />;
   return (
     <AccessibleButton
