@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { showRoomAsRead } from '@/storage/documents/roomListSnapshot';
+import { showRoomAsRead } from '@/model/stores/roomListSnapshot';
 
 /** While the person has the room before them, the lists do not call anything in it unread. */
 export function useRoomOnShow(accountId: string, roomId: string, isOnShow: boolean): void {

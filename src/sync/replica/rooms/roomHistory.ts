@@ -14,8 +14,8 @@ import {
   stretchOf,
 } from '@/model/room/roomWindow';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
+import { withLatestMessage } from '@/model/stores/roomListSnapshot';
 import type { db } from '@/storage/database/db';
-import { withLatestMessage } from '@/storage/documents/roomListSnapshot';
 import type { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 const PAGE_SIZE = 100;

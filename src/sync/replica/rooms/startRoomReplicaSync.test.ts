@@ -6,15 +6,15 @@ import {
   publishRoomRelayEvent,
   publishRoomSyncRequest,
 } from '@/model/room/roomEvents';
-import { useAuthStore } from '@/service/sign-in/authStore';
-import { db } from '@/storage/database/db';
-import { getRoomDraft, saveRoomDraft } from '@/storage/documents/roomDrafts';
 import {
   clearRoomListSnapshots,
   getRoomListSnapshot,
   setRoomListSnapshot,
   subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
+} from '@/model/stores/roomListSnapshot';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { db } from '@/storage/database/db';
+import { getRoomDraft, saveRoomDraft } from '@/storage/documents/roomDrafts';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { startRoomReplicaSync } from '@/sync/replica/rooms/startRoomReplicaSync';
 

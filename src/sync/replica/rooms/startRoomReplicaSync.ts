@@ -3,15 +3,15 @@ import { noteListAnswer } from '@/model/account/listAnswers';
 import { boundTo } from '@/model/async/boundTo';
 import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
 import { withReadMark } from '@/model/room/roomReadMark';
-import { db } from '@/storage/database/db';
-import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import {
   applyRoomMessageToListSnapshot,
   applyRoomReadToListSnapshot,
   getRoomListSnapshot,
   mergeRoomListSnapshot,
   setRoomListSnapshot,
-} from '@/storage/documents/roomListSnapshot';
+} from '@/model/stores/roomListSnapshot';
+import { db } from '@/storage/database/db';
+import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
 import { everyLook } from '@/sync/relay/everyLook';
 import {
