@@ -47,7 +47,7 @@ function relay() {
   return current;
 }
 
-/** Another sign-in brings another relay manager, and a hold must end on the one that has it then. */
+/** For each observed machine, the functions that end its observations, also after another sign-in. */
 const observations = new Map<string, (() => void)[]>();
 
 /** If the session is a draft, runs `act` while it stays one. Gives whether the session is a draft. */

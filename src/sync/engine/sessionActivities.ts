@@ -42,7 +42,7 @@ export class SessionActivities {
 
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>,
-    /** Settles when the start no longer empties the tables. */
+    /** Settles when the tables can be written: the start may still empty them before. */
     private readonly open: () => Promise<void>,
     private readonly findMissing: () => Promise<void>,
   ) {}

@@ -46,17 +46,17 @@ export type SyncIndexStore = Pick<
   | 'updateMachineAgents'
 >;
 
-/** How the engine tells the rest of the app what changed. It touches no store of the screens itself. */
+/** Through these the engine reports changes. It does not write to the stores of the screens itself. */
 export interface SyncChangeHandlers {
   /** The whole visible list. */
   onSessionsChange(sessions: Session[]): void;
   onSessionUpdate(session: Session): void;
   onSessionBatchUpdate(sessions: Session[]): void;
-  /** What runs in the session, listed or not, before it is stored. */
+  /** The session's new activity, before it is stored. The session need not be listed. */
   onSessionActivity(sessionId: string, activity: SessionActivity | null): void;
   /** As the service sent them, with the fields that the database does not keep. */
   onSessionsReported(reports: readonly SessionReport[]): void;
-  /** The records of some sessions, shown or not, are new. */
+  /** Records of some sessions have changed, listed or not. */
   onSessionIndexTargetChange(): void;
   /** The session is gone for good, and with it everything that belongs to it. */
   onSessionDelete(sessionId: string, deletionRevision?: number): void;
@@ -88,8 +88,8 @@ export interface SyncEngineOptions {
   shownProjects?: readonly Project[];
   /** Local data that was built under another version is dropped at the start. */
   cacheVersion?: string;
-  /** What has failed is repeated only then; the return to the front brings a pass of its own. */
+  /** Failed work is repeated only while the app is in front. Its return to the front starts a pass. */
   isInFront(): boolean;
-  /** Drops what the database does not hold. */
+  /** Deletes the personal data outside the database, such as drafts. */
   onPersonalDataReset?(): Promise<void>;
 }

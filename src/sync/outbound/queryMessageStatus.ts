@@ -13,7 +13,7 @@ export async function queryMessageStatus(
   clientMessageId: string,
   isActive: () => boolean,
 ): Promise<DurableMessageStatus> {
-  // Not the listed session: one whose first message is in doubt has no conversation to be listed by.
+  // The lists may lack the session: until its first message is confirmed, it has no conversation.
   const session = await db.getSessionSyncTarget(sessionId);
   if (!isActive()) throw new Error('inactive_account');
   const machine = heldMachine(session?.machineId);

@@ -27,7 +27,7 @@ const folder = cacheFolder('chat-image-previews');
 /** Work on one thumbnail takes turns, because it shares one partial file. */
 const turns = keyedQueue();
 const partsInUse = new Set<string>();
-/** Counts the clearings: a picture that was on its way must not come back after one. */
+/** Counts how often the cache was cleared. A picture that was loading then is not stored. */
 let generation = 0;
 
 export const getNativeImagePreviewCacheDirectoryUri = (): string => folder.uri;
@@ -85,13 +85,13 @@ function ensureThumbnail(
   });
 }
 
-/** Whoever draws the thumbnail can then leave room for it. */
+/** Remembers the thumbnail's size, so that a page can keep room for it before it is drawn. */
 async function rememberSize(uri: string): Promise<void> {
   if (previewSizes.has(uri)) return;
   try {
     previewSizes.set(uri, await readPictureSize(uri));
   } catch {
-    // A picture that cannot be read shows its name, which needs no room of its own.
+    // For a picture that can't be read, the page shows only the name, and needs no size.
   }
 }
 

@@ -26,7 +26,7 @@ export class PreviewTooLargeError extends Error {
   }
 }
 
-/** What arrived does not add up to the file. */
+/** The chunks that have arrived do not make up the whole file. */
 export class PreviewIncompleteError extends Error {
   override readonly name = 'PreviewIncompleteError';
 
