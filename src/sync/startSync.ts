@@ -5,7 +5,7 @@ import { startRoomReplicaSync } from '@/sync/replica/rooms/startRoomReplicaSync'
 import type { SyncAudience } from '@/sync/syncAudience';
 
 /**
- * Starts everything that keeps the phone current, and gives the function that stops it. Each part
+ * Starts everything that keeps the phone current, and returns the function that stops it. Each part
  * follows the sign-in by itself. The lifecycle starts first: it removes the data of the previous account,
  * and shows the stored lists before the replicas keep the database busy.
  */

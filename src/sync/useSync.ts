@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { startSync } from '@/sync/startSync';
 
 /**
- * Gives a hook that runs the sync while at least one component that uses the hook is mounted. A link from
+ * Returns a hook that runs the sync while at least one component that uses the hook is mounted. A link from
  * outside can mount the main screens a second time. If each mount had its own sync, the second would close
  * the relay and the engine of the first.
  */

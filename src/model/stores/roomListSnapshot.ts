@@ -154,7 +154,7 @@ export function applyRoomReadToListSnapshot(
   changeListedRoom(accountId, roomId, (room) => withReadMark(room, sequence));
 }
 
-/** When `change` gives null, the room stays as it is. */
+/** When `change` returns null, the room stays as it is. */
 export function changeListedRoom(
   accountId: string,
   roomId: string,

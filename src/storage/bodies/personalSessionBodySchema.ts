@@ -121,7 +121,7 @@ const publishAll = publish(`NOT EXISTS (
 
 /**
  * Lists show a session only when it is published. This publishes those of the given sessions whose
- * conversation has reached the revision in their record. Gives the number of entries written; an entry
+ * conversation has reached the revision in their record. Returns the number of entries written; an entry
  * with a newer `indexRevision` stays.
  */
 export const publishReadySessions = (

@@ -32,7 +32,7 @@ afterAll(() => rmSync(directory, { recursive: true }));
 
 /**
  * Starts the writer and kills it a moment after it has printed `afterLines` lines. The first line comes
- * while it is still opening the file. Gives all that it reported.
+ * while it is still opening the file. Returns all that it reported.
  */
 async function writeUntilKilled(
   databaseDirectory: string,

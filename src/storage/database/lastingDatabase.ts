@@ -48,7 +48,7 @@ export async function openLastingDatabase(
     else noteSaved('changes');
   };
 
-  /** Gives the connection also after a failure: some rows may still be readable. */
+  /** Returns the connection also after a failure: some rows may still be readable. */
   async function tryFile(isAlone: boolean): Promise<{ file: Database | null; failure?: unknown }> {
     let file: Database | null = null;
     try {

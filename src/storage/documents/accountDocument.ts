@@ -12,7 +12,7 @@ export type UnsentKey =
 /** Account id to conversation id to value. Never changed in place; empty accounts are left out. */
 export type AccountDocument<Value> = Readonly<Record<string, Readonly<Record<string, Value>>>>;
 
-/** `parseValue` gives null for a stored value that cannot be used. */
+/** `parseValue` returns null for a stored value that cannot be used. */
 export function accountDocument<Value>(
   key: UnsentKey,
   parseValue: (value: unknown) => Value | null,

@@ -6,7 +6,7 @@ import { getItem, setItem } from '@/platform/keyValue';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
 /**
- * Gives the same document when it changes nothing. A change that is made before the stored document was read
+ * Returns the same document when it changes nothing. A change that is made before the stored document was read
  * runs again on the stored one.
  */
 type DocumentChange<Document> = (document: Document) => Document;

@@ -48,7 +48,7 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
 
     /**
      * Reads, changes and writes in one transaction, so that no other write is lost in between. When
-     * `changeRoom` gives null, the room stays as it is. Gives whether the room is stored at all.
+     * `changeRoom` returns null, the room stays as it is. Returns whether the room is stored at all.
      */
     async changeRoomSummary(
       accountId: string,

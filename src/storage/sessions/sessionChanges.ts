@@ -58,7 +58,7 @@ const isStoredAlike = (held: Session | undefined, next: Session): boolean =>
 export const createSessionChanges = (opener: () => Promise<Database>) => ({
   /**
    * Reads, changes and writes the records in one transaction, so that no other write is lost in between.
-   * Leaves out sessions whose deletion is confirmed. Gives the records that have changed.
+   * Leaves out sessions whose deletion is confirmed. Returns the records that have changed.
    */
   async changeSessions(
     ids: readonly string[],
@@ -86,7 +86,7 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
   /**
    * Removes the sessions from the index for good. Their conversations stay, and the caller removes them.
    *
-   * Gives the ids of the sessions that may still have a conversation. Among them are sessions whose deletion
+   * Returns the ids of the sessions that may still have a conversation. Among them are sessions whose deletion
    * was confirmed before, since the app may have ended before it removed the conversation, and sessions that
    * the index never had but a machine's stream has brought.
    */

@@ -138,7 +138,7 @@ export class MobileSQLiteStore {
   }
 
   /**
-   * Completes rows of an earlier version, or rows that were copied out of a damaged file. Gives whether the
+   * Completes rows of an earlier version, or rows that were copied out of a damaged file. Returns whether the
    * lists have more sessions now.
    */
   async repairSessions(): Promise<boolean> {

@@ -7,7 +7,7 @@ export interface AskOptions extends MachineRequestOptions {
   refusalText?: string;
 }
 
-/** Gives the unchecked payload of the machine's answer. Fails if none comes or the machine refuses. */
+/** Returns the unchecked payload of the machine's answer. Fails if none comes or the machine refuses. */
 export async function askMachine(
   machineId: string,
   method: AccountMachineRequestMethod,

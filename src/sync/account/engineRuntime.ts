@@ -50,7 +50,7 @@ function relay() {
 /** For each observed machine, the functions that end its observations, also after another sign-in. */
 const observations = new Map<string, (() => void)[]>();
 
-/** If the session is a draft, runs `act` while it stays one. Gives whether the session is a draft. */
+/** If the session is a draft, runs `act` while it stays one. Returns whether the session is a draft. */
 const whileDraft = (sessionId: string, act?: () => Promise<unknown>): Promise<boolean> =>
   draftTurns.run(sessionId, async () => {
     if ((await db.getSessionSyncTarget(sessionId))?.localCreationState !== 'draft') return false;

@@ -92,7 +92,7 @@ export const localSessionCreateInput = (draft: Session) => ({
 });
 
 /**
- * Gives the function that creates a draft's session at the service. This is called its promotion. For a
+ * Returns the function that creates a draft's session at the service. This is called its promotion. For a
  * session that exists there already it settles at once, and calls for the same session share one promotion.
  *
  * While the service creates the session, the user may change or delete the draft, or sign out. So the draft and

@@ -9,8 +9,8 @@ const listed = (sessionId: string): Session | undefined =>
   useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
 
 /**
- * Changes a session at the service, and gives its listed record, so that the caller can show the change at once.
- * Gives none if the session has left the list meanwhile, or if a new title has come, which may be another
+ * Changes a session at the service, and returns its listed record, so that the caller can show the change at once.
+ * Returns none if the session has left the list meanwhile, or if a new title has come, which may be another
  * device's.
  */
 export async function updateListedSession(

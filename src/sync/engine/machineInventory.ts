@@ -60,7 +60,7 @@ export class MachineInventory {
     return this.known.size === 0;
   }
 
-  /** Gives the function that shows the stored machines; null when they can't be read. */
+  /** Returns the function that shows the stored machines; null when they can't be read. */
   async readStored(): Promise<(() => void) | null> {
     const asked = this.moment;
     const machines = await this.options.store.getMachines().catch(() => null);
@@ -99,7 +99,7 @@ export class MachineInventory {
     return !machines.dropped && ![...this.known].every(isListed);
   }
 
-  /** Gives the ids of the account's machines; nothing while one of them cannot be read. */
+  /** Returns the ids of the account's machines; nothing while one of them cannot be read. */
   takeList({ machines: listed, asked }: MachineList): Promise<string[] | undefined> {
     const { store, onChange } = this.options;
     return this.turns.run('lists', async () => {

@@ -22,13 +22,13 @@ export class ProjectList {
     this.published = byId(shown);
   }
 
-  /** Gives the function that shows the stored projects; null when they can't be read. */
+  /** Returns the function that shows the stored projects; null when they can't be read. */
   async readStored(): Promise<(() => void) | null> {
     const projects = await this.read().catch(() => null);
     return projects && (() => this.options.onChange.onProjectsChange(projects));
   }
 
-  /** Asks the service for the list, and gives the function that stores it; null without an answer. */
+  /** Asks the service for the list, and returns the function that stores it; null without an answer. */
   async request(): Promise<((machineIds?: readonly string[]) => Promise<void>) | null> {
     const asked = this.edits.length;
     try {

@@ -42,7 +42,7 @@ export class SessionRecords {
       .catch((error) => logFailure('queued session write failed', error));
   }
 
-  /** Gives the record as written, or nothing when there was none or nothing to change. */
+  /** Returns the record as written, or nothing when there was none or nothing to change. */
   async change(
     sessionId: string,
     change: (held: Session) => Session | null,
@@ -109,7 +109,7 @@ export class SessionRecords {
     if (written) await this.announce(written, found.held);
   }
 
-  /** Merges the records of an answer. Gives the ids of those that have changed, to be shown later. */
+  /** Merges the records of an answer. Returns the ids of those that have changed, to be shown later. */
   async takeList(reports: readonly SessionReport[]): Promise<string[]> {
     const { store } = this.options;
     const byId = new Map<string, SessionReport[]>();
@@ -156,7 +156,7 @@ export class SessionRecords {
     show?.();
   }
 
-  /** Gives the function that shows the stored sessions; null when they can't be read. */
+  /** Returns the function that shows the stored sessions; null when they can't be read. */
   async readStored(): Promise<(() => void) | null> {
     const sessions = await this.options.store.getSessions().catch(() => null);
     const visible = sessions?.filter(isProjectVisibleSession);

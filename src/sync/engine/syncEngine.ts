@@ -218,8 +218,8 @@ export class SyncEngine {
   }
 
   /**
-   * Reads, changes and writes a stored record in one transaction, and shows it. Gives the record as
-   * written; nothing when there is none or the change gives null.
+   * Reads, changes and writes a stored record in one transaction, and shows it. Returns the record as
+   * written; nothing when there is none or the change returns null.
    */
   queueSessionUpdate(
     sessionId: string,

@@ -134,7 +134,7 @@ export function cacheImageAttachmentPreview(
 }
 
 /**
- * Gives the thumbnail of a picture that is being uploaded, or the picture itself if none can be made. The
+ * Returns the thumbnail of a picture that is being uploaded, or the picture itself if none can be made. The
  * thumbnail is stored under the id of the transfer: two uploads may ask for the same path, and only the machine
  * decides where it saves each. Once the path is known, pass the thumbnail to `cacheImageAttachmentPreview`.
  */

@@ -32,7 +32,7 @@ let generation = 0;
 
 export const getNativeImagePreviewCacheDirectoryUri = (): string => folder.uri;
 
-/** Gives the URI of the thumbnail of a picture on a machine. */
+/** Returns the URI of the thumbnail of a picture on a machine. */
 export function loadNativeImagePreview(request: ImagePreviewRequest): Promise<string> {
   return ensureThumbnail(request, async (digest) => {
     const part = `${digest}.part`;
@@ -49,7 +49,7 @@ export function loadNativeImagePreview(request: ImagePreviewRequest): Promise<st
   });
 }
 
-/** Gives the URI of the thumbnail of a picture on this device. */
+/** Returns the URI of the thumbnail of a picture on this device. */
 export const cacheNativeLocalImagePreview = (
   cacheKey: string,
   localUri: string,

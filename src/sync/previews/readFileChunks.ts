@@ -35,7 +35,7 @@ export class PreviewIncompleteError extends Error {
   }
 }
 
-/** Hands the file's chunks to `take` in order, and gives the number of its bytes. */
+/** Hands the file's chunks to `take` in order, and returns the number of its bytes. */
 export async function readFileChunks(
   { maxSize, readChunk }: ChunkedFile,
   take: (base64: string) => unknown,

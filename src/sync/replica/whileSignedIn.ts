@@ -5,7 +5,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 export const isAccountReplicaSyncEnabled = (): boolean => surface !== 'browser';
 
 /**
- * Calls `start` for the account that is signed in. The function that `start` gives is called when the account
+ * Calls `start` for the account that is signed in. The function that `start` returns is called when the account
  * changes, and at the end. The end comes when the returned function is called. A renewed token changes nothing.
  */
 export function whileSignedIn(start: (accountId: string) => () => void): () => void {

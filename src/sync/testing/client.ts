@@ -1,4 +1,4 @@
-/** The entry of the client that `TestPhone` runs: whatever a test wants to reach is named here. */
+/** The entry point of the client that `TestPhone` runs. It exports everything that tests use. */
 
 import { serveAccountBy } from '@/sync/account/accountRuntime';
 import { engineRuntime } from '@/sync/account/engineRuntime';

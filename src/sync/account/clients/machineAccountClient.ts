@@ -71,7 +71,7 @@ export const machineAccountClient = {
     return readMember({ preview }, 'preview', readMachineGrantPreview);
   },
 
-  /** Gives the id of the machine that is now shared with this account. */
+  /** Returns the id of the machine that is now shared with this account. */
   async redeemGrant(shareToken: string): Promise<string> {
     const request = jsonRequest('POST', { shareToken });
     return readMember(await authApi('/machines/grants/redeem', request), 'machineId', nonEmptyText);
