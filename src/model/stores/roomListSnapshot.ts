@@ -88,7 +88,7 @@ function isUnread(accountId: string, { id, ...room }: RoomSummary): boolean {
   return counts && getRoomBodyPreview(accountId, id, room.latestMessage) !== null;
 }
 
-/** The rooms as a list shows them: in its order, and with "1" for anything unread. */
+/** The rooms as a list shows them: in display order, and with an unread count of 0 or 1. */
 export const asListed = (accountId: string, rooms: readonly RoomSummary[]): RoomSummary[] =>
   sortRoomListItems(
     rooms.map((room) => ({ ...room, unreadCount: isUnread(accountId, room) ? 1 : 0 })),
@@ -195,7 +195,10 @@ export function clearRoomListSnapshots(): void {
   notify();
 }
 
-/** Remembers which message is the preview if the newest one can't be. Null: no message of the room can. */
+/**
+ * For a room whose newest message can't be shown as its preview: remembers the message that is shown
+ * instead. Null: no message of the room can be shown.
+ */
 export function setRoomBodyPreview(
   accountId: string,
   roomId: string,
@@ -209,7 +212,7 @@ export function setRoomBodyPreview(
   if (!message) changeListedRoom(accountId, roomId, (room) => (room.unreadCount ? room : null));
 }
 
-/** Undefined if no preview was chosen since this message is the newest. */
+/** Undefined if no preview is remembered for this newest message. */
 export function getRoomBodyPreview(
   accountId: string | null | undefined,
   roomId: string,

@@ -17,8 +17,8 @@ const HAS_MARK = "SELECT 1 FROM meta WHERE key = 'standsIn'";
 const OWNER = "SELECT value FROM meta WHERE key = 'accountId'";
 
 /**
- * Makes the next sync read the whole list of sessions. The account may have got a machine meanwhile, and the
- * list of changes does not name that machine's old sessions.
+ * Makes the next sync read the whole list of sessions. The account may have got a machine meanwhile, and
+ * the list of changes does not name that machine's old sessions.
  */
 const READ_ALL_AGAIN =
   "DELETE FROM meta WHERE key IN ('sessionBackfillComplete', 'sessionBackfillCursor', 'standsIn')";

@@ -21,8 +21,8 @@ export interface ComposedDraft {
  * What the user has typed into a session's composer and not sent.
  *
  * A sent text moves from here to the outbound cache, and a refused one moves back. These are two documents
- * on disk, written one after the other. If the app ends between the two writes, both documents have the text,
- * or the new one lacks it. The message ids kept here tell the next start, so that no text is lost or doubled.
+ * on disk, written one after the other. If the app ends between the two writes, the documents do not fit
+ * together, and a text could be lost or doubled. `becomes`, `leaving` and `returned` prevent that.
  */
 export interface ChatDraft extends ComposedDraft {
   /** The id that the message will have when this draft is sent. */

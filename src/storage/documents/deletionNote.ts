@@ -39,7 +39,10 @@ export function forgetDeletion(accountId: string): void {
   removeItem(KEY).catch(() => {});
 }
 
-/** Called when the service has carried out a request of this account: a late one proves that it exists. */
+/**
+ * Called when the service has carried out a request of this account. After `LONGEST_DELETION_MS` that
+ * proves that the account was not deleted.
+ */
 export function noteAccountExists(accountId: string): void {
   if (note && Date.now() - note.askedAt > LONGEST_DELETION_MS) forgetDeletion(accountId);
 }

@@ -6,8 +6,8 @@ import { getItem, setItem } from '@/platform/keyValue';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
 /**
- * Returns the same document when it changes nothing. A change that is made before the stored document was read
- * runs again on the stored one.
+ * Returns the same document when it changes nothing. A change that is made before the stored document was
+ * read runs again on the stored one.
  */
 type DocumentChange<Document> = (document: Document) => Document;
 

@@ -26,7 +26,7 @@ export async function readSummaries(
   );
 }
 
-/** Deletes the messages below the floor. */
+/** Deletes the messages before the floor, the sequence with which the user's history of the room begins. */
 export const floorStatement = (
   accountId: string,
   roomId: string,

@@ -46,8 +46,8 @@ export async function writeSessions(
 }
 
 /**
- * Whether writing `next` would change nothing. The storage mode is compared by itself: an unknown one reads as
- * absent, but is written like the known one, so the two rows look the same.
+ * Whether writing `next` would change nothing. The storage mode is compared by itself: an unknown one reads
+ * as absent, but is written like the known one, so the two rows look the same.
  */
 const isStoredAlike = (held: Session | undefined, next: Session): boolean =>
   !!held &&
@@ -86,9 +86,9 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
   /**
    * Removes the sessions from the index for good. Their conversations stay, and the caller removes them.
    *
-   * Returns the ids of the sessions that may still have a conversation. Among them are sessions whose deletion
-   * was confirmed before, since the app may have ended before it removed the conversation, and sessions that
-   * the index never had but a machine's stream has brought.
+   * Returns the ids of the sessions that may still have a conversation. Among them are sessions whose
+   * deletion was confirmed before, since the app may have ended before it removed the conversation, and
+   * sessions that the index never had but a machine's stream has brought.
    */
   async confirmSessionDeletions(
     deletions: readonly { sessionId: string; deletedAt?: string | null }[],

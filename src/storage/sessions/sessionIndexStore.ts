@@ -138,8 +138,8 @@ export class MobileSQLiteStore {
   }
 
   /**
-   * Completes rows of an earlier version, or rows that were copied out of a damaged file. Returns whether the
-   * lists have more sessions now.
+   * Completes rows of an earlier version, or rows that were copied out of a damaged file. Returns whether
+   * the lists have more sessions now.
    */
   async repairSessions(): Promise<boolean> {
     return withWriteTransaction(await this.opener(), async (statements) => {

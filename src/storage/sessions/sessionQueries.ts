@@ -16,8 +16,8 @@ export const SELECT_PROJECTS = `
   SELECT ${names(projectColumns)} FROM projects ORDER BY lastActivityAt DESC, createdAt DESC`;
 
 /**
- * Returns all sessions as one JSON text, which `findSessions` reads. SQLite hands out each row and value with a
- * call of its own, and for a long list these calls take several times as long as the query.
+ * Returns all sessions as one JSON text, which `findSessions` reads. SQLite hands out each row and value
+ * with a call of its own, and for a long list these calls take several times as long as the query.
  */
 const packed = (source: string, order: string): string => `
   SELECT '[' || group_concat(session) || ']' AS packed FROM (

@@ -15,8 +15,8 @@ const nobody: Partial<AccountRuntime> = {
 let server = nobody;
 
 /**
- * Sets who answers the calls of `accountRuntime`: this process, or another one that keeps the account. Must be
- * called before any screen is mounted. The code that serves a window calls `engineRuntime` directly.
+ * Sets who answers the calls of `accountRuntime`: this process, or another one that keeps the account. Must
+ * be called before any screen is mounted. The code that serves a window calls `engineRuntime` directly.
  */
 export function serveAccountBy(runtime: AccountRuntime): void {
   server = runtime;

@@ -19,8 +19,9 @@ export interface LocalSessionPromoterDependencies {
 }
 
 /**
- * Code that reads a draft and then changes it does both in one turn of this queue, which is kept for each
- * session. So a pin, a deletion and the end of a promotion can never undo each other.
+ * One queue for each session. Code that reads a draft and then changes it does both in one turn of the
+ * queue. So a pin, a deletion and the end of a promotion (see `createLocalSessionPromoter`) can never undo
+ * each other.
  */
 export const draftTurns = keyedQueue();
 
@@ -95,8 +96,8 @@ export const localSessionCreateInput = (draft: Session) => ({
  * Returns the function that creates a draft's session at the service. This is called its promotion. For a
  * session that exists there already it settles at once, and calls for the same session share one promotion.
  *
- * While the service creates the session, the user may change or delete the draft, or sign out. So the draft and
- * the account are checked again after each wait.
+ * While the service creates the session, the user may change or delete the draft, or sign out. So the draft
+ * and the account are checked again after each wait.
  */
 export function createLocalSessionPromoter({
   read,

@@ -8,9 +8,9 @@ import { getSyncEngine } from '@/sync/engine/engineRegistry';
 const accountId = () => useAuthStore.getState().user?.id;
 
 /**
- * Asks the service for the account's machines and returns them as the store then holds them. If a newer list or a
- * status from the relay has come meanwhile, it counts more than this answer. Fails if no list comes, or if the
- * account has changed.
+ * Asks the service for the account's machines and returns them as the store then holds them. If a newer
+ * list or a status from the relay has come meanwhile, it counts more than this answer. Fails if no list
+ * comes, or if the account has changed.
  */
 export async function reloadMachines(): Promise<Machine[]> {
   const asker = accountId();

@@ -11,8 +11,8 @@ import { toMs } from '@/model/text/time';
 import type { SessionActivities } from '@/sync/engine/sessionActivities';
 
 /**
- * Whether a reported change can be merged into the held record. "repair": an earlier change was missed or the
- * preview is incomplete, so the whole record has to be fetched. "drop": no list would show the session.
+ * Whether a reported change can be merged into the held record. "repair": an earlier change was missed or
+ * the preview is incomplete, so the whole record has to be fetched. "drop": no list would show the session.
  */
 export function judgeSessionReport(
   held: Session | undefined,
@@ -29,8 +29,8 @@ export function judgeSessionReport(
 }
 
 /**
- * Merges reports into the held records. Answers come over HTTP and events over the relay, so an older report may
- * arrive last. Which one is newer is decided in three ways:
+ * Merges reports into the held records. Answers come over HTTP and events over the relay, so an older
+ * report may arrive last. Which one is newer is decided in three ways:
  *
  * - the user's own state (pin, read marks) by the time that the service has given it;
  * - the activity by `SessionActivities`, since the relay may report it before the session itself is known;

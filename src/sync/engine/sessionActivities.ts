@@ -21,7 +21,7 @@ const readListedActivity = read.record<SessionActivity & { sessionId: string }>(
 
 interface KnownActivity {
   activity: SessionActivity | null;
-  /** Counts the reports of the service in the order in which they came in. */
+  /** The number of the report that brought the activity, in the order in which reports came in. */
   place: number;
   /** When the activity was last shown and stored, by `performance.now`. */
   shownAt: number;

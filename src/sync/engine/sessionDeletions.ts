@@ -61,7 +61,7 @@ export class SessionDeletions {
         const notice = await this.hideAndSend(sessionId, nativeCleanupPolicy);
         await this.current().confirm(sessionId, notice);
       } catch (error) {
-        // The relay may have told of the deletion although its answer was lost.
+        // The relay may have reported the deletion although the answer was lost.
         if ((await this.current().stateOf(sessionId)) !== 'confirmed') {
           await this.current().restore([sessionId]);
           throw error;

@@ -234,8 +234,8 @@ const newestUpdate = (sessions: readonly Pick<SessionReport, 'updatedAt'>[]): nu
   sessions.reduce((newest, { updatedAt }) => Math.max(newest, toMs(updatedAt)), 0);
 
 /**
- * The page may have ended among sessions with the same time. So the next page begins with the oldest time of
- * this one again, unless this page has begun with that time too.
+ * The page may have ended among sessions with the same time. So the next page begins with the oldest time
+ * of this one again, unless this page has begun with that time too.
  */
 function pageResult(page: Page, limit: number, before?: number): SessionPageResult {
   const times = page.map(({ lastActivityAt }) => toMs(lastActivityAt)).filter((time) => time > 0);

@@ -31,8 +31,8 @@ export interface SessionUserStateChange {
 const sending = keyedQueue();
 
 /**
- * The user's own state of sessions: pins and read marks. A change is stored here first and then sent. A read
- * mark that did not arrive is sent again later. A refused pin stays on this device.
+ * The user's own state of sessions: pins and read marks. A change is stored here first and then sent. A
+ * read mark that did not arrive is sent again later. A refused pin stays on this device.
  */
 export class SessionUserStates {
   /** The sessions whose read mark the service has refused when it was sent again. */

@@ -302,7 +302,7 @@ export class SyncEngine {
     this.isOpen = this.isClaimed = false;
   }
 
-  /** Called when the database has lost records. Screens keep theirs, and the next pass stores them again. */
+  /** Called when the database has lost records. The next pass stores them again, and screens keep theirs. */
   takeLoss(): void {
     this.isClaimed = false;
     this.lists.forgetPositions();
@@ -386,8 +386,8 @@ export class SyncEngine {
   }
 
   /**
-   * Checks that the database belongs to this account, and shows the stored lists. If a list can't be read, the
-   * screens keep what they show, and the next pass reads it again.
+   * Checks that the database belongs to this account, and shows the stored lists. If a list can't be read,
+   * the screens keep what they show, and the next pass reads it again.
    */
   private readonly open = singleFlight(async (): Promise<void> => {
     if (this.isOpen && this.isClaimed) return;
@@ -420,8 +420,8 @@ export class SyncEngine {
   }
 
   /**
-   * Deletes personal data of another cache version, with drafts and unsent messages. Without a stored version
-   * this is a first start or one after a sign-out, and drafts and unsent messages stay.
+   * Deletes personal data of another cache version, with drafts and unsent messages. Without a stored
+   * version this is a first start or one after a sign-out, and drafts and unsent messages stay.
    */
   private async ensureCacheVersion(): Promise<void> {
     const { store, onPersonalDataReset } = this.options;
@@ -519,7 +519,7 @@ export class SyncEngine {
     return sessions.filter(({ machineId, workDir }) => buildProjectKey(machineId, workDir) === key);
   }
 
-  /** Notes no deletion, since the sessions may come back with their machine or project. */
+  /** Removes the sessions, but not for good: they may come back with their machine or project. */
   private async dropSessions(sessionIds: string[]): Promise<void> {
     if (sessionIds.length === 0) return;
     await this.options.store.removeSessions(sessionIds);

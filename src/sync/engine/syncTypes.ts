@@ -60,7 +60,7 @@ export interface SyncChangeHandlers {
   onSessionIndexTargetChange(): void;
   /** The session is gone for good, and with it everything that belongs to it. */
   onSessionDelete(sessionId: string, deletionRevision?: number): void;
-  /** Their machine or project left the account. They may come back with it. */
+  /** The machine or project of these sessions left the account. They may come back with it. */
   onSessionsDropped(sessionIds: string[]): void;
   onMachinesChange(machines: Machine[]): void;
   onMachineRemoved(machineId: string): void;
@@ -71,7 +71,7 @@ export interface SyncChangeHandlers {
   onUpgradeEvent(event: MachineUpgradeEvent): void;
   onProjectsChange(projects: Project[]): void;
   onSessionQueueUpdate(sessionId: string, queue: ChatQueueSnapshot): void;
-  /** The service's list has been taken over, or has not come. */
+  /** The service's list was stored, or has not come. */
   onListAnswer(list: AccountList, answer: 'failed' | 'answered'): void;
   /** A pass over the lists of the service begins and ends. */
   onSyncStart(): void;

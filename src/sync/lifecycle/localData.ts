@@ -65,8 +65,8 @@ export async function finishWipe(): Promise<void> {
 }
 
 /**
- * Drafts, unsent messages and the files that were picked for them stay: the sign-out may have been forced, and
- * the user may sign in again.
+ * Drafts, unsent messages and the files that were picked for them stay: the sign-out may have been forced,
+ * and the user may sign in again.
  */
 export function wipeAccount(): void {
   emptyDatabase(() => db.clearAll()).then(

@@ -42,7 +42,7 @@ type RecoveryReason = 'relay-reconnect' | 'app-foreground' | 'network-restored';
 
 const accessToken = () => useAuthStore.getState().token;
 
-/** The same handlers, which do nothing once `isCurrent` gives false. */
+/** The same handlers, which do nothing once `isCurrent` returns false. */
 const boundNotifier = <Handlers extends object>(
   handlers: Handlers,
   isCurrent: () => boolean,
@@ -52,9 +52,9 @@ const boundNotifier = <Handlers extends object>(
   });
 
 /**
- * Runs the relay connection and the engine of one account. Both rest while the app is in the background or the
- * network is gone, and catch up afterwards. A renewed access token restarts neither: only the next socket uses
- * it. After the lifecycle has ended, none of its late results reaches the database or a screen.
+ * Runs the relay connection and the engine of one account. Both rest while the app is in the background or
+ * the network is gone, and catch up afterwards. A renewed access token restarts neither: only the next
+ * socket uses it. After the lifecycle has ended, none of its late results reaches the database or a screen.
  */
 export class SyncLifecycle {
   private readonly relay: RelayManager;
@@ -136,8 +136,9 @@ export class SyncLifecycle {
   }
 
   /**
-   * Runs when the relay has refused a token. A call over HTTP makes the client renew an expired token, or sign
-   * out. If the token is still valid, the relay is asked again: first at once, then after growing pauses.
+   * Runs when the relay has refused a token. A call over HTTP makes the client renew an expired token, or
+   * sign out. If the token is still valid, the relay is asked again: first at once, then after growing
+   * pauses.
    */
   private async takeRefusal(refused: string): Promise<void> {
     if (accessToken() === refused) await getProfile().catch(() => {});
@@ -193,9 +194,9 @@ export class SyncLifecycle {
   }
 
   /**
-   * The first pass waits for this promise. Otherwise nobody would report what changes between the reading of a
-   * list and the first connection. The wait is short: if the relay connects later, another pass follows then. The
-   * rooms are read without waiting, so they are always read again.
+   * The first pass waits for this promise. Otherwise nobody would report what changes between the reading
+   * of a list and the first connection. The wait is short: if the relay connects later, another pass
+   * follows then. The rooms are read without waiting, so they are always read again.
    */
   private firstConnection(): Promise<void> {
     return new Promise((resolve) => {
@@ -267,7 +268,10 @@ export class SyncLifecycle {
     await this.restoreDrafts();
   });
 
-  /** Runs once after the start and after each loss of records. After a failure the next recovery tries again. */
+  /**
+   * Runs once after the start and after each loss of records. After a failure the next recovery tries
+   * again.
+   */
   private async restoreDrafts(): Promise<void> {
     if (!this.isCurrent || !this.mayLackDrafts) return;
     this.mayLackDrafts = false;

@@ -19,9 +19,9 @@ export interface OutgoingMessageAddress {
 }
 
 /**
- * Every change of an outgoing message goes through this function. It applies the event to the outbound cache
- * and, while the session is open, to the shown conversation. If the text belongs in the composer again,
- * `giveBack` gets the message before it leaves the cache. A submitted message is on disk only after
+ * Every change of an outgoing message goes through this function. It applies the event to the outbound
+ * cache and, while the session is open, to the shown conversation. If the text belongs in the composer
+ * again, `giveBack` gets the message before it leaves the cache. A submitted message is on disk only after
  * `flushChatOutboundStorage`.
  */
 export function advanceOutgoingMessage(

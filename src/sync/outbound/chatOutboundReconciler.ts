@@ -29,8 +29,8 @@ const MESSAGES_PER_READ = 100;
 const keyOf = (sessionId: string, { id }: OutboundChatMessage) => `${sessionId}\0${id}`;
 
 /**
- * Whether to ask the machine about the message. The sender takes care of messages that wait here or are being
- * sent, and about an ended one there is nothing to ask.
+ * Whether to ask the machine about the message. The sender takes care of messages that wait here or are
+ * being sent, and about an ended one there is nothing to ask.
  */
 const isUnsettled = ({ id, deliveryState, withdrawn }: OutboundChatMessage) =>
   deliveryState !== 'local_pending' &&

@@ -11,7 +11,7 @@ import { ensureChatSendAccepted, shouldRestoreComposerAfterSendError } from './c
 /** Sends to the session's machine, and decides how long to wait. No answer counts as a refusal. */
 export type SendToMachine = (frame: RelayRequestFrame) => Promise<RelayResponseFrame | undefined>;
 
-/** What every answer about a message must repeat. */
+/** Every answer about a message must repeat these values. */
 export interface DurableSendIdentity extends PersonalSyncIdentity {
   sessionId: string;
   clientMessageId: string;
@@ -36,7 +36,7 @@ export interface DurableSendResult {
   response?: RelayResponseFrame;
 }
 
-/** The machine was asked about a message, and its answer doesn't tell what became of it. */
+/** The machine was asked about a message, and refused to say whether it has the message. */
 export class MessageStatusRefusedError extends Error {}
 
 export interface ChatAbortParams extends PersonalSyncIdentity {
@@ -108,7 +108,7 @@ export async function requestDurableMessageStatus(
   }
 }
 
-/** Asks what became of a message, and sends it once more only if the machine does not know it. */
+/** Asks whether the machine has a message, and sends the message once more only if it has not. */
 export async function recoverOrRetryDurableSend(
   send: SendToMachine,
   request: RelayRequestFrame,

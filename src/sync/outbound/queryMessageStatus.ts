@@ -7,7 +7,7 @@ import { type DurableMessageStatus, requestDurableMessageStatus } from './durabl
 const CONNECT_WAIT_MS = 5000;
 const ANSWER_WAIT_MS = 15_000;
 
-/** Asks the session's machine what became of a message, if that machine can be reached. */
+/** Asks the session's machine whether it has a message. Fails if the machine can't be reached. */
 export async function queryMessageStatus(
   sessionId: string,
   clientMessageId: string,

@@ -12,8 +12,8 @@ import { showSessionDeletion } from '@/sync/showSessionChanges';
 
 /**
  * A forced sign-out empties the database, but keeps drafts and unsent messages. A session that had no
- * conversation yet is then missing from the lists, and the service can't bring it back. So it is made again from
- * the `origin` that is stored with its first message or its draft.
+ * conversation yet is then missing from the lists, and the service can't bring it back. So it is made again
+ * from the `origin` that is stored with its first message or its draft.
  */
 export async function restoreStrandedDrafts(
   accountId: string,
@@ -47,9 +47,9 @@ const isDeleted = (sessionId: string): Promise<boolean> =>
   );
 
 /**
- * While the user was signed out, an agent in a room may have got a new session. The emptied database does not
- * tell that the old session was deleted, so the service is asked. Drafts and unsent messages of the old session
- * then go to the new one, as after any deletion.
+ * While the user was signed out, an agent in a room may have got a new session. The emptied database does
+ * not tell that the old session was deleted, so the service is asked. Drafts and unsent messages of the old
+ * session then go to the new one, as after any deletion.
  */
 export async function passOnStrandedWords(accountId: string): Promise<void> {
   const drafts = getChatDrafts(accountId).filter(([, { place, isOrphan }]) => place && !isOrphan);

@@ -8,8 +8,9 @@ const MOST_REPEATS = 5;
 const PAUSE = { baseMs: 1000, maxMs: 10_000 };
 
 /**
- * Reads the chunks of one file in order. If the connection is lost, the missing chunk is asked for again, so that
- * the chunks before it need not be read anew. The first chunk is not repeated, since nothing was read before it.
+ * Reads the chunks of one file in order. If the connection is lost, the missing chunk is asked for again,
+ * so that the chunks before it need not be read anew. The first chunk is not repeated, since nothing was
+ * read before it.
  */
 export function acrossBreaks<Chunk extends { data?: unknown }>(
   ask: (offset: number) => Promise<Chunk>,

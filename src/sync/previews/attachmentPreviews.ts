@@ -135,8 +135,9 @@ export function cacheImageAttachmentPreview(
 
 /**
  * Returns the thumbnail of a picture that is being uploaded, or the picture itself if none can be made. The
- * thumbnail is stored under the id of the transfer: two uploads may ask for the same path, and only the machine
- * decides where it saves each. Once the path is known, pass the thumbnail to `cacheImageAttachmentPreview`.
+ * thumbnail is stored under the id of the transfer: two uploads may ask for the same path, and only the
+ * machine decides where it saves each. Once the path is known, pass the thumbnail to
+ * `cacheImageAttachmentPreview`.
  */
 export async function cacheLocalImageAttachmentPreview(
   machineId: MachineId,

@@ -59,8 +59,8 @@ export interface RelayManagerOptions {
 }
 
 /**
- * Owns the relay connection of one sign-in. To reach a machine, call `acquire`, and in the end `release` on the
- * same manager. As long as one caller holds a machine, the socket is subscribed to its events.
+ * Owns the relay connection of one sign-in. To reach a machine, call `acquire`, and in the end `release` on
+ * the same manager. As long as one caller holds a machine, the socket is subscribed to its events.
  */
 export class RelayManager {
   private readonly machines = new MachineChannels();

@@ -33,8 +33,8 @@ export function subscribeRelayConnectivity(
 }
 
 /**
- * Calls the listener when another manager takes over, as after each sign-in. The old manager's holds are then of
- * no use: release the machines there, and acquire them on the new one.
+ * Calls the listener when another manager takes over, as after each sign-in. The old manager's holds are
+ * then of no use: release the machines there, and acquire them on the new one.
  */
 export function subscribeRelayManager(
   listener: (manager: RelayManager | null) => void,

@@ -23,7 +23,7 @@ export interface ReplicaLoop<Work> {
     task: (item: Item) => Promise<unknown>,
     onFailure?: (item: Item, error: unknown) => unknown,
   ): Promise<void>;
-  /** For good. A pass under way is not interrupted; it looks at `stopped` between its steps. */
+  /** Ends the loop for good. A running pass goes on, but can check `stopped` between its steps. */
   stop(): void;
   readonly stopped: boolean;
 }

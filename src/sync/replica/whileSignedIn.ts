@@ -5,8 +5,9 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 export const isAccountReplicaSyncEnabled = (): boolean => surface !== 'browser';
 
 /**
- * Calls `start` for the account that is signed in. The function that `start` returns is called when the account
- * changes, and at the end. The end comes when the returned function is called. A renewed token changes nothing.
+ * Calls `start` for the account that is signed in. The function that `start` returns is called when the
+ * account changes, and at the end. The end comes when the returned function is called. A renewed token
+ * changes nothing.
  */
 export function whileSignedIn(start: (accountId: string) => () => void): () => void {
   if (!isAccountReplicaSyncEnabled()) return () => {};

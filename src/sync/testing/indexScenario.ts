@@ -25,7 +25,7 @@ interface Memory {
 /** A machine that leaves the account and comes back, with the sessions on it. */
 const GUEST = 'machine_guest';
 
-/** These sessions fill more than a page and are newer than the others, which a page of the newest lacks. */
+/** So many newer sessions that a page of the newest sessions has none of the others. */
 const BYSTANDERS = 55;
 
 /** The longest time for a backfill page and the list of machines after it, requests and answers. */
@@ -39,8 +39,8 @@ function guestLeaves({ control }: World, memory: Memory): void {
 }
 
 /**
- * Does nothing between a backfill page and the list of machines after it, unless the phone has noticed that the
- * machine is away: it could not notice that any more.
+ * The guest machine comes back, but not between a backfill page and the list of machines after it, unless
+ * the phone has noticed its absence before. Afterwards the phone could not notice it any more.
  */
 function guestReturns({ control, phone }: World, memory: Memory): void {
   const { machines, remoteResolved } = phone.app.useMachinesStore.getState();

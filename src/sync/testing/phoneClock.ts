@@ -5,12 +5,12 @@ interface Timer {
   real?: ReturnType<typeof setTimeout>;
 }
 
-/** Timers up to this length only let other work run first. They fire by themselves, on a manual clock too. */
+/** Timers up to this length only let other work run first. They fire on a manual clock too. */
 const YIELD_MS = 5;
 
 /**
- * The time of a test phone. On a manual clock, timers fire only when the test calls `advance`. The time of day can
- * be changed without any effect on timers.
+ * The time of a test phone. On a manual clock, timers fire only when the test calls `advance`. The time of
+ * day can be changed without any effect on timers.
  */
 export class PhoneClock {
   private readonly timers = new Map<number, Timer>();

@@ -53,8 +53,8 @@ function say(world: World, memory: Memory): Promise<void> {
 }
 
 /**
- * Every message that the stored window includes is stored. The window is read first, since messages are never
- * stored after a window that includes them.
+ * Every message that the stored window includes is stored. The window is read first, since messages are
+ * never stored after a window that includes them.
  */
 async function expectWindowIsBacked(world: World): Promise<void> {
   const { db } = world.phone.app;
@@ -121,8 +121,8 @@ export const roomScenario = scenario<Memory>({
   /** The person returns to the newest message, and sends the text that is still in the composer. */
   async settle(world, memory) {
     if (memory.expired) {
-      // The phone learns only from a page that messages have expired, so it gets a reason to fetch one. An open
-      // room goes on showing them, so it is opened again.
+      // The phone learns only from a page that messages have expired, so it gets a reason to fetch one. An
+      // open room goes on showing them, so it is opened again.
       world.control.addRoomMessage(ROOM, 'Ben', 'Anybody here?');
       await world.phone.pass(16_000);
       reopenRoom(world, memory);

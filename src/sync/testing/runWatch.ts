@@ -14,8 +14,8 @@ function* toldRuns(value: unknown): Generator<[sessionId: string, runId: string 
 }
 
 /**
- * Notes in which order the phone hears of the agents' runs in its sessions, and whether its lists ever go back to
- * an older run.
+ * Notes in which order the phone hears of the agents' runs in its sessions, and whether its lists ever go
+ * back to an older run.
  */
 export function watchRuns({ phone }: World) {
   const told = new Map<string, (string | null)[]>();

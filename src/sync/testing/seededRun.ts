@@ -3,13 +3,13 @@ import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { openWorld, type World } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 
-/** One part of what happens to an account, its rooms for example. A run mixes the steps of all scenarios. */
+/** One part of an account's life, its rooms for example. A run mixes the steps of all scenarios. */
 interface Scenario<Memory> {
   /** Runs before the sign-in. Returns an object in which the steps note what `atRest` needs. */
   setUp(world: World): Memory;
   /**
-   * What a person, another device or a machine may do next. `pick` is any whole number. A step does not wait for the
-   * app, which may die in the middle, but notes a result when one comes.
+   * What a person, another device or a machine may do next. `pick` is any whole number. A step does not
+   * wait for the app, which may die in the middle, but notes a result when one comes.
    */
   steps: Record<string, (world: World, memory: Memory, pick: number) => void>;
   /** Called for everything that passes while the network is bad. May decide what happens to it. */
@@ -22,7 +22,7 @@ interface Scenario<Memory> {
   atRest(world: World, memory: Memory): Promise<void>;
 }
 
-/** Returns each run a memory of its own. */
+/** Gives each run its own memory. */
 export const scenario = <Memory>({
   setUp,
   steps,
@@ -52,7 +52,10 @@ const mishaps = scenario({
   steps: {
     kill: ({ phone }, _, pick) => phone.killAfter(1 + (pick % 120)),
     breakSocket: ({ control }) => control.closeSockets(1006),
-    /** A new token does not expire at once: if it is refused right after its renewal, the user is signed out. */
+    /**
+     * A new token does not expire at once: if it is refused right after its renewal, the user is signed
+     * out.
+     */
     expireToken({ control, phone }, { token, seenAt }) {
       if (token && phone.clock.elapsed - seenAt > LONGEST_DELAY_MS)
         control.expireAccessTokens(token);

@@ -116,17 +116,17 @@ async function play({ phone, control, addSession }: World): Promise<void> {
   tell('session.queue.update', { queue: { sessionId: 'a', pending: [waiting] } });
   control.scriptReply(machineId, []);
   void app.openChat('a', { ports: { newMessageId: () => 'a_sent' } }).say('Go on');
-  // A project with a spoiled id is left out: the service would refuse it, and the phone would rightly remove
-  // its sessions.
+  // A project with a spoiled id is left out: the service would refuse it, and the phone would rightly
+  // remove its sessions.
   const project = app.useProjectsStore.getState().projects.find(({ id }) => id !== 'x');
   if (project) await app.accountRuntime.loadProjectSessions(project.id).catch(ignore);
   await phone.pass(1000);
 }
 
 /**
- * Uses the app while the spoiler changes values in everything that reaches the phone, either from the first sign-in
- * on or from a later start on. Then starts the app once more, without the spoiler. Records without spoiled values
- * must be there each time, and all of them at the end.
+ * Uses the app while the spoiler changes values in everything that reaches the phone, either from the first
+ * sign-in on or from a later start on. Then starts the app once more, without the spoiler. Records without
+ * spoiled values must be there each time, and all of them at the end.
  */
 export async function spoiledRun(spoiler: Spoiler, from: 'first start' | 'later start') {
   const world = await openWorld({ manualClock: true });

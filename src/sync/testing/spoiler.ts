@@ -43,8 +43,8 @@ export class Spoiler {
   /** The ids of the records in which a value was spoiled, and the kinds that were spoiled whole. */
   readonly victims = new Set<unknown>();
   /**
-   * The victims whose wrong value looks like a right one: another id, another revision, a list without them. No
-   * reader can notice that.
+   * The victims whose wrong value looks like a right one: another id, another revision, a list without
+   * them. No reader can notice that.
    */
   readonly misled = new Set<unknown>();
   readonly spoils = new Map<string, Spoil | undefined>();

@@ -55,7 +55,7 @@ export class TestPhone {
   disturb: (passage: Passage) => Fate = () => 'pass';
   /** How long the key-value store takes to keep a document, in milliseconds of the phone's clock. */
   writeMs = 0;
-  /** How long the database takes for each statement that writes, likewise. */
+  /** How long the database takes for each statement that writes, in milliseconds of the phone's clock. */
   databaseMs = 0;
   /** Sees each answer and frame when it reaches the phone, and may change its text. */
   rewrite?: (passage: Passage, text: string) => string;
@@ -195,7 +195,7 @@ export class TestPhone {
     }
   }
 
-  /** Moves the clock from timer to timer, and waits for what each one starts. Ends early if the app dies. */
+  /** Moves the clock from timer to timer, and waits for what each starts. Ends early if the app dies. */
   async pass(ms: number): Promise<void> {
     await this.idle();
     for (let left = ms; left > 0 && this.isAlive; ) {
@@ -263,7 +263,8 @@ export class TestPhone {
   private openDatabase(process: PhoneProcess, name: string, onHolding?: OnHolding): Database {
     const isFile = name !== MEMORY_DATABASE;
     const connection = new Sqlite(isFile ? join(this.directory, name) : name);
-    // In tests only the app dies, never the phone's system. So written data are safe without waiting for the disk.
+    // In tests only the app dies, never the phone's system. So written data are safe without waiting for
+    // the disk.
     connection.pragma('synchronous = OFF');
     const close = () => void connection.close();
     process.onEnd(close);

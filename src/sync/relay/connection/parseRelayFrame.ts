@@ -30,7 +30,7 @@ function machineFrame(value: unknown): RelayResponseFrame | RelayEventFrame | nu
   return readResponse(frame) ?? readEvent(frame) ?? null;
 }
 
-/** Null for anything that is no frame. If only the frame inside a "relay" frame is none, just that is null. */
+/** Null for anything that is no frame. The frame inside a "relay" frame can be null by itself. */
 export function parseRelayFrame(text: string): IncomingRelayFrame | null {
   let value: unknown;
   try {

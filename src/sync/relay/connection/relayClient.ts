@@ -137,8 +137,8 @@ export class MultiplexRelayClient {
   }
 
   /**
-   * Runs the effects in their order. When the owner calls the client from inside a notification, the state is
-   * already the new one, and the effects of that call run after those that still wait.
+   * Runs the effects in their order. When the owner calls the client from inside a notification, the state
+   * is already the new one, and the effects of that call run after those that still wait.
    */
   private runEffects(): void {
     if (this.isRunningEffects) return;

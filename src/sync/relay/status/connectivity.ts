@@ -62,8 +62,8 @@ export function relayStatus(snapshot: RelayConnectivitySnapshot | null): RelaySt
 }
 
 /**
- * When the connection began; null without one. The number changes with each new connection, also after a break
- * that was too short to be shown.
+ * When the connection began; null without one. The number changes with each new connection, also after a
+ * break that was too short to be shown.
  */
 export const connectionTime = (snapshot: RelayConnectivitySnapshot | null): number | null =>
   snapshot?.phase === 'connected' ? (snapshot.lastConnectedAt ?? 0) : null;

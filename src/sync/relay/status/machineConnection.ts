@@ -2,7 +2,7 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { connectionTime } from './connectivity';
 
-/** When the connection began that reaches the machine; null while the machine can't be reached. */
+/** When the relay connection to the machine began; null while the machine can't be reached. */
 function connectedSince(machineId: string): number | null {
   const isOnline = useMachinesStore
     .getState()

@@ -41,7 +41,7 @@ function look(): void {
   if (step) nextLook = setTimeout(look, step - waited);
 }
 
-/** Begins with the first reader and never ends, so that later readers know how long an outage has lasted. */
+/** Begins with the first reader and never ends, so that later ones know how long an outage has lasted. */
 function follow(): void {
   if (isFollowing) return;
   isFollowing = true;

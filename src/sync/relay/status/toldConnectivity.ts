@@ -6,8 +6,8 @@ import { resolveRelayConnectivityFeedback } from '@/sync/relay/status/connectivi
 type Told = RelayConnectivitySnapshot | null;
 
 /**
- * A break that is shorter is not reported. The first attempt to reconnect takes a second, the renewal of an access
- * token less.
+ * A break that is shorter is not reported. The first attempt to reconnect takes a second, the renewal of an
+ * access token less.
  */
 const BREAK_MS = 3000;
 

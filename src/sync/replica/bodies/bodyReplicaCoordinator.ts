@@ -59,17 +59,20 @@ const count = (name: string, amount?: number) =>
   incrementRuntimeMetric(`personal_body_replica.${name}`, amount);
 
 /**
- * Keeps the phone's copy of every conversation up to date. Each machine pushes new revisions through a stream.
- * Revisions that a stream has missed are pulled from the machine, page by page. `stepBodyPlan`, `judgeSyncPage`
- * and `stepBodyStream` decide what to do, and this class does it.
+ * Keeps the phone's copy of every conversation up to date. Each machine pushes new revisions through a
+ * stream. Revisions that a stream has missed are pulled from the machine, page by page. `stepBodyPlan`,
+ * `judgeSyncPage` and `stepBodyStream` decide what to do, and this class does it.
  */
 export class PersonalBodyReplicaSyncCoordinator {
   private plan = initialBodyPlan;
   private reachable = new Set<string>();
   private readonly streams = new Map<string, OpenBodyStream>();
-  /** One queue for each session, so that nothing is written between reading its revision and storing the next. */
+  /**
+   * One queue for each session, so that nothing is written between reading its revision and storing the
+   * next.
+   */
   private readonly sessionTurns = keyedQueue();
-  /** Sessions with a gap: the stream has brought this revision, but earlier ones have to be pulled first. */
+  /** Sessions with a gap: the stream has brought this revision, but earlier ones must be pulled first. */
   private readonly missed = new Map<string, number>();
   /** Deltas from the streams that are not stored yet, in their order. */
   private readonly arrived = new Set<PersonalBodyDelta>();
@@ -92,7 +95,8 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   /** Settles when the run has ended; never fails. */
   requestSync(): Promise<void> {
-    // Not part of a pass, which may hang on a pull. Meanwhile a machine may restart, and its stream is dead.
+    // Not part of a pass, which may hang on a pull. Meanwhile a machine may restart, and its stream is
+    // dead.
     if (!this.loop.stopped) this.reconcileStreams(this.options.getMachines());
     this.noteReachable();
     return this.loop.request();
@@ -185,7 +189,8 @@ export class PersonalBodyReplicaSyncCoordinator {
 
     // Machines without an answer in this pass. Each of their other sessions would block a worker as long.
     const silent = new Set<string>();
-    // A machine may give no answer for some sessions only. These go last, or the others would never get a turn.
+    // A machine may give no answer for some sessions only. These go last, or the others would never get a
+    // turn.
     const isLast = ({ session }: BodyReplicaCandidate) => Number(this.unanswered.has(session.id));
     candidates.sort((a, b) => isLast(a) - isLast(b));
     await this.loop.forEach(
@@ -216,7 +221,10 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   private async syncCandidate({ session, targetRevision }: BodyReplicaCandidate): Promise<void> {
     let target = targetRevision;
-    /** The newest revision when the pull began. The agent may go on writing, so there may always be a newer one. */
+    /**
+     * The newest revision when the pull began. The agent may go on writing, so there may always be a newer
+     * one.
+     */
     let newest: number | undefined;
     let catchUp: BodyCatchUp | undefined;
     let revision = await this.withRevision(session.id, (cached) => cached);
@@ -228,10 +236,12 @@ export class PersonalBodyReplicaSyncCoordinator {
         const isLast = page.toRevision >= newest;
         revision = await this.withRevision(session.id, async (cached) => {
           const isSkipped = judgeSyncPage(page, { asked, cached }) === 'skip';
-          // This comes before the page is stored, or the open chat would show its last message as the newest.
+          // This comes before the page is stored, or the open chat would show its last message as the
+          // newest.
           if (!isSkipped && !isLast) catchUp = (await this.beginCatchUp(session)) ?? catchUp;
           const reached = isSkipped ? cached : await this.commitPage(page);
-          // `reached === asked`: the machine has no more, so the revision that its stream named does not exist.
+          // `reached === asked`: the machine has no more, so the revision that its stream named does not
+          // exist.
           const isLevel = reached >= (this.missed.get(session.id) ?? 0) || reached === asked;
           if (isLevel) this.missed.delete(session.id);
           return reached;
@@ -248,9 +258,9 @@ export class PersonalBodyReplicaSyncCoordinator {
   }
 
   /**
-   * Stores a page, and returns the revision from which to go on. If a stored message has a wrong sequence, the
-   * message to which that sequence belongs can't be stored. Then the conversation is fetched again from its
-   * beginning, but only once.
+   * Stores a page, and returns the revision from which to go on. If a stored message has a wrong sequence,
+   * the message to which that sequence belongs can't be stored. Then the conversation is fetched again from
+   * its beginning, but only once.
    */
   private async commitPage(page: HistorySyncPage): Promise<number> {
     try {
@@ -321,7 +331,8 @@ export class PersonalBodyReplicaSyncCoordinator {
         if (!this.arrived.delete(delta)) return;
         const missed = this.missed.get(sessionId);
         if (missed !== undefined) {
-          // Earlier revisions are missing. Trying to store the delta would only delay the page that has them.
+          // Earlier revisions are missing. Trying to store the delta would only delay the page that has
+          // them.
           this.missed.set(sessionId, Math.max(missed, toRevision));
           void this.loop.request();
           return;
@@ -345,7 +356,10 @@ export class PersonalBodyReplicaSyncCoordinator {
     }
   }
 
-  /** Joins a delta with the waiting ones after it. Stored one by one, they would take a slow device too long. */
+  /**
+   * Joins a delta with the waiting ones after it. Stored one by one, they would take a slow device too
+   * long.
+   */
   private withFollowers(first: PersonalBodyDelta): PersonalBodyDelta {
     const batches = [first];
     let { toRevision } = first;

@@ -35,11 +35,11 @@ export function assertSyncPage(
 }
 
 /**
- * Whether to store a page or to skip it. `asked` is the revision after which the page was requested. `cached` is
- * the revision that is stored now, which may be newer because of a stream.
+ * Whether to store a page or to skip it. `asked` is the revision after which the page was requested.
+ * `cached` is the revision that is stored now, which may be newer because of a stream.
  *
- * Fails if the page is of no use although the stored revision has not changed: the next request would bring the
- * same page again, without end.
+ * Fails if the page is of no use although the stored revision has not changed: the next request would bring
+ * the same page again, without end.
  */
 export function judgeSyncPage(
   page: HistorySyncPage,

@@ -11,8 +11,8 @@ import { everyLook } from '@/sync/relay/everyLook';
 const LOOK_MS = 10_000;
 
 /**
- * No event reports that a room was read on another device. So while a list of rooms is shown and has an unread
- * room, the service is asked how far the rooms were read. Ends when the returned function is called.
+ * No event reports that a room was read on another device. So while a list of rooms is shown and has an
+ * unread room, the service is asked how far the rooms were read. Ends when the returned function is called.
  */
 export const followRoomReadMarks = (): (() => void) =>
   everyLook(() => learnReadMarks().catch(() => {}), LOOK_MS);

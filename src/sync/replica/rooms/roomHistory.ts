@@ -44,9 +44,9 @@ interface HistoryPage {
 }
 
 /**
- * Fetches a page and stores it, together with the window, which tells what messages are stored (`RoomWindow`).
- * Deletes messages that the service no longer keeps. If the page has an unreadable message, the stored window does
- * not include the page, so that the next sync fetches it again.
+ * Fetches a page and stores it, together with the window, which tells what messages are stored
+ * (`RoomWindow`). Deletes messages that the service no longer keeps. If the page has an unreadable message,
+ * the stored window does not include the page, so that the next sync fetches it again.
  */
 async function fetchPage(
   { accountId, api, store }: RoomHistoryPorts,
@@ -109,8 +109,9 @@ export async function fetchOlderMessages(ports: RoomHistoryPorts, roomId: string
 }
 
 /**
- * Fetches missing messages, from newer to older ones: the whole history, or with `onlyGaps` only until no gap is
- * left between stored messages. `held` is a page that the caller has, and that the stored window may lack.
+ * Fetches missing messages, from newer to older ones: the whole history, or with `onlyGaps` only until no
+ * gap is left between stored messages. `held` is a page that the caller has, and that the stored window may
+ * lack.
  */
 export async function fetchMissingMessages(
   ports: RoomHistoryPorts,

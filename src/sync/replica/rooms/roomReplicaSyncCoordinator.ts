@@ -42,7 +42,7 @@ interface RoomReplicaOptions {
   >;
   /** Gets the stored rooms and join requests after each change. */
   onInventory?(inventory: RoomListSnapshot): void;
-  /** The service's list has been taken over, or has not come. */
+  /** The service's list was stored, or has not come. */
   onListAnswer?(answer: 'failed' | 'answered'): void;
   /** A room's messages were brought up to date. */
   onRoomStored?(roomId: string): void;
@@ -69,20 +69,23 @@ const byUrgency = (a: RoomSummary, b: RoomSummary): number =>
   toMs(b.updatedAt) - toMs(a.updatedAt);
 
 /**
- * Whether messages have to be removed, because the part of the history that the user may see begins later than
- * before. Every history begins at 1.
+ * Whether messages have to be removed, because the part of the history that the user may see begins later
+ * than before. Every history begins at 1.
  */
 const hasHigherFloor = (room: RoomSummary, held?: RoomSummary): boolean =>
   compareRoomSequence(room.historyFromSequence ?? '0', held?.historyFromSequence ?? '1') > 0;
 
 /**
- * Keeps one account's rooms and their messages in the local database. Its progress is stored there too, so a new
- * coordinator goes on where the last one stopped. A room that fails is tried again 5 s later, the list after
- * growing pauses.
+ * Keeps one account's rooms and their messages in the local database. Its progress is stored there too, so
+ * a new coordinator goes on where the last one stopped. A room that fails is tried again 5 s later, the
+ * list after growing pauses.
  */
 export class RoomReplicaSyncCoordinator {
   private readonly history: RoomHistoryPorts;
-  /** For each room, the newest message for which a look has synced it. No other look syncs it for the same one. */
+  /**
+   * For each room, the newest message for which a look has synced it. No other look syncs it for the same
+   * one.
+   */
   private readonly lookedFor = new Map<string, RoomSequence>();
   /** The stored rooms that the latest list lacked. */
   private missing = new Set<string>();
@@ -142,7 +145,7 @@ export class RoomReplicaSyncCoordinator {
     await this.requestSync({ refreshInventory: !isKnownRoom, roomId: message.roomId });
   }
 
-  /** Ends the coordinator for good. A page may still arrive, so the given store must then refuse to write. */
+  /** Ends the coordinator for good. A page may still arrive, so the store must then refuse to write. */
   stop(): void {
     this.loop.stop();
     this.fillLoop.stop();
@@ -261,8 +264,8 @@ export class RoomReplicaSyncCoordinator {
   private async lookAtInventory(): Promise<void> {
     const { stored, listed } = await this.fetchInventory();
     const isStored = ({ id }: RoomSummary) => stored.rooms.some((room) => room.id === id);
-    // A room that is listed but refuses its messages is removed after the look. Without this filter each look
-    // would bring it back.
+    // A room that is listed but refuses its messages is removed after the look. Without this filter each
+    // look would bring it back.
     const rooms = listed.rooms.filter((room) => isStored(room) || !this.wasLookedFor(room));
     await this.storeInventory({ ...listed, rooms }, stored);
     if (!deepEqual(await this.readInventory(), stored)) await this.publishInventory();
@@ -292,7 +295,8 @@ export class RoomReplicaSyncCoordinator {
       }
       unlisted.delete(room.id);
     }
-    // With a room its messages and its draft are deleted, so it is removed only if two lists in a row lack it.
+    // With a room its messages and its draft are deleted, so it is removed only if two lists in a row lack
+    // it.
     const spared = [...unlisted.keys()].filter((roomId) => !this.missing.has(roomId));
     this.missing = new Set(unlisted.keys());
     if (spared.length > 0) this.scheduleRetry(FULL_ROOM_SYNC);
@@ -304,7 +308,7 @@ export class RoomReplicaSyncCoordinator {
     this.sendMissingReads(stored.rooms, rooms);
   }
 
-  /** Sends read marks that the service lacks, because the room or the app was closed before they arrived. */
+  /** Sends read marks that the service lacks: the room or the app was closed before they arrived. */
   private sendMissingReads(stored: readonly RoomSummary[], listed: readonly RoomSummary[]): void {
     const held = new Map(stored.map((room) => [room.id, room]));
     for (const room of listed) {

@@ -26,8 +26,8 @@ export const startRoomReplicaSync = (audience?: SyncAudience): (() => void) =>
   whileSignedIn((accountId) => replicateRooms(accountId, audience));
 
 /**
- * Passes the room events to the replica, and updates the list in memory and the app's badge. An audience keeps its
- * own list: it only hears which rooms were stored.
+ * Passes the room events to the replica, and updates the list in memory and the app's badge. An audience
+ * keeps its own list: it only hears which rooms were stored.
  */
 function replicateRooms(accountId: string, audience?: SyncAudience): () => void {
   let ended = false;
@@ -42,8 +42,8 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
       setRoomListSnapshot(accountId, mergeRoomListSnapshot(shown, inventory));
       scheduleNativeBadgeSync();
     },
-    // Reported only after the stored rooms are shown. The service may fail faster than the database answers, and
-    // the list would then count as unknown although rooms are stored.
+    // Reported only after the stored rooms are shown. The service may fail faster than the database
+    // answers, and the list would then count as unknown although rooms are stored.
     onListAnswer: (answer) =>
       void storedIsShown.then(() => {
         if (!ended) noteListAnswer('rooms', answer);
@@ -69,8 +69,8 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
       applyRoomReadToListSnapshot(accountId, roomId, lastReadSequence);
       scheduleNativeBadgeSync();
     } else if (!audience || event.event !== 'room.replica.updated') {
-      // An audience publishes `room.replica.updated` itself when it hears of stored rooms. Answering that with
-      // another sync would never end.
+      // An audience publishes `room.replica.updated` itself when it hears of stored rooms. Answering that
+      // with another sync would never end.
       void coordinator.requestSync(FULL_ROOM_SYNC);
     }
   }
