@@ -4,8 +4,8 @@ import { unlessGone } from '@/model/failure/apiErrorStatus';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { createEventBus } from '@/model/screen/eventBus';
 import { endAll } from '@/model/screen/whenever';
+import { getAgentListSnapshot, setAgentListSnapshot } from '@/model/stores/agentListSnapshot';
 import { isRecord } from '@/model/value/isRecord';
-import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/documents/agentListSnapshot';
 import type { AgentPorts } from './agentPorts';
 import { logLocalFailure } from './localThenService';
 

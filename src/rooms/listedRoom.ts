@@ -1,11 +1,8 @@
 import { wasToldLately } from '@/model/account/listAnswers';
 import type { Room, RoomMember, RoomSummary } from '@/model/room/room';
 import type { Subscribable } from '@/model/screen/whenever';
+import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/model/stores/roomListSnapshot';
 import { deepEqual } from '@/model/value/deepEqual';
-import {
-  getRoomListSnapshot,
-  subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
 
 /**
  * A room's entry in the list of rooms. The replica fetches that list again and again, so a change

@@ -1,10 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import type { RoomSummary } from '@/model/room/room';
+import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/model/stores/roomListSnapshot';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import {
-  getRoomListSnapshot,
-  subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
 
 const NONE: readonly RoomSummary[] = [];
 

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { showRoomAsRead } from '@/storage/documents/roomListSnapshot';
+import { showRoomAsRead } from '@/model/stores/roomListSnapshot';
 
 /** While the person sees the room, the lists count none of its messages as unread. */
 export function useRoomOnShow(accountId: string, roomId: string, isOnShow: boolean): void {

@@ -48,7 +48,7 @@ it('asks for one round of lists, and writes and redraws nothing while nothing ch
 it.each([
   { lists: 1, left: 1 },
   { lists: 2, left: 0 },
-])('keeps $left of a machine and a room that $lists lists lack', async ({ lists, left }) => {
+])('if $lists lists lack a machine and a room, $left of each stay', async ({ lists, left }) => {
   const { phone, control, rooms } = await start();
   control.next('GET /machines', { type: 'alter', answer: { machines: [] } }, lists);
   control.next('GET /rooms', { type: 'alter', answer: { rooms: [] } }, lists);

@@ -13,8 +13,8 @@ import { forgetListAnswers, noteListAnswer } from '@/model/account/listAnswers';
 import type { AgentSessionLink } from '@/model/agent/agent';
 import { publishAgentRefreshEvent } from '@/model/agent/agentEvents';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
+import { getAgentListSnapshot } from '@/model/stores/agentListSnapshot';
 import { aMachine } from '@/projects/testing/heldAccount';
-import { getAgentListSnapshot } from '@/storage/documents/agentListSnapshot';
 import { createAgentList } from './agentList';
 import {
   formatAgentRoomParticipationCompact,

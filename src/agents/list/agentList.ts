@@ -16,7 +16,7 @@ import {
   getAgentListSnapshot,
   setAgentListSnapshot,
   subscribeAgentListSnapshots,
-} from '@/storage/documents/agentListSnapshot';
+} from '@/model/stores/agentListSnapshot';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { sortAgents } from './agentListRules';
 import { agentPinning } from './agentPinning';

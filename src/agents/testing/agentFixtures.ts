@@ -4,8 +4,8 @@ import type { Agent } from '@/model/agent/agent';
 import type { MachineAgentInfo } from '@/model/machine/machine';
 import { readAgent } from '@/model/read/readAgent';
 import type { ScreenModel } from '@/model/screen/screenModel';
+import { clearAgentListSnapshots } from '@/model/stores/agentListSnapshot';
 import { aMachine } from '@/projects/testing/heldAccount';
-import { clearAgentListSnapshots } from '@/storage/documents/agentListSnapshot';
 
 export const anAgent = (id: string, fields: Partial<Agent> = {}) =>
   readAgent({

@@ -1,12 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import { type PressableStateCallbackType, View } from 'react-native';
-import { shouldShowChatStopButton } from '@/sync/outbound/chatSendRules';
 import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Spinner } from '@/ui/status/Spinner';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useSettled } from '@/ui/time/useSettled';
+import { shouldShowChatStopButton } from './composerButtonRules';
 
 interface SendProps {
   isSending: boolean;

@@ -1,7 +1,7 @@
 import type { Chat } from '@/chat/chat';
 import { isStuck } from '@/chat/uploads/uploadTask';
-import { shouldDisableChatVoiceInput } from '@/sync/outbound/chatSendRules';
 import { useModelState } from '@/ui/useModel';
+import { shouldDisableChatVoiceInput } from './composerButtonRules';
 import { hasSendableComposerContent } from './composerText';
 
 /** Everything that a chat's composer shows. It changes with every key press. */

@@ -16,11 +16,6 @@ import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { ChatSendRejectedError } from '@/sync/outbound/chatSendErrors';
 import {
-  buildSessionPreview,
-  PENDING_RUN_ACK_GRACE_MS,
-  shouldKeepPendingRunAfterAck,
-} from '@/sync/outbound/chatSendRules';
-import {
   MessageStatusRefusedError,
   requestDurableMessageStatus,
 } from '@/sync/outbound/durableSend';
@@ -31,6 +26,11 @@ import {
   type OutgoingMessageEvent,
   unsentFrom,
 } from '@/sync/outbound/outgoingMessage';
+import {
+  buildSessionPreview,
+  PENDING_RUN_ACK_GRACE_MS,
+  shouldKeepPendingRunAfterAck,
+} from './chatSendRules';
 import { type ComposerContents, contentsOfMessage } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
 import { deliverMessage } from './deliverMessage';

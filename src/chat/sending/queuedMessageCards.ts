@@ -5,8 +5,8 @@ import {
   queuedContent,
 } from '@/model/message/chatMessage';
 import { toMs } from '@/model/text/time';
-import { buildSessionPreview } from '@/sync/outbound/chatSendRules';
 import { getControllablePendingForPanel, mergePendingCards } from '@/sync/outbound/pendingCards';
+import { buildSessionPreview } from './chatSendRules';
 import { contentsOfMessage } from './composerContents';
 
 /** A row of the panel of waiting messages. */

@@ -3,10 +3,7 @@ import { anAgent, holdNext, settle, started } from '@/agents/testing/agentFixtur
 import { createDesktopAgentDetail } from '@/desktop/agents/detail/desktopAgentDetail';
 import { createDesktopAgentList } from '@/desktop/agents/list/desktopAgentList';
 import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
-import {
-  clearAgentListSnapshots,
-  getAgentListSnapshot,
-} from '@/storage/documents/agentListSnapshot';
+import { clearAgentListSnapshots, getAgentListSnapshot } from '@/model/stores/agentListSnapshot';
 
 const hosted = (id: string, fields: Partial<DesktopAgent> = {}): DesktopAgent => ({
   ...anAgent(id),

@@ -6,8 +6,8 @@ import {
 import { isDesktopNotificationNavigationRoute } from '@/desktop/notifications/notificationRoutes';
 import { publishRoomRelayEvent } from '@/model/room/roomEvents';
 import type { Session } from '@/model/session/session';
+import { setRoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { setRoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 
 const show = vi.fn(async () => {});
 let end: () => void;

@@ -1,8 +1,8 @@
 import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
 import { type SessionChange, subscribeSessionChanges } from '@/model/session/sessionChanges';
+import { getRoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { type DesktopNotification, getDesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { getRoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 
 type Kind = DesktopNotification['kind'];
 type Texts = Record<Kind, Pick<DesktopNotification, 'title' | 'body'>>;

@@ -17,9 +17,9 @@ import type {
   RoomSequence,
 } from '@/model/room/room';
 import { maxRoomSequence } from '@/model/room/roomSequence';
+import type { RoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { isRecord } from '@/model/value/isRecord';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
-import type { RoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 import type { RoomMessageQuery } from '@/sync/account/clients/roomAccountClient';
 
 /** A failure of the host keeps the host's code. */

@@ -1,12 +1,9 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react';
 import type { RoomSummary } from '@/model/room/room';
+import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/model/stores/roomListSnapshot';
 import { roomApprovalCounts } from '@/rooms/approvals/roomApprovalCounts';
 import { watchRoomApprovals } from '@/rooms/approvals/watchRoomApprovals';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import {
-  getRoomListSnapshot,
-  subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
 
 const ownedRoomIds = (rooms: readonly RoomSummary[] = []): string[] =>
   rooms

@@ -8,9 +8,9 @@ import type {
 } from '@/model/room/room';
 import { decrementRoomSequence, isAfterRoomSequence } from '@/model/room/roomSequence';
 import { hasGap, holdsMessages, mergeRoomSyncWindow } from '@/model/room/roomWindow';
+import { withIncomingMessage } from '@/model/stores/roomListSnapshot';
 import { contextOf, type RoomContext, type StoredRoomStore } from '@/rooms/storedRoom';
 import type { db } from '@/storage/database/db';
-import { withIncomingMessage } from '@/storage/documents/roomListSnapshot';
 import type { RoomProgress } from '@/storage/rooms/roomMessageStore';
 import type { RoomHistoryPorts } from '@/sync/replica/rooms/roomHistory';
 import type { ShownMessages } from './roomTail';

@@ -1,10 +1,10 @@
 import { boundTo } from '@/model/async/boundTo';
 import type { RoomListItem } from '@/model/room/room';
+import { getRoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { isRoomPreviewMessage } from '@/rooms/preview/roomPreview';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { replaceUser } from '@/service/sign-in/storedSession';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import { getRoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 /** Whether the room has no other members and no messages. */

@@ -4,11 +4,8 @@ import { isDenied } from '@/model/failure/apiErrorStatus';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { hasLeftRoom } from '@/model/room/roomMembership';
 import { readable } from '@/model/screen/screenModel';
+import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/model/stores/roomListSnapshot';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import {
-  getRoomListSnapshot,
-  subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
 import type { RoomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 import { createJoining, type JoiningStep, mayJoin } from './joining';
 

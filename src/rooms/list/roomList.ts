@@ -4,12 +4,12 @@ import type { RoomJoinRequest, RoomListItem, RoomSummary } from '@/model/room/ro
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
-import { orHeld } from '@/model/value/deepEqual';
 import {
   getRoomListSnapshot,
   putListedRoom,
   subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
+} from '@/model/stores/roomListSnapshot';
+import { orHeld } from '@/model/value/deepEqual';
 import { followRoomReadMarks } from '@/sync/replica/rooms/followRoomReadMarks';
 import { deleteRoomRecord, setRoomPinned } from './roomListChanges';
 

@@ -7,17 +7,17 @@ import {
   incrementRoomSequence,
   maxRoomSequence,
 } from '@/model/room/roomSequence';
-import { listedRoom } from '@/rooms/listedRoom';
-import { isRoomReadOnly } from '@/rooms/roomStanding';
-import { useAuthStore } from '@/service/sign-in/authStore';
-import { db } from '@/storage/database/db';
-import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import {
   changeListedRoom,
   dropListedRoom,
   putListedRoom,
   subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
+} from '@/model/stores/roomListSnapshot';
+import { listedRoom } from '@/rooms/listedRoom';
+import { isRoomReadOnly } from '@/rooms/roomStanding';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { db } from '@/storage/database/db';
+import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 /** "outdated": another account has signed in meanwhile, so nothing is shown or stored. */

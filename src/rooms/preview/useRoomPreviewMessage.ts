@@ -2,8 +2,8 @@ import { useEffect, useReducer, useRef } from 'react';
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import type { RoomMessage } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
+import { getRoomBodyPreview, setRoomBodyPreview } from '@/model/stores/roomListSnapshot';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { getRoomBodyPreview, setRoomBodyPreview } from '@/storage/documents/roomListSnapshot';
 import {
   findRoomPreview,
   findStoredRoomPreview,

@@ -2,16 +2,16 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import type { RoomMessage, RoomSummary } from '@/model/room/room';
 import type { Session } from '@/model/session/session';
+import {
+  applyRoomMessageToListSnapshot,
+  setRoomListSnapshot,
+  showRoomAsRead,
+} from '@/model/stores/roomListSnapshot';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { systemPush } from '@/platform/push';
 import { showSessionAsRead } from '@/projects/sessionUnreadCounts';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
-import {
-  applyRoomMessageToListSnapshot,
-  setRoomListSnapshot,
-  showRoomAsRead,
-} from '@/storage/documents/roomListSnapshot';
 import { answerBadgeRequests } from './appIconBadge';
 
 test('a room that the person leaves with an unread message is counted on the icon, as on the tab', async () => {

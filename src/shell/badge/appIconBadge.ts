@@ -1,6 +1,7 @@
 import { subscribeNativeBadgeRequests } from '@/model/account/badgeRequests';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { endAll } from '@/model/screen/whenever';
+import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/model/stores/roomListSnapshot';
 import { os } from '@/platform/os';
 import { systemPush } from '@/platform/push';
 import { subscribeSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
@@ -8,10 +9,6 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { createBadgeSyncScheduler } from '@/shell/badge/badgeSyncScheduler';
 import { countUnreadForIcon } from '@/shell/badge/unreadSummary';
 import { db } from '@/storage/database/db';
-import {
-  getRoomListSnapshot,
-  subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
 async function countUnread(): Promise<number> {

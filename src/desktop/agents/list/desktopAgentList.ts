@@ -5,7 +5,7 @@ import { noteListAnswer } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { readable } from '@/model/screen/screenModel';
-import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/documents/agentListSnapshot';
+import { getAgentListSnapshot, setAgentListSnapshot } from '@/model/stores/agentListSnapshot';
 
 type Failure = 'agents_pin_failed' | 'agents_delete_failed';
 

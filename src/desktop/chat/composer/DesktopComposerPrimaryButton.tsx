@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import type { ComposerPrimaryButtonProps } from '@/chat/composer/ComposerPrimaryButton';
+import { shouldShowChatStopButton } from '@/chat/composer/composerButtonRules';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import { shouldShowChatStopButton } from '@/sync/outbound/chatSendRules';
 import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { useSettled } from '@/ui/time/useSettled';
 import { useModelState } from '@/ui/useModel';

@@ -4,7 +4,7 @@ import {
   clearRoomListSnapshots,
   type RoomListSnapshot,
   setRoomListSnapshot,
-} from '@/storage/documents/roomListSnapshot';
+} from '@/model/stores/roomListSnapshot';
 import { createDesktopRoomList } from './desktopRoomList';
 
 const room = (id: string, fields: Partial<RoomSummary> = {}) =>

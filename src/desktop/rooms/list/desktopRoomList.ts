@@ -2,13 +2,13 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomJoinRequest, RoomSummary } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
-import { orHeld } from '@/model/value/deepEqual';
 import {
   asListed,
   getRoomListSnapshot,
   type RoomListSnapshot,
   subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
+} from '@/model/stores/roomListSnapshot';
+import { orHeld } from '@/model/value/deepEqual';
 
 export interface DesktopRoomListState {
   /** In the order shown. */
