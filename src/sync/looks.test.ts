@@ -120,3 +120,21 @@ it('does not take back a pin that is on its way', async () => {
   await phone.pass(2000);
   expect(phone.listed[0]?.userState?.pinnedAt).toBeTruthy();
 });
+
+it('takes a pin of another device while a read mark is on its way', async () => {
+  const { phone, control } = await start();
+  // The event of the pin is lost.
+  phone.disturb = ({ kind }) => (kind === 'received' ? 'drop' : 'pass');
+  control.changeUserState('a', { pinned: true });
+  await phone.pass(LOOK_MS - 1000);
+  const arrive = phone.hold('request', 'PATCH /sessions/a/user-state');
+  const read = phone.engine.markSessionRead('a');
+  await phone.pass(2000);
+  arrive();
+  await read;
+  const { pinnedAt, lastReadAt } = phone.listed[0]?.userState ?? {};
+  expect({ pinnedAt, lastReadAt }).toEqual({
+    pinnedAt: expect.any(String),
+    lastReadAt: expect.any(String),
+  });
+});

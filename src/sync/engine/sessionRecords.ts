@@ -16,6 +16,12 @@ import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 /** "late": the stored record is newer. "repair": the whole record has to be fetched. */
 type ReportOutcome = 'taken' | 'late' | 'drop' | 'repair' | 'deleted';
 
+/** A change of the user's own state of a session, and the fields that it sets. */
+interface UserChange {
+  sessionId: string;
+  fields: readonly ('pinnedAt' | 'manualUnread' | 'lastReadAt')[];
+}
+
 const isOlderThan = (report: SessionReport, held?: Session): boolean =>
   report.indexRevision != null && report.indexRevision < (held?.indexRevision ?? 0);
 
@@ -26,7 +32,7 @@ const isOlderThan = (report: SessionReport, held?: Session): boolean =>
 export class SessionRecords {
   private readonly turns = keyedQueue();
   private readonly mergeReport: ReturnType<typeof createReportMerger>;
-  private readonly userStatesOnTheirWay = new Set<{ sessionId: string }>();
+  private readonly userChangesOnTheirWay = new Set<UserChange>();
 
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'onChange'>,
@@ -56,10 +62,20 @@ export class SessionRecords {
   }
 
   /** Until the user's change has been sent, a list from the service does not overwrite it. */
-  async keepingUserState(sessionId: string, send: () => Promise<void>): Promise<void> {
-    const change = { sessionId };
-    this.userStatesOnTheirWay.add(change);
-    await send().finally(() => this.userStatesOnTheirWay.delete(change));
+  async keepingUserChange(change: UserChange, send: () => Promise<void>): Promise<void> {
+    this.userChangesOnTheirWay.add(change);
+    await send().finally(() => this.userChangesOnTheirWay.delete(change));
+  }
+
+  /** The listed session without the fields that the user is changing here. The other fields may be news. */
+  private withoutOwnChanges(listed: SessionReport): SessionReport {
+    const userState = listed.userState && { ...listed.userState };
+    for (const { sessionId, fields } of this.userChangesOnTheirWay) {
+      if (sessionId !== listed.id) continue;
+      if (!userState) return { ...listed, userState: undefined };
+      for (const field of fields) userState[field] = undefined;
+    }
+    return { ...listed, userState };
   }
 
   /** Stores a session that a screen has made or changed, but not its activity, which may be old there. */
@@ -116,9 +132,8 @@ export class SessionRecords {
     for (const report of reports) byId.set(report.id, [...(byId.get(report.id) ?? []), report]);
     const written = await store.changeSessions([...byId.keys()], (id, stored) => {
       let held = stored;
-      const keepsOwn = [...this.userStatesOnTheirWay].some(({ sessionId }) => sessionId === id);
       for (const listed of byId.get(id) ?? []) {
-        const report = held && keepsOwn ? { ...listed, userState: undefined } : listed;
+        const report = held ? this.withoutOwnChanges(listed) : listed;
         if (held || (report.machineId && report.userId)) held = this.mergeReport(held, report);
         else console.warn(`[read] dropped session ${id.slice(0, 8)}: no machine or no user`);
       }

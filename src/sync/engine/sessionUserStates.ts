@@ -46,7 +46,7 @@ export class SessionUserStates {
   async update(sessionId: string, change: SessionUserStateChange): Promise<void> {
     const now = new Date().toISOString();
     this.refused.delete(sessionId);
-    await this.records.keepingUserState(sessionId, async () => {
+    await this.records.keepingUserChange({ sessionId, fields: changedFields(change) }, async () => {
       const written = await this.records.change(sessionId, (session) => ({
         ...session,
         userState: applyChange(session, change, now),
@@ -110,6 +110,12 @@ export class SessionUserStates {
 
 const isRead = (change: SessionUserStateChange): boolean =>
   change.lastReadAt !== undefined || change.readWatermark !== undefined;
+
+const changedFields = ({ pinned, manualUnread, lastReadAt }: SessionUserStateChange) => [
+  ...(pinned !== undefined ? (['pinnedAt'] as const) : []),
+  ...(manualUnread !== undefined ? (['manualUnread'] as const) : []),
+  ...(lastReadAt !== undefined ? (['lastReadAt'] as const) : []),
+];
 
 const watermarkOf = (state: SessionUserState): ReadWatermark => ({
   bodyRevision: state.lastReadBodyRevision ?? 0,
