@@ -3,7 +3,7 @@ import { RoomIdentityAvatar, type RoomIdentityAvatarProps } from '@/ui/picture/A
 
 type Props = Pick<RoomIdentityAvatarProps, 'name' | 'avatar' | 'size' | 'source' | 'offline'>;
 
-/** One of the account's own agents. Without a picture it wears that of whoever is signed in. */
+/** The picture of one of the account's own agents. An agent without one shows its owner's picture. */
 export function AgentAvatar(props: Props) {
   const owner = useAuthStore((state) => state.user);
   return (

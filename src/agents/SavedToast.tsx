@@ -6,7 +6,10 @@ const saves = createEventBus<{ agentId: string; message: string }>('agentSaves')
 
 export const tellSaved = saves.publish;
 
-/** Stands in an agent's settings and in its detail, since a save may go back there at once. */
+/**
+ * Says that an agent was saved. It is mounted both in the agent's settings and on its page, because
+ * the settings may close right after the save.
+ */
 export function SavedToast({ agentId }: { agentId: string }) {
   const { toast, showToast, hideToast } = useToast();
   useEffect(

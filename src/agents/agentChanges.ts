@@ -4,26 +4,26 @@ import { unlessGone } from '@/model/failure/apiErrorStatus';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { createEventBus } from '@/model/screen/eventBus';
 import { endAll } from '@/model/screen/whenever';
+import { getAgentListSnapshot, setAgentListSnapshot } from '@/model/stores/agentListSnapshot';
 import { isRecord } from '@/model/value/isRecord';
-import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/documents/agentListSnapshot';
 import type { AgentPorts } from './agentPorts';
 import { logLocalFailure } from './localThenService';
 
-/** Calls back whenever agents may have changed; with the machine's id when one has been removed. */
+/** Calls `changed` when agents may have changed, with the id of a removed machine if any. */
 export function watchAgentChanges(changed: (removedMachineId?: string) => void): () => void {
   return endAll(
     subscribeAgentRefresh(({ event, payload }) => {
       const machineId = event === 'machine.removed' && isRecord(payload) && payload.machineId;
       changed(typeof machineId === 'string' ? machineId : undefined);
     }),
-    // Events that were sent while the app was away are never repeated.
+    // Events sent while the relay was disconnected are not repeated.
     subscribeRoomEvents((told) => {
       if (told.event === 'room.sync.request' && told.reason !== 'tab-focused') changed();
     }),
   );
 }
 
-/** Every open screen asks anew at once, so that no older answer can undo the change. */
+/** Changes the shown list and reloads every open screen, so that no older answer undoes this. */
 function announce(accountId: string, change: (agents: Agent[]) => Agent[]): void {
   const listed = getAgentListSnapshot(accountId);
   if (listed) setAgentListSnapshot(accountId, change(listed));
@@ -32,22 +32,22 @@ function announce(accountId: string, change: (agents: Agent[]) => Agent[]): void
 
 const deletions = createEventBus<string>('agentDeletions');
 
-/** Tells the ids of agents that the service has deleted: a list that is on its way may have them. */
+/** Reports the ids of deleted agents. A list requested before may still contain them. */
 export const subscribeAgentDeletions = deletions.subscribe;
 
-/** No list shows an agent any more that the service has deleted. */
+/** Removes an agent that the service has deleted from all lists. */
 export function forgetAgent(accountId: string, agentId: string): void {
   deletions.publish(agentId);
   announce(accountId, (agents) => agents.filter(({ id }) => id !== agentId));
 }
 
-/** Takes in an agent that the service has made or changed. Never fails. */
+/** Shows and stores an agent that the service has created or changed. Never rejects. */
 export async function keepAgent({ accountId, local }: AgentPorts, agent: Agent): Promise<void> {
   announce(accountId, (agents) => agents.map((held) => (held.id === agent.id ? agent : held)));
   await local.upsertAgent(accountId, agent).catch(logLocalFailure);
 }
 
-/** Fails only when the service has not deleted the agent, and then nothing has changed. */
+/** Deletes an agent. Rejects, and changes nothing here, if the service has not deleted it. */
 export async function deleteAgentWorkspace(ports: AgentPorts, agent: Agent): Promise<void> {
   const { accountId, client, local } = ports;
   await client.deleteAgent(agent.id).catch(unlessGone);

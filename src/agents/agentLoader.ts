@@ -6,7 +6,7 @@ import { localThenService, logLocalFailure } from './localThenService';
 interface Screen {
   isCurrent(): boolean;
   show(agent: Agent): void;
-  /** `isGone`: the service no longer knows the agent, and its local copy has been removed. */
+  /** `isGone`: the service no longer has the agent, and the local copy was deleted. */
   fail(isGone: boolean): void;
 }
 

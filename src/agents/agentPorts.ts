@@ -5,17 +5,17 @@ import { askMachine } from '@/sync/account/askMachine';
 import { agentAccountClient } from '@/sync/account/clients/agentAccountClient';
 import { VALIDATION_WAITS } from './validationWaits';
 
-/** What the models of the agent screens reach outside themselves, for one account. */
+/** The clients and stores that the models of the agent screens use, for one account. */
 export interface AgentPorts {
   accountId: string;
-  /** Whether that account is still the one signed in. */
+  /** Whether `accountId` is still signed in. */
   isSignedIn(): boolean;
   client: Omit<typeof agentAccountClient, 'createRoomSession' | 'configureAgentDraft'>;
   local: Pick<
     typeof db,
     'getAgent' | 'getAgents' | 'upsertAgent' | 'replaceAgents' | 'removeAgent' | 'deleteSession'
   >;
-  /** Has the draft's machine try it out. Fails with the machine's code, or the relay's failure. */
+  /** Lets the draft's machine test the configuration. Rejects with the machine's or relay's error. */
   validate(draft: AgentWorkspaceDraft): Promise<unknown>;
 }
 
@@ -33,5 +33,5 @@ export const accountAgentPorts = (accountId: string): AgentPorts => ({
   validate,
 });
 
-/** The empty text while nobody is signed in. */
+/** Empty while nobody is signed in. */
 export const useAccountId = (): string => useAuthStore((state) => state.user?.id ?? '');

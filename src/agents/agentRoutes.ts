@@ -3,7 +3,7 @@ export const agentHref = (agentId: string) => ({
   params: { agentId },
 });
 
-/** The settings go back by themselves once a change is saved. */
+/** Opens the settings, which close by themselves after saving. */
 export const editAgentHref = (agentId: string) => ({
   pathname: '/(main)/agents/[agentId]/settings',
   params: { agentId, returnAfterSave: '1' },

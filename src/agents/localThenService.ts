@@ -2,24 +2,24 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 
 interface Source<Value> {
-  /** The screen is open, and its account signed in. */
+  /** The screen is open and its account signed in. */
   isCurrent(): boolean;
   readLocal(): Promise<Value | null>;
   ask(): Promise<Value>;
   show(value: Value): void;
-  /** Makes the service's answer the local copy. */
+  /** Stores the service's answer as the local copy. */
   keep(value: Value): Promise<void>;
-  /** The newest request has failed. The local copy, if there is one, has been shown by then. */
+  /** Called when the newest request has failed. If there is a local copy, it was shown before. */
   fail(error: unknown): unknown;
 }
 
-/** What the service has answered stands, whether or not the phone can write it down. */
+/** The service's answer is valid even if it could not be stored here, so only log the error. */
 export const logLocalFailure = (error: unknown): void =>
   console.warn('[agents] the local copy failed', error);
 
 /**
- * The local copy at once, then the service's, after which the local copy is not shown any more. Only
- * the newest request counts; but the very first answer is shown, though it may be out of date.
+ * Shows the local copy at once, then the service's answer. Later local reads are then ignored. Only
+ * the newest request counts, except that the first answer is always shown, even if it is outdated.
  */
 export function localThenService<Value>(source: Source<Value>) {
   const requests = currentOnly();
@@ -54,8 +54,8 @@ export function localThenService<Value>(source: Source<Value>) {
     load,
 
     /**
-     * Asks because something may have changed. A start alone gives half a dozen such reasons: those
-     * that come while an answer is on its way share the next request.
+     * Loads again because something may have changed. Calls during a running request share the next
+     * one: when the app starts, there are several reasons to load at the same time.
      */
     follow(): void {
       requests.cancel();
@@ -69,7 +69,7 @@ export function localThenService<Value>(source: Source<Value>) {
       return localRead;
     },
 
-    /** The service has accepted a change: what was read before is stale, and is asked for again. */
+    /** Call this after an accepted change. A running request may miss the change, so it is repeated. */
     outdate(): void {
       hasAnswer = true;
       if (isAsking) void load();

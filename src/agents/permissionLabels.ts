@@ -34,7 +34,7 @@ export const managedAgentFileAccessKey = (access: ManagedAgentFileAccess) => FIL
 export const managedAgentCapabilityKey = (capability: ManagedAgentExternalCapability) =>
   CAPABILITIES[capability];
 
-/** Names two at most, and counts them all when there are more. */
+/** Names at most two capabilities, and adds the total number if there are more. */
 export function formatExternalCapabilities(texts: readonly string[], t: TFunction): string {
   const [first, second] = texts;
   if (first === undefined) return t('agents_external_disabled');
@@ -44,7 +44,7 @@ export function formatExternalCapabilities(texts: readonly string[], t: TFunctio
   return t('agents_external_summary_more', { items, count: texts.length });
 }
 
-/** The tools that a restricted policy grants, in one line. */
+/** The capabilities that a restricted policy allows, in one line. */
 export function summarizeGrantedCapabilities(policy: PermissionPolicy, t: TFunction): string {
   const granted = MANAGED_AGENT_EXTERNAL_CAPABILITIES.filter(
     (capability) => policy.externalCapabilities[capability],

@@ -16,6 +16,6 @@ test.each([
   [new Error('Relay unavailable: offline'), 'agents_save_failed'],
   ['agent_validation_failed', 'agents_save_failed'],
   [null, 'agents_save_failed'],
-])('%s is told as %s', (failure, key) => {
+])('%s is shown as %s', (failure, key) => {
   expect(agentValidationMessageKey(failure, 'agents_save_failed')).toBe(key);
 });

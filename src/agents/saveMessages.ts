@@ -1,7 +1,7 @@
 import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
 
-/** When a text holds several of them, the first of this list counts. */
+/** If an error text contains several codes, the first one in this list counts. */
 const CODES = [
   'server_upgrade_required',
   'cleanup_failed',
@@ -26,11 +26,11 @@ const METHOD_UNKNOWN = /unknown method|agent\.workspace\.validate/i;
 const UNREACHABLE =
   /machine_offline|not connected|no connection|timed out|disconnected|not authenticated/i;
 
-/** What to tell the person of a save that has gone well. */
+/** The message after a successful save. */
 export const savedMessageKey = (restartsConversations: boolean) =>
   restartsConversations ? 'agents_saved_restarting_conversations' : 'agents_saved';
 
-/** What to tell the person of a failed test, creation or save. */
+/** The message after a failed test, creation or save. */
 export function agentValidationMessageKey(
   failure: unknown,
   fallback: PlainMessageKey = 'agents_create_failed',

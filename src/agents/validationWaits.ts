@@ -1,4 +1,4 @@
-/** To test a configuration, the machine starts the agent and waits for its reply. */
+/** Testing a configuration takes long: the machine starts the agent and waits for its reply. */
 export const VALIDATION_WAITS = {
   connectTimeoutMs: 10_000,
   responseTimeoutMs: 70_000,

@@ -97,7 +97,7 @@ export function ChatWebView({
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  // Over the page's top edge: a row of its own would push the text down and let it jump back.
+  // The spinner lies over the page's top edge. A row of its own would push the text down and up again.
   loadingOlder: {
     position: 'absolute',
     top: 8,

@@ -8,11 +8,11 @@ import type { ReadingPlace } from '@/storage/documents/scrollPositions';
 import type { ThemeColors } from '@/ui/theme/theme';
 
 /**
- * What the app and the conversation page say to each other: JSON texts, in order, both ways. The
- * page holds its own copy of the conversation; the app sends it whole once and then only changes.
+ * The messages between the app and the conversation page: JSON texts, in order, both ways. The page
+ * holds its own copy of the conversation. The app sends it whole once and then only changes.
  */
 
-/** How far the details that a tool call left on its machine have been fetched. */
+/** Whether the details of a tool call, which stay on its machine, have been fetched. */
 export type ToolDetailStatus =
   'loading' | 'loaded' | 'offline' | 'unsupported' | 'unavailable' | 'error';
 
@@ -25,15 +25,15 @@ export interface DetailedToolCall extends ChatToolCall {
 }
 
 export interface ChatWebViewToolCall extends DetailedToolCall {
-  /** The beginning of the result, which may have megabytes. Nobody reads them here. */
+  /** Only the beginning of the result, which may have megabytes. */
   result?: string;
   /** How many characters of the result are missing here. */
   resultLeftOut?: number;
 }
 
 /**
- * Where in its message a call stands. `toolIndex` may be the machine's number for the call, and not
- * its place.
+ * The place of a tool call in its message. `toolIndex` may also be the machine's own number for the
+ * call.
  */
 export function placeOfToolCall(
   calls: readonly DetailedToolCall[] | undefined,
@@ -44,7 +44,7 @@ export function placeOfToolCall(
 }
 
 export interface ChatWebViewAttachment extends Attachment {
-  /** That of the preview, as far as it is known. */
+  /** The size of the preview, if it is known. */
   previewSize?: PictureSize;
 }
 
@@ -53,11 +53,11 @@ export interface ChatWebViewMessage {
   role: 'user' | 'agent';
   /** Epoch milliseconds. */
   ts: number;
-  /** Markdown, unless it is a question. */
+  /** Markdown, or the plain text of a question. */
   content: string;
-  /** The agent asks for a permission, with what it would run. */
+  /** The agent asks for a permission. The content is what it wants to run. */
   isQuestion?: boolean;
-  /** Without inline previews; the page asks for the ones that come near the screen. */
+  /** Without inline previews. The page asks for a preview when the attachment comes near the screen. */
   attachments?: ChatWebViewAttachment[];
   thinking?: string;
   toolCalls?: ChatWebViewToolCall[];
@@ -162,7 +162,7 @@ export type ChatWebViewEvent =
   | { type: 'ready' }
   | { type: 'messagesPresented'; presentationToken: string }
   | { type: 'linkPress'; url: string }
-  /** `imagePaths` names all images of the pressed one's message, for a gallery. */
+  /** `imagePaths` has all images of the same message, for a gallery. */
   | { type: 'resourcePress'; path: string; imagePaths?: string[] }
   | { type: 'imageLongPress'; path: string }
   | { type: 'resend'; messageId: string }
@@ -194,7 +194,7 @@ export type ChatWebViewEvent =
   /** What is selected when the focus leaves the page, and before each key press. */
   | { type: 'selection'; text: string }
   | { type: 'keyPress'; press: KeyPress }
-  /** By mouse. The focus is in the page now. */
+  /** A button was pressed by mouse, which has moved the focus into the page. */
   | { type: 'buttonPress' }
   | { type: 'perfSnapshot'; metrics: Record<string, PageMetric> }
   | { type: 'longScreenshot'; requestId: string; dataUrl: string; width: number; height: number }

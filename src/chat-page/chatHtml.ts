@@ -50,8 +50,9 @@ ${SPEAKERS_HTML}
 }
 
 /**
- * "</script" would end the element, and "<script" after a "<!--" would keep it from ending. An
- * escaped letter means the same in a text, a pattern and a name, and nothing to the HTML parser.
+ * "</script" in the source would end the element, and "<script" after a "<!--" would keep it from
+ * ending. So the "s" is written as an escape, which means the same in JavaScript and hides the tag from
+ * the HTML parser.
  */
 export function inlineScript(source: string): string {
   return source.replace(

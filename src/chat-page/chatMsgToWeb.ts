@@ -24,7 +24,7 @@ export function attachmentToWeb({ previewData, ...attachment }: Attachment): Cha
   return { ...attachment, previewData, previewSize: previewSizes.get(previewData) };
 }
 
-/** Each text is cleaned before it becomes JSON, which would spell out its control characters. */
+/** Each text is cleaned before it becomes JSON, which would write out its control characters. */
 const structuredResult = (result: unknown): string =>
   JSON.stringify(
     result,

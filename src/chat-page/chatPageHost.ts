@@ -68,14 +68,17 @@ export class ChatPageHost implements ChatWebViewHandle {
     const before = this.inputs;
     this.inputs = inputs;
     if (this.ready) this.catchUp((name) => inputs[name] !== before[name]);
-    // In the background the page has made no progress: its time begins anew.
+    // In the background the page can't load, so its time begins again.
     else if (inputs.visible && !before.visible) this.awaitNewPage();
   }
 
-  /** Nothing is sent until the next page is ready; that one gets the same messages and place. */
+  /**
+   * To be called when the page is gone. Nothing is sent until the next page is ready, which then gets
+   * the same messages and the reader's place.
+   */
   pageLost = (): void => {
     this.forgetPage();
-    // A page that is lost again and again while it starts gets no more time.
+    // If the page is lost several times while it starts, it gets no more time.
     this.startTimer ??= setTimeout(
       () => this.inputs.visible && this.pageFailed(),
       LONGEST_START_MS,
@@ -122,7 +125,8 @@ export class ChatPageHost implements ChatWebViewHandle {
   viewportChanged = () => this.post({ type: 'viewportChanged' });
 
   scrollToBottom = () => {
-    // Should the conversation be opened anew before the page reports, that is where it opens.
+    // If the conversation is opened again before the page has reported its new place, it opens at its
+    // end.
     this.reported &&= { ...this.reported, distanceFromBottom: 0 };
     this.post({ type: 'scrollToBottom' });
   };

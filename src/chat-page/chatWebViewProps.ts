@@ -24,7 +24,7 @@ export interface ChatWebViewProps {
   runPhase: RunPhase;
   activeToolCallCount?: number;
   isLoading: boolean;
-  /** Whose the messages are, for a screen reader. */
+  /** The names of the speakers, for a screen reader. */
   userName?: string;
   agentName?: string;
   loadingOlder?: boolean;
@@ -38,7 +38,7 @@ export interface ChatWebViewProps {
   scrollCommand?: { action: 'bottom' | 'top'; id: number };
   /** Where the conversation was left last time. */
   initialScrollPosition?: ChatScrollOffsets | null;
-  /** Names the messages that wait to be confirmed as shown; null once their read mark is written. */
+  /** Identifies the messages that the page is to confirm as drawn. Null once they are marked as read. */
   presentationToken?: string | null;
   onMessagesPresented?: (token: string) => void;
   onResourcePress?: (path: string, imagePaths?: string[]) => void;

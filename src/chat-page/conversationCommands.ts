@@ -27,7 +27,7 @@ export interface WantedConversation extends ShownConversation {
   theme: ChatWebViewTheme;
   /** Where the conversation opens when the page gets its first messages. */
   openingScroll: ChatWebViewInitialScroll;
-  /** Where the reader is: a conversation that has to be sent whole again stays there. */
+  /** Where the reader is now. A conversation that is sent whole again opens there. */
   readingScroll: ChatWebViewInitialScroll;
 }
 
@@ -127,8 +127,8 @@ function messageChanges(before: ChatMessage, now: ChatMessage): ChatWebViewComma
 }
 
 /**
- * Every reading of the history makes new lists of the same calls; those need not travel. An answer
- * to a request for details always does, even the same as last time: the page waits for it.
+ * Each reading of the history makes new lists of the same tool calls. An unchanged list is not sent.
+ * Only the answer to a request for details is always sent, because the page waits for it.
  */
 function toolCallsChanged(before: DetailedToolCall[] | undefined, now: DetailedToolCall[]) {
   return before !== now && (now.some((call) => call.detailStatus) || !deepEqual(before, now));

@@ -1,8 +1,8 @@
 import { backoff } from '@/model/async/backoff';
 
 /**
- * Sends the token at once and again after growing pauses, until the returned function is called:
- * a question or an answer that goes missing is followed by another.
+ * Sends the token at once and again after growing pauses, since a question or its answer may get lost.
+ * The returned function ends this.
  */
 export function startPresentationAckRetry(
   token: string,

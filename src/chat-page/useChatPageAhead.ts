@@ -4,7 +4,7 @@ import { chatDocument } from '@/chat-page/chatDocument';
 import { preparePage } from '@/platform/webFrame';
 import { useTheme } from '@/ui/theme/theme';
 
-/** Gets the page of the next conversation ready before somebody opens one. */
+/** Prepares the page of the next conversation before the person opens one. */
 export function useChatPageAhead(desktop?: boolean): void {
   const { t } = useTranslation();
   const { isDark, colors } = useTheme();

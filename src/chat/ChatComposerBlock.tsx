@@ -28,10 +28,10 @@ interface Props extends Pick<ChatComposerProps, 'placeholder' | 'onPreviewUpload
   showToast(message: string, type?: ToastType): void;
 }
 
-/** Below this width the level meter and the effort together leave nothing of the model's name. */
+/** Below this width the level meter and the effort together leave no space for the model's name. */
 const NARROW = 360;
 
-/** All that stands below the transcript in a conversation that one may write in. */
+/** Everything below the transcript, in a conversation in which the person may write. */
 export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
   const { textInputRef } = composer;
   const { uploads, sessionActions } = chat;
@@ -54,7 +54,7 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
   const isCovered = showModelSelector || showSessionDetails || fileDrawerOpen || isPicking;
   useDictationInSight(chat.voice, useContext(RoomWorkspaceActivityContext) && !isCovered);
   useDictationFailure(chat.voice, (message) => showToast(message, 'error'));
-  /** The system's pickers cover it too. */
+  /** The system's pickers cover the level meter, so a dictation ends before one opens. */
   const covering = (pick: () => Promise<void>) => () => {
     chat.voice.leave();
     return pick();
@@ -87,7 +87,7 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
           closeMenu();
         }}
         plus={
-          // All of it needs the machine, which the session names.
+          // Everything in the menu needs the machine, which is known only with the session.
           facts.session && (
             <ComposerPlus
               menuOpen={menuOpen}
@@ -129,7 +129,7 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
 type Surroundings = Omit<Props, 'showToast'> &
   Pick<ChatComposerProps, 'bottomInset' | 'onInputFocus' | 'toolbarActions' | 'plus'>;
 
-/** The only thing that a key press draws again. */
+/** Is a component of its own, so that a key press draws nothing else again. */
 function DraftComposer({ chat, ...surroundings }: Surroundings) {
   const { hasFailedUpload, ...state } = useChatComposerState(chat);
   useComposerField(chat, surroundings.textInputRef);

@@ -21,13 +21,13 @@ import type { ChatWorkspace } from './session/chatSessionContext';
 import { SessionUnavailable } from './session/SessionUnavailable';
 import { useChat } from './useChat';
 
-/** The route gives none of these; a room's workspace does. */
+/** Only a room's workspace gives these props. The route gives none. */
 export interface ChatScreenProps extends ChatWorkspace, WorkspaceAgent {
   sessionIdOverride?: string;
   /** Opens the conversation here and not at its stored position; null is the newest message. */
   workspaceInitialScrollPosition?: ChatScrollPosition | null;
   onWorkspaceScrollPositionChange?(position: ChatScrollPosition): void;
-  /** Whoever embeds it keeps clear of the top edge and of the keyboard. */
+  /** The surrounding screen keeps the chat clear of the top edge and of the keyboard. */
   embedded?: boolean;
   hideHeader?: boolean;
 }
@@ -36,7 +36,7 @@ export interface ChatScreenProps extends ChatWorkspace, WorkspaceAgent {
 export function ChatScreen(props: ChatScreenProps) {
   const route = useLocalSearchParams<{ sessionId?: string }>();
   const sessionId = props.sessionIdOverride || route.sessionId || '';
-  // Nothing of one session's screen, not even its page, is handed on to the next.
+  // Each session gets a screen and a conversation page of its own.
   return <SessionChat key={sessionId} {...props} sessionId={sessionId} />;
 }
 

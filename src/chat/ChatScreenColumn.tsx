@@ -44,7 +44,8 @@ export function ChatScreenColumn(props: ChatScreenColumnProps) {
         )}
       </View>
       <AcpPermissionNotice chat={chat} desktop={props.desktop} />
-      {/* It may speak of what stands in the composer, however high that is. */}
+      {/* The toast is shown above the composer, however high that is, since it may be about the
+          text there. */}
       <View>{toast && <Toast visible {...toast} bottom={12} onHide={onToastHide} />}</View>
       {composer}
     </View>

@@ -12,7 +12,7 @@ import { SessionDetailsModal } from './details/SessionDetailsModal';
 import { RenameSessionModal } from './header/RenameSessionModal';
 import { useSessionRename } from './header/useSessionRename';
 
-/** What a room knows of its agent, for where the agent's own profile does not tell. */
+/** What a room knows of its agent. It is shown where the agent's own profile is missing. */
 export interface WorkspaceAgent {
   workspaceAgentName?: string;
   workspaceAgentAvatar?: ProfileAvatar | null;
@@ -20,7 +20,7 @@ export interface WorkspaceAgent {
   workspaceAgentOwnerName?: string;
 }
 
-/** What opens over a chat: its details, the choice of a model, and renaming. */
+/** The sheets over a chat: its details, the choice of a model, and renaming. */
 export function ChatSheets({ chat, workspace }: { chat: Chat; workspace: WorkspaceAgent }) {
   const router = useRouter();
   const modeTarget = use(RoomAgentModeContext);

@@ -1,4 +1,4 @@
 import { createContext } from 'react';
 
-/** False around a chat that a room's workspace holds on a page that is not the visible one. */
+/** False for a chat on a page of a room's workspace that is not the visible page. */
 export const RoomWorkspaceActivityContext = createContext(true);

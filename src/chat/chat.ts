@@ -21,7 +21,7 @@ import { createToolDetails } from './transcript/toolDetails';
 import type { ChatUploadPorts } from './uploads/chatUploads';
 import { uploadsOfChat } from './uploads/uploadsOfChat';
 
-/** All that a chat needs of its surface. */
+/** Everything that a chat needs from its surface. */
 export type ChatPorts = ChatSessionPorts &
   ChatHistoryPorts &
   ChatSenderPorts &
@@ -33,7 +33,7 @@ export type ChatPorts = ChatSessionPorts &
     dictation: VoiceDraftPorts;
   };
 
-/** What a chat asks of the screen that draws it. */
+/** What a chat calls on the screen that draws it. */
 export interface ChatView extends ActionsView {
   /** A message has left the composer. */
   clearInput(): void;
@@ -45,8 +45,9 @@ export interface ChatView extends ActionsView {
 export type Chat = ReturnType<typeof createChat>;
 
 /**
- * The models of one open conversation, tied to each other. Its own state is that of `session`. Each
- * part of a screen follows the model that it draws, so a key press or a streamed word redraws one.
+ * The models of one open conversation, tied to each other. The chat's own state is that of `session`.
+ * Each part of a screen follows only the model that it draws, so a key press or a streamed word redraws
+ * one part.
  */
 export function createChat(address: ChatAddress, ports: ChatPorts, view: () => ChatView) {
   const { sessionId } = address;
@@ -77,7 +78,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const sender = createChatSender(session, draft, ports, {
     isDictating: () => isDictating(voice.getState().phase),
     onDraftTaken() {
-      // Somebody may be typing on another screen by now.
+      // Another screen may be in front by now, where the person is typing.
       if (session.isShown()) view().clearInput();
     },
     onSubmitted(waits) {
@@ -85,10 +86,10 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     },
     onRefused: () => view().showToast(ports.t('spaces_send_failed'), 'error'),
     onAcknowledged() {
-      // Through the engine: a read time that is only set here would never reach the service.
+      // The engine also tells the service. A read time that is only set here would never get there.
       if (history.isLookedAt()) ports.runtime.markSessionRead(sessionId).catch(() => {});
     },
-    // The replica may hold a message that failed, and then has the last word on its status.
+    // If the replica holds the failed message, the status there is the valid one.
     onResent: history.reload,
   });
   const queue = createChatQueue(session, sender, draft, () => view().focusInput());
@@ -137,7 +138,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     voice,
     permission,
     sessionActions: createChatSessionActions(session, ports, () => {
-      // The person may have gone elsewhere while the service was asked.
+      // The person may have opened another screen while the service was asked.
       if (history.getState().isPresented) view().onDeleted();
     }),
 
@@ -151,13 +152,13 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
       const endAiming = whenever(
         [session],
         () => [facts().machineId, facts().daemonInstallationId, facts().workDir],
-        // Attachments stay in the draft while the session is out of sight for a moment.
+        // `enabled` stays true while the session is missing for a moment, so that its attachments stay.
         ([machineId, daemonInstallationId, workDir]) =>
           uploads.aimAt({ machineId, daemonInstallationId, workDir, enabled: true }),
       );
       endOthers = endAll(endSituating, endAiming);
     },
-    /** A message whose last words are on their way is entered before this settles. */
+    /** Settles when a dictation is over, and the message that waited for its last words is entered. */
     leave: voice.leave,
     stop(): void {
       for (const model of [...running].reverse()) model.stop();

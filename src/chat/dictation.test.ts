@@ -3,7 +3,10 @@ import { startChatWorld } from './testing/startChatWorld';
 
 const FINALIZE = 'POST /voice/finalize-text';
 
-/** A chat with the draft "abc", whose person has said that much of the service's sentence. */
+/**
+ * A chat with the draft "abc". The person has spoken `words` into it, the beginning of a sentence that
+ * the service recognises.
+ */
 async function dictate(words = '嗯，请') {
   const world = await startChatWorld();
   const chat = await world.open();

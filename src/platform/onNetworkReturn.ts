@@ -1,6 +1,8 @@
 import { getNetworkReport, type NetworkReport, subscribeNetwork } from '@/platform/network';
 
-/** Calls back whenever the device goes from offline to online; gives the end of that. */
+/**
+ * Calls the listener each time the device goes from offline to online. The returned function stops this.
+ */
 export function onNetworkReturn(listener: () => void): () => void {
   let wasConnected: NetworkReport['isConnected'] = null;
   getNetworkReport().then(

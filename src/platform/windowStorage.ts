@@ -1,8 +1,8 @@
 export type WindowStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 
 /**
- * A browser window's own storage, for what has to be known before the first drawing. Null where
- * there is none or the browser refuses it; a full or locked one still throws at any call.
+ * The browser's storage, for values that are needed before the first render. Null if the browser has none
+ * or refuses access. A full or locked storage still throws errors.
  */
 export function windowStorage(kind: 'local' | 'session'): WindowStorage | null {
   if (typeof window === 'undefined') return null;

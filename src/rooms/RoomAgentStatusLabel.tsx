@@ -8,12 +8,12 @@ import { getRoomAgentStatusPresentation, type ShownAgentParticipation } from './
 
 interface Props {
   participation: ShownAgentParticipation | null | undefined;
-  /** In place of the status's own words. */
+  /** Shown instead of the status's own text. */
   label?: string;
   style?: StyleProp<ViewStyle>;
 }
 
-/** When an agent answers in a room. */
+/** Says when an agent answers in a room, for instance only when it is mentioned. */
 export function RoomAgentStatusLabel({ participation, label, style }: Props) {
   const { t } = useTranslation();
   const { icon, labelKey, colorToken } = getRoomAgentStatusPresentation(participation);

@@ -4,7 +4,7 @@ import { alert } from '@/platform/dialogs';
 import { askRoomQuestion } from './roomQuestions';
 import type { ChangeFailure } from './settings/roomChanges';
 
-/** Asks whether a member is to leave the room. A person's agents would go too, and it says so. */
+/** Asks before a member is removed. For a person, the question says that their agents go too. */
 export const confirmMemberRemoval = (
   member: Pick<RoomMember, 'principalType' | 'displayAlias'>,
 ): Promise<boolean> => askRoomQuestion({ kind: 'remove', member });

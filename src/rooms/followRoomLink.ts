@@ -2,9 +2,9 @@ import { router } from 'expo-router';
 import { surface } from '@/platform/surface';
 import { getOfficialRoomLinkNavigationTarget } from './roomNavigation';
 
-/** Opens a pressed link inside the app if it names a room. False: the link is the caller's. */
+/** Opens a link to a room inside the app. Returns false for other links: the caller opens them. */
 export function followRoomLink(url: string): boolean {
-  // A browser shows one room, and has no other screen for them.
+  // The browser surface has no screen for rooms other than the guest's own.
   if (surface === 'browser') return false;
   const phone = { platform: 'android', desktopControlSurface: false } as const;
   const target = getOfficialRoomLinkNavigationTarget({ url, ...phone });

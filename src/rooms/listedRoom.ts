@@ -1,16 +1,16 @@
 import { wasToldLately } from '@/model/account/listAnswers';
 import type { Room, RoomMember, RoomSummary } from '@/model/room/room';
 import type { Subscribable } from '@/model/screen/whenever';
+import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/model/stores/roomListSnapshot';
 import { deepEqual } from '@/model/value/deepEqual';
-import {
-  getRoomListSnapshot,
-  subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
 
-/** A room's entry in the list of rooms, which the replica keeps true even where an event is lost. */
+/**
+ * A room's entry in the list of rooms. The replica fetches that list again and again, so a change
+ * shows in the entry even if its event was lost.
+ */
 export interface ListedRoom extends Subscribable {
   get(): RoomSummary | undefined;
-  /** The service has told the list just now, and will tell it again. */
+  /** The service has sent the list within the last minute. */
   isCurrent(): boolean;
 }
 
@@ -27,8 +27,8 @@ const differs = (summary: RoomSummary, room: Room, members: readonly RoomMember[
   (members.length > 0 && summary.humanCount + summary.agentCount !== members.length);
 
 /**
- * Calls back after each change of the entry, and says whether the list knows of a change that the
- * open room has not heard of. Gives the end of that.
+ * Calls the listener after each change of the entry. `isOutdated`: the entry differs from the open
+ * room, which has therefore missed a change. Returns a function that ends the subscription.
  */
 export function followListedRoom(
   listed: ListedRoom,
@@ -46,7 +46,7 @@ export function followListedRoom(
     if (room) listener(!summary || differs(summary, room, members), summary);
   }
 
-  // The list hears of an event first; by the time of the look, the open room has heard of it too.
+  // The list handles an event before the open room does. Compare the two when both have handled it.
   const unsubscribe = listed.subscribe(() => queueMicrotask(look));
   return () => {
     isOver = true;

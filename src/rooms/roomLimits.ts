@@ -8,10 +8,10 @@ export const ROOM_CAPACITY_DEFAULTS: Readonly<RoomLimits> = Object.freeze({
   maxAutoFollowAgents: 3,
 });
 
-/** What an owner may set `maxAgentsPerMember` to. */
+/** The values that an owner can choose for `maxAgentsPerMember`. */
 export const AGENT_LIMIT_CHOICES = [0, 1, 2, 3, 4, 5] as const;
 
-/** What an owner may choose between, in the order shown. */
+/** In the order in which an owner sees them. */
 export const JOIN_POLICIES: readonly RoomJoinPolicy[] = ['open', 'approval', 'closed'];
 
 export const LONGEST_ROOM_NAME = 80;
@@ -23,7 +23,7 @@ export interface RoomAgentCapacity {
   agentCount: number;
   ownAgentCount: number;
   isOwner: boolean;
-  /** "member": the person has as many agents in the room as a member may. */
+  /** "member": the person has reached `maxAgentsPerMember`. */
   blockedReason: 'member' | null;
 }
 
@@ -32,7 +32,7 @@ export const resolveRoomLimits = (room: LimitedRoom): RoomLimits => ({
   ...room?.limits,
 });
 
-/** Whether the person may add another agent. The room's other limits are the service's to keep. */
+/** Whether the person may add another agent. Only the service checks the room's other limits. */
 export function getRoomAgentCapacity({
   room,
   members,

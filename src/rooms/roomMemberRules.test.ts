@@ -29,7 +29,7 @@ const agent = (id: string, of: string, joinedAt = '5'): RoomMember => ({
 const names = (groups: RoomMemberGroup[]) =>
   groups.map(({ human, agents }) => [human, ...agents].map(({ id }) => id).join(' '));
 
-test('members stand under their people, the user first, and a search keeps the person of a match', () => {
+test('agents are grouped under their person, the user first, and a search keeps the person of a found agent', () => {
   const people = [person('Me', '3'), person('Reviewer', '1'), person('Ann', '1')];
   const agents = [
     agent('Writer', 'Reviewer', '6'),
@@ -42,7 +42,7 @@ test('members stand under their people, the user first, and a search keeps the p
   expect(names(filterRoomMemberGroups(groups, 'view'))).toEqual(['Reviewer Builder Writer']);
 });
 
-test("the desktop keeps the given order, and ends with the agents whose person isn't there", () => {
+test("the desktop keeps the given order, and lists agents whose person isn't a member last", () => {
   const members = [agent('a', 'b'), agent('b', 'Ben'), person('Ann', '2'), person('Ben', '1')];
   const rows = buildDesktopRoomMemberRows([...members, agent('c', '')]);
   expect(rows.map(({ member: { id }, depth, owner }) => [id, depth, owner?.id])).toEqual([
@@ -80,11 +80,11 @@ test.each([
   ['video', 'ready', new Date(1000).toISOString(), 'attachment'],
   ['file', 'ready', new Date(1001).toISOString(), null],
   ['file', 'ready', 'soon', null],
-] as const)('%s, %s, expiring %s', (mediaKind, status, expiresAt, kind) => {
+] as const)('an attachment (%s, %s) that expires at %s', (mediaKind, status, expiresAt, kind) => {
   expect(roomAttachmentExpiryKind({ mediaKind, status, expiresAt }, 1000)).toBe(kind);
 });
 
-test("a member's present picture, even none, wins over that of the message", () => {
+test("a member's current picture, even none, is shown instead of the one stored with the message", () => {
   const old = { smallUrl: 's', mediumUrl: 'm' };
   expect(roomMessageAvatars(old, person('Ann', '1'), false).avatar).toBeNull();
   expect(roomMessageAvatars(old, null, true)).toEqual({ avatar: old, ownerAvatar: old });

@@ -13,10 +13,10 @@ import { isRecord } from '@/model/value/isRecord';
 
 type UserId = string | null | undefined;
 
-/** No member is "offline" by its record: only a caller that knows more says so. */
+/** A member's record never says "offline". */
 export type ShownAgentParticipation = CompactAgentParticipation | 'offline';
 
-/** A person with the agents that they have brought. */
+/** A person and the agents that they have added to the room. */
 export interface RoomMemberGroup {
   human: RoomMember;
   agents: RoomMember[];
@@ -46,7 +46,7 @@ const STATUS_PRESENTATIONS = {
   },
 } as const;
 
-/** With its dot. */
+/** Including the dot. */
 const LONGEST_EXTENSION = 12;
 
 export const roomActivationModeToParticipation = (mode?: string): CompactAgentParticipation =>
@@ -87,11 +87,11 @@ export const isOwnRoomAgent = (member: RoomMember, userId: UserId): boolean =>
 export const ownAgentsOf = (members: readonly RoomMember[], userId: UserId): RoomMember[] =>
   members.filter((member) => isOwnRoomAgent(member, userId));
 
-/** One's own agents that can be opened. */
+/** The user's own agents. Without an identity, an agent has no page to open. */
 export const resolveDesktopOwnRoomAgents = (accountId: string, members: readonly RoomMember[]) =>
   ownAgentsOf(members, accountId).filter(({ agentIdentityId }) => agentIdentityId);
 
-/** By the ids of their identities, as a list of scheduled tasks wants them. */
+/** The names of the user's own agents, by identity id. The list of scheduled tasks shows them. */
 export const ownAgentNames = (
   members: readonly RoomMember[],
   userId: UserId,
@@ -102,11 +102,11 @@ export const ownAgentNames = (
     ),
   );
 
-/** A paused agent is still bound, and can be set to work again. */
+/** A paused agent is still bound to the room and can be resumed. */
 export const isBound = (binding: { status?: unknown } | null | undefined): boolean =>
   binding?.status === 'active' || binding?.status === 'paused';
 
-/** The user's own group leads. An agent whose person is not among the members is in none. */
+/** The user's own group comes first. Agents whose person is not among the members are left out. */
 export function groupRoomMembers(
   members: readonly RoomMember[],
   userId: UserId,
@@ -126,13 +126,13 @@ export function groupRoomMembers(
 export interface DesktopRoomMemberRow {
   member: RoomMember;
   depth: 0 | 1;
-  /** The person beneath whom an agent stands. */
+  /** The person under whom an agent is listed. */
   owner: RoomMember | null;
 }
 
 /**
- * The desktop's list of members: people in the given order, each with their agents; then the agents
- * whose person is not there.
+ * The desktop's list of members: people in the given order, each followed by their agents, then the
+ * agents whose person is not among the members.
  */
 export function buildDesktopRoomMemberRows(members: readonly RoomMember[]): DesktopRoomMemberRow[] {
   const people = members.filter(({ principalType }) => principalType === 'human');
@@ -160,7 +160,7 @@ export function countRoomMembers(members: readonly RoomMember[]) {
 export const hasInName = ({ displayAlias }: RoomMember, search: string): boolean =>
   displayAlias.toLowerCase().includes(search.trim().toLowerCase());
 
-/** A person who matches keeps all their agents; an agent that matches keeps its person. */
+/** A person who matches is kept with all their agents, an agent that matches with its person. */
 export function filterRoomMemberGroups(
   groups: RoomMemberGroup[],
   search: string,
@@ -187,7 +187,7 @@ export const isRoomImageOnlyMessage = ({ deletedAt, text, attachments }: RoomMes
   attachments.length > 0 &&
   attachments.every(({ mediaKind }) => mediaKind === 'image');
 
-/** So that a long name can be cut while its extension stays. */
+/** Splits off the extension, which stays visible when a long name is shortened. */
 export function splitAttachmentName(name: string): { stem: string; ext: string } {
   const dot = name.lastIndexOf('.');
   const length = name.length - dot;
@@ -202,7 +202,7 @@ export const isRoomVideoAttachment = ({
 }: Pick<RoomMessageAttachment, 'mediaKind' | 'mimeType'>): boolean =>
   mediaKind === 'video' || mimeType.toLowerCase().startsWith('video/');
 
-/** What to call an attachment that the service no longer keeps; null while it does. */
+/** What the text about an expired attachment calls it. Null: the attachment has not expired. */
 export function roomAttachmentExpiryKind(
   attachment: Pick<RoomMessageAttachment, 'mediaKind' | 'status' | 'expiresAt'>,
   now = Date.now(),
@@ -220,7 +220,7 @@ export function avatarFromSnapshot(snapshot: unknown): ProfileAvatar | null {
     : null;
 }
 
-/** A member's present picture wins over the one that was stored with the message. */
+/** A member's current picture is used instead of the one that was stored with the message. */
 export function roomMessageAvatars(
   snapshot: unknown,
   member: RoomMember | null | undefined,

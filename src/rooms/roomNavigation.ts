@@ -15,13 +15,13 @@ export type RoomNavigationTarget =
 
 const ROOM_ID = /^[\w-]{1,191}$/;
 
-/** A room's place in the web app, and in this one. With a token it is an invitation. */
+/** A room's path, the same in the web app and in this app. With a token, the path is an invitation. */
 export function roomPath(roomId: string, inviteToken = ''): `/spaces/${string}` {
   const query = inviteToken && `?invite=${encodeURIComponent(inviteToken)}`;
   return `/spaces/${encodeURIComponent(roomId)}${query}`;
 }
 
-/** The link that people pass on. */
+/** The link that people share. */
 export const roomAddress = (roomId: string, inviteToken?: string): string =>
   WEB_APP_URL.replace(/\/+$/, '') + roomPath(roomId, inviteToken);
 
@@ -31,7 +31,7 @@ export const roomWorkspaceHref = (roomId: string) =>
 export const roomJoinHref = (roomId: string, invite: string) =>
   ({ pathname: '/(main)/room-join', params: { roomId, invite } }) as const;
 
-/** The room that a route shows, be it the conversation or one of its pages. */
+/** The room that a route belongs to: the conversation itself or one of the room's pages. */
 export function getActiveRoomNavigationId(route: {
   pathname: string;
   roomId?: string | readonly string[];
@@ -56,7 +56,7 @@ export function getAuthenticatedRoomNavigationTarget({
   return desktopControlSurface || platform !== 'web' ? roomWorkspaceHref(roomId) : roomPath(roomId);
 }
 
-/** Where a pressed link leads inside the app. Stricter than a scan: anybody may have written it. */
+/** Where a pressed link leads in the app. Anybody can send a link, so the checks are strict. */
 export function getOfficialRoomLinkNavigationTarget({
   url,
   ...surface

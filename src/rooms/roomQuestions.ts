@@ -4,25 +4,25 @@ import type { Room, RoomMember } from '@/model/room/room';
 import { confirm } from '@/platform/dialogs';
 import { isRoomReadOnly } from './roomStanding';
 
-/** A change that others in the room feel, or that nobody can undo. */
+/** A change that the person has to confirm: it affects others or cannot be undone. */
 export type RoomQuestion =
   | { kind: 'remove'; member: Pick<RoomMember, 'principalType' | 'displayAlias'> }
   | { kind: 'reset-invite' | 'close-invite' }
   | { kind: 'leave' | 'dissolve'; roomName: string }
-  /** `active`: the person stays a member. */
+  /** `active`: the person is still a member. */
   | { kind: 'delete-record'; roomName: string; active: boolean };
 
 interface RoomQuestionWords {
-  /** What is done: the phone's button. */
+  /** Names the change. Also the text of the phone's button. */
   label: string;
   title: string;
-  /** Where the desktop's title is another one. */
+  /** Only where the desktop's title differs. */
   desktopTitle?: string;
   /** Absent where the title says it all. */
   message?: string;
 }
 
-/** What a person is asked before such a change, on every surface. */
+/** The texts of the question, for every surface. */
 export function describeRoomQuestion(t: TFunction, question: RoomQuestion): RoomQuestionWords {
   switch (question.kind) {
     case 'remove': {
@@ -69,7 +69,7 @@ export function describeRoomQuestion(t: TFunction, question: RoomQuestion): Room
 export const recordDeletionOf = (room: Pick<Room, 'name' | 'status' | 'membershipStatus'>) =>
   ({ kind: 'delete-record', roomName: room.name, active: !isRoomReadOnly(room) }) as const;
 
-/** Asks in the phone's way, and gives the person's answer. */
+/** Asks in the phone's dialog. Resolves to true if the person confirms. */
 export function askRoomQuestion(question: RoomQuestion): Promise<boolean> {
   const { label, title, message } = describeRoomQuestion(i18n.t, question);
   const buttons = { confirmLabel: label, cancelLabel: i18n.t('cancel'), destructive: true };

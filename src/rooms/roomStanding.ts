@@ -12,19 +12,19 @@ export interface RoomPermissions {
   canManage: boolean;
   canAddAgent: boolean;
   canLeave: boolean;
-  /** Whoever is or was in a room has a record of it. */
+  /** Current and former members can delete their record of the room. */
   canDeleteRecord: boolean;
 }
 
 export type DesktopRoomPermissions = RoomPermissions;
 
-/** Why nobody can write in a room any more; null while they can. How one left it comes first. */
+/** Why the person can no longer write; null while they can. Having left counts first. */
 export function roomReadOnlyReason({ status, membershipStatus }: RoomState) {
   if (membershipStatus === 'removed' || membershipStatus === 'left') return membershipStatus;
   return status === 'active' ? null : 'archived';
 }
 
-/** Where a page would stand that is for those in the room. */
+/** The title shown instead of a page that only members may see. */
 export function outsiderTitle(room: RoomState) {
   const reason = roomReadOnlyReason(room);
   return reason ? (`spaces_${reason}_title` as const) : 'spaces_no_permission';
@@ -32,11 +32,11 @@ export function outsiderTitle(room: RoomState) {
 
 export const isRoomReadOnly = (room: RoomState): boolean => roomReadOnlyReason(room) !== null;
 
-/** By the member list alone, whatever the room's record says. */
+/** Only the member list decides this, not the room's record. */
 export const isRoomOwner = (members: readonly RoomMember[], userId: UserId): boolean =>
   findOwnMembership(members, userId)?.role === 'owner';
 
-/** What holds on every surface. Admins manage nothing. */
+/** The permissions that are the same on every surface. Admins can't manage a room, only owners can. */
 function sharedPermissions(
   room: RoomState | null | undefined,
   members: readonly RoomMember[],
@@ -53,7 +53,7 @@ function sharedPermissions(
   };
 }
 
-/** On the phone. Without a room nothing may be done. */
+/** The phone's permissions. While the room is not known, nothing is allowed. */
 export function resolveRoomPermissions(
   room: RoomState | null | undefined,
   members: readonly RoomMember[],
@@ -69,7 +69,7 @@ export function resolveRoomPermissions(
   };
 }
 
-/** On the desktop, where a member sees the invitation of a dissolved room too. */
+/** The desktop's permissions. Here a member also sees the invitation of a dissolved room. */
 export function resolveDesktopRoomPermissions(
   accountId: string,
   room: RoomState | null,
@@ -86,7 +86,7 @@ export function resolveDesktopRoomPermissions(
   };
 }
 
-/** In the menu of a row of the desktop's list, where nobody knows the members. */
+/** Whether the desktop's list offers "rename". It knows the person's role, but no members. */
 export const canRenameListedRoom = ({
   status,
   membershipRole,

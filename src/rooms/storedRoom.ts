@@ -14,15 +14,18 @@ export type StoredRoomStore = Pick<
   | 'removeRoom'
 >;
 
-/** A room as its own requests tell it. */
+/** A room as the service describes it when asked for this room and its members. */
 export interface RoomContext {
   room: Room;
-  /** Null: the user has none. Undefined: the room itself has not been asked for yet. */
+  /** Null: the user is no member. Undefined: the room itself has not been fetched yet. */
   membershipId: string | null | undefined;
   members: ReadList<RoomMember>;
 }
 
-/** The list renews a summary but not its `roomDetail`, so where both speak the summary holds. */
+/**
+ * The room for a summary. The list of rooms updates a summary but not its `roomDetail`, so the
+ * summary's own values are used wherever it has them.
+ */
 export function localRoomDetail(item: RoomSummary): Room {
   const { id, name, status, visibility, joinPolicy, roomDetail } = item;
   return {
@@ -47,7 +50,7 @@ export const contextOf = (summary: RoomSummary): Omit<RoomContext, 'members'> =>
   membershipId: summary.membershipId,
 });
 
-/** Null for a room that the phone does not hold. */
+/** Null if the room is not stored. */
 export async function readStoredRoom(
   store: Pick<StoredRoomStore, 'getRoomSummaries' | 'getRoomMembers'>,
   accountId: string,
@@ -62,12 +65,15 @@ export async function readStoredRoom(
   return { ...contextOf(summary), members: rows.map(({ payload }) => payload) };
 }
 
-/** The floor of the history stays as stored: the replica raises it, and removes what lies below. */
+/**
+ * The stored summary with the fetched values. `historyFromSequence` stays as stored: only the
+ * replica raises it, and deletes the messages below.
+ */
 function withFetched(held: RoomSummary, { room, membershipId, members }: RoomContext): RoomSummary {
   const { name, status, visibility, joinPolicy } = room;
   const count = (type: RoomPrincipalType) =>
     members.filter(({ principalType }) => principalType === type).length;
-  // An empty list is one that the user may not see.
+  // The service gives an empty list of members to a person who may not see them.
   const isWhole = members.length > 0 && !members.dropped;
   const isStranger = membershipId === null && !room.membershipStatus;
   return {
@@ -104,7 +110,7 @@ function newSummary(room: Room): RoomSummary {
   };
 }
 
-/** With `onlyIfStored`, a room that has left the phone meanwhile does not come back. */
+/** With `onlyIfStored`, a room deleted from the phone during the request is not stored again. */
 export async function storeFetchedRoom(
   store: StoredRoomStore,
   accountId: string,
@@ -128,7 +134,7 @@ export async function storeFetchedRoom(
   );
 }
 
-/** Nothing stays on the phone of a room that the user may no longer see. Never fails. */
+/** Deletes a room that the user may no longer see, with its messages and draft. Never fails. */
 export async function dropForbiddenRoom(
   store: Pick<StoredRoomStore, 'removeRoom'>,
   accountId: string,

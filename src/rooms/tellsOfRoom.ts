@@ -1,9 +1,9 @@
 import { isRoomMessageRevision, type RoomBusEvent } from '@/model/room/roomEvents';
 
-/** Whether the room itself or its members may be others now. */
+/** Whether the event can mean that the room's details or its members have changed. */
 export function tellsOfRoom(news: RoomBusEvent, roomId: string): boolean {
   switch (news.event) {
-    // What happened while the relay was away has left no event.
+    // Changes made while the relay was disconnected have sent no event.
     case 'room.sync.request':
       return true;
     case 'room.replica.updated':
@@ -17,6 +17,6 @@ export function tellsOfRoom(news: RoomBusEvent, roomId: string): boolean {
   }
 }
 
-/** The desktop's host tells all that has changed, also while the relay was away. */
+/** The desktop needs no `room.sync.request`: its host reports every change, even missed ones. */
 export const tellsDesktopOfRoom = (news: RoomBusEvent, roomId: string): boolean =>
   news.event !== 'room.sync.request' && (news.roomId ?? roomId) === roomId;

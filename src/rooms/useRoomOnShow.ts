@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
-import { showRoomAsRead } from '@/storage/documents/roomListSnapshot';
+import { showRoomAsRead } from '@/model/stores/roomListSnapshot';
 
-/** While the person has the room before them, the lists do not call anything in it unread. */
+/** While the person sees the room, the lists count none of its messages as unread. */
 export function useRoomOnShow(accountId: string, roomId: string, isOnShow: boolean): void {
   useEffect(
     () => (isOnShow ? showRoomAsRead(accountId, roomId) : undefined),

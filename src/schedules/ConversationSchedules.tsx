@@ -24,16 +24,16 @@ import {
 } from './scheduleList';
 
 interface ConversationSchedulesProps extends ScheduleScope {
-  /** By the ids of agent identities; a room's rows name the agent. */
+  /** The names of agents by identity id. A room's tasks show the agent's name. */
   agentNames?: Readonly<Record<string, string>>;
   showHeading?: boolean;
-  /** Inside somebody else's card: it has no ground of its own, and waits and fails in one row. */
+  /** True inside another card: no own background, and loading and errors in one row. */
   embedded?: boolean;
-  /** The last task has gone, or there was none. */
+  /** Called when there are no tasks, or no more. */
   onEmpty?(): void;
 }
 
-/** The scheduled tasks of a session or a room. Without any it draws nothing. */
+/** The scheduled tasks of a session or a room. Draws nothing if there are none. */
 export function ConversationSchedules(props: ConversationSchedulesProps) {
   const { sessionId, roomId, onEmpty } = props;
   const userId = useAuthStore((auth) => auth.user?.id);
@@ -82,7 +82,7 @@ function TaskSection(props: SectionProps) {
 
   const Ground = embedded ? View : Card;
   return (
-    // A modal of Android lies outside the app's own root for gestures.
+    // On Android, a modal is outside the app's gesture root, so the swipes need another one here.
     <GestureHandlerRootView style={[styles.section, divided]} testID="schedules">
       {showHeading && (
         <Text
@@ -112,7 +112,7 @@ function TaskSection(props: SectionProps) {
   );
 }
 
-/** Says that the tasks are being read, or could not be. */
+/** Shows that the tasks are loading or could not be loaded. */
 function Status({ state, list, title }: SectionProps & { title?: string }) {
   const { t } = useTranslation();
   const { loading, busy } = state;

@@ -15,13 +15,13 @@ interface Props {
   list: ScheduleList;
   agentName?: string;
   disabled: boolean;
-  /** A line parts it from the row above. */
+  /** True: a line separates this row from the one above. */
   divided: boolean;
-  /** What lies beneath: the row covers its actions until it is swiped. */
+  /** The colour of the background. The row needs it to hide its swipe actions. */
   backgroundColor: string;
 }
 
-/** Pressed it opens the task; swiped it offers a pause and deletion, which ask nothing. */
+/** A task's row. A press opens the task, a swipe offers to pause or delete it. */
 export function ScheduleRow({ task, list, agentName, disabled, divided, backgroundColor }: Props) {
   const styles = useStyles();
   const { t, i18n } = useTranslation();

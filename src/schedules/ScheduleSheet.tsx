@@ -24,7 +24,7 @@ interface Props {
   state: ScheduleListState;
 }
 
-/** One task: its instructions and its time, to be changed. */
+/** The sheet in which a task's instructions and time can be changed. */
 export function ScheduleSheet({ list, state }: Props) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -5,8 +5,8 @@ import { hasActiveSchedule } from '@/model/session/schedule';
 import type { ScheduleClient } from './scheduleClient';
 
 /**
- * Whether a session has tasks to look at; without a session there are none. No event tells of new tasks,
- * so `refresh` asks the service again. Until it answers, its last answer holds.
+ * Whether a session has scheduled tasks; false without a session. No event reports new tasks, so
+ * `refresh` asks the service again. Until it answers, the last answer stays.
  */
 export function createActiveSchedules(
   sessionId: string | null,
@@ -18,7 +18,7 @@ export function createActiveSchedules(
   async function refresh(): Promise<void> {
     if (!sessionId) return;
     const isWanted = requests.begin();
-    // If the service can't be asked, there may be tasks.
+    // If the service doesn't answer, there may be tasks.
     const hasActive = await list({ sessionId }).then(hasActiveSchedule, () => true);
     if (isWanted()) store.setState({ hasActive });
   }

@@ -4,7 +4,7 @@ import type { Schedule, ScheduleAction, ScheduleChanges } from '@/model/session/
 import { jsonRequest } from '@/service/http/apiRequests';
 import { type ApiCall, authApi } from '@/service/http/httpClient';
 
-/** Whose tasks: those of a session, of a room, or of a session in a room. */
+/** Selects the tasks of a session, of a room, or of a session in a room. */
 export interface ScheduleScope {
   sessionId?: string;
   roomId?: string;

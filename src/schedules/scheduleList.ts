@@ -9,21 +9,20 @@ import {
   type ScheduleChanges,
 } from '@/model/session/schedule';
 import { onNetworkReturn } from '@/platform/onNetworkReturn';
-import { isAsAsked } from './isAsAsked';
 import type { ScheduleClient, ScheduleScope } from './scheduleClient';
 import { scheduleEditTime, toTimeDescription } from './scheduleTime';
 
 const POLL_MS = 15_000;
-/** The tasks are read more often while that fails. */
+/** The interval after a failed load is shorter. */
 const RETRY_MS = 5000;
 
 export interface ScheduleField {
   text: string;
-  /** What the person began to change. */
+  /** The text when the person opened the task. */
   opened: string;
-  /** What the task holds, as it was last read. */
+  /** The text in the last loaded version of the task. */
   saved: string;
-  /** Another device saved something else while the person was changing this field. */
+  /** Another device has saved a different text while the person was editing this field. */
   isContested?: boolean;
 }
 
@@ -32,10 +31,10 @@ interface ScheduleFields {
   time: ScheduleField;
 }
 
-/** The task whose sheet is open, as it was last read, and what has been typed since. */
+/** The task whose sheet is open, in its last loaded version, with the person's edits. */
 export interface OpenSchedule extends ScheduleFields {
   task: Schedule;
-  /** The last "Save", which may have arrived although its answer was lost. */
+  /** The last saved changes. They may have reached the service although the answer was lost. */
   sent?: ScheduleChanges;
 }
 
@@ -43,7 +42,7 @@ export interface ScheduleListState {
   tasks: readonly Schedule[];
   loading: boolean;
   failed: boolean;
-  /** A change is on its way. */
+  /** A change is being sent. */
   busy: boolean;
   open: OpenSchedule | null;
 }
@@ -62,7 +61,10 @@ const timeToSend = ({ task, time }: OpenSchedule) =>
 
 const isChanged = ({ text, saved }: ScheduleField) => text !== saved;
 
-/** What the person has changed stays, beside what another device has made of the field meanwhile. */
+/**
+ * The field after the task was loaded again. The person's edit stays, and `saved` is the new text.
+ * `isContested` is set if that text comes from another device.
+ */
 function renewedField(field: ScheduleField, saved: string, isOwnSave: boolean): ScheduleField {
   if (!isChanged(field)) return unchangedField(saved);
   const isContested = !isOwnSave && (field.isContested || saved !== field.saved);
@@ -72,8 +74,8 @@ function renewedField(field: ScheduleField, saved: string, isOwnSave: boolean): 
 function renewed(open: OpenSchedule, newer: Schedule): OpenSchedule {
   const { prompt, time, sent } = open;
   const saved = savedIn(newer);
-  const isOwnSave = !!sent && isAsAsked(newer, 'update', sent);
-  // The same instant may have been typed in other words than the task now shows.
+  const isOwnSave = !!sent && hasChanges(newer, 'update', sent);
+  // The person may have typed the same time in a different form than the task now shows.
   const isOwnTime = isOwnSave && timeToSend(open) === sent.timeDescription;
   return {
     task: newer,
@@ -83,7 +85,7 @@ function renewed(open: OpenSchedule, newer: Schedule): OpenSchedule {
   };
 }
 
-/** The text of another device that "Save" would replace. */
+/** The text from another device that "Save" would overwrite; null if there is none. */
 export const replacedText = (field: ScheduleField): string | null =>
   field.isContested && isChanged(field) ? field.saved : null;
 
@@ -97,17 +99,32 @@ export const canSaveSchedule = ({ open, busy }: ScheduleListState): boolean =>
   !!open.time.text.trim() &&
   isEdited(open);
 
-/** There is nothing to see: no task, none being read, and no text of somebody's. */
+/** Whether there is nothing to show: no tasks, no loading, no error and no open sheet. */
 export const isEmptyList = ({ tasks, loading, failed, open }: ScheduleListState): boolean =>
   tasks.length === 0 && !loading && !failed && !open;
 
-/** A task that is no longer listed was deleted, unless it is the record that could not be read. */
+/** The newest version of a task. An unlisted task was deleted, unless a record was unreadable. */
 const newestOf = (task: Schedule, read: ReadList<Schedule>): Schedule =>
   read.find(({ id }) => id === task.id) ?? (read.dropped ? task : { ...task, state: 'deleted' });
 
 export type ScheduleList = ReturnType<typeof createScheduleList>;
 
-/** The scheduled tasks of one conversation. No event tells of them, so they are read again. */
+/** Whether the task already has the state and texts that a change asks for. */
+function hasChanges(
+  task: Schedule,
+  action: ScheduleAction,
+  { prompt, timeDescription }: ScheduleChanges = {},
+): boolean {
+  if (action === 'delete') return task.state === 'deleted';
+  if (action !== 'update') return task.state === (action === 'pause' ? 'paused' : 'active');
+  if (task.prompt !== prompt) return false;
+  if (timeDescription === undefined) return true;
+  return task.rule.kind === 'once'
+    ? task.rule.at === Date.parse(timeDescription)
+    : task.timeDescription === timeDescription;
+}
+
+/** The scheduled tasks of one session or room. No event reports changes, so it loads regularly. */
 export function createScheduleList(
   scope: ScheduleScope,
   client: ScheduleClient,
@@ -127,7 +144,7 @@ export function createScheduleList(
   let poll: { everyMs: number; timer: ReturnType<typeof setInterval> } | undefined;
   let stopWaiting = () => {};
 
-  /** The poll rests while a task is open or being changed. */
+  /** Changes the state, and stops the regular loading while a task is open or being changed. */
   function update(change: Partial<ScheduleListState>): void {
     store.setState(change);
     const { open, busy } = getState();
@@ -137,7 +154,7 @@ export function createScheduleList(
     poll = everyMs ? { everyMs, timer: setInterval(load, everyMs) } : undefined;
   }
 
-  /** Shows the newest record of every task, also in the open sheet. */
+  /** Shows the loaded tasks, also in the open sheet. */
   function show(read: ReadList<Schedule>): void {
     const { open } = getState();
     const newer = open && newestOf(open.task, read);
@@ -163,7 +180,8 @@ export function createScheduleList(
 
   async function mutate(task: Schedule, action: ScheduleAction, changes?: ScheduleChanges) {
     if (getState().busy) return;
-    // A poll that is still on its way would wipe out the news that the change has failed.
+    // A load that is still running would remove the error if this change fails, so its answer is
+    // ignored.
     const isCurrent = loads.begin();
     update({ busy: true, failed: false, loading: false });
     let isDone = await client.mutate(task, action, changes).then(
@@ -171,10 +189,11 @@ export function createScheduleList(
       () => false,
     );
     if (!isDone && isCurrent()) {
-      // The answer may have been lost, or the task have changed: a change has to name what it is now.
+      // Either the answer was lost, or the task has changed: a change must name the task's current
+      // version. Load the tasks to find out.
       const read = await client.list(scope).catch(() => null);
       if (read && isCurrent()) {
-        isDone = isAsAsked(newestOf(task, read), action, changes);
+        isDone = hasChanges(newestOf(task, read), action, changes);
         show(read);
       }
     }
@@ -183,7 +202,7 @@ export function createScheduleList(
       const isSettled = action === 'update' || action === 'delete' || !open || !isEdited(open);
       if (isDone && isSettled) update({ open: null });
       if (isDone) await reload();
-      // A task that is over says so itself.
+      // For a task that has ended, the sheet shows its state instead of an error.
       else update({ failed: !open || isAliveSchedule(open.task) });
     }
     update({ busy: false });

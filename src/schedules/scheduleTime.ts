@@ -6,7 +6,7 @@ const DAY_MS = 86_400_000;
 
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
-/** The time as a row shows it. */
+/** The text for the time in a task's row. */
 export function scheduleRowTime(task: Schedule, language: string): string {
   if (task.rule.kind !== 'once') return task.timeDescription;
   const locale = language.toLowerCase().startsWith('zh') ? 'zh-CN' : 'en-US';
@@ -14,7 +14,7 @@ export function scheduleRowTime(task: Schedule, language: string): string {
   return new Intl.DateTimeFormat(locale, options).format(task.rule.at);
 }
 
-/** By how much the zone's clock is ahead of UTC at this instant, in minutes. */
+/** The time zone's offset from UTC at this instant, in minutes. */
 function offsetAt(at: number, timeZone: string): number {
   const parts = new Intl.DateTimeFormat('en-US', {
     ...CLOCK,
@@ -26,7 +26,7 @@ function offsetAt(at: number, timeZone: string): number {
   }).formatToParts(at);
   const part = (name: string) => Number(parts.find(({ type }) => type === name)?.value);
   const [year, month, day] = [part('year'), part('month'), part('day')];
-  // Some clocks call midnight 24.
+  // Some environments format midnight as 24.
   const time = [part('hour') % 24, part('minute'), part('second')] as const;
   const shown = Date.UTC(year, month - 1, day, ...time);
   return Math.round((shown - Math.floor(at / 1000) * 1000) / 60_000);
@@ -37,7 +37,7 @@ function offsetText(minutes: number): string {
   return `${minutes < 0 ? '-' : '+'}${apart.join(':')}`;
 }
 
-/** What the time field starts with; for a single time "2031-03-09 09:30:00 +08:00". */
+/** The time as text for editing. For a single time it looks like "2031-03-09 09:30:00 +08:00". */
 export function scheduleEditTime({ rule, timezone, timeDescription }: Schedule): string {
   if (rule.kind !== 'once') return timeDescription;
   const offset = offsetAt(rule.at, timezone);
@@ -46,19 +46,20 @@ export function scheduleEditTime({ rule, timezone, timeDescription }: Schedule):
 }
 
 /**
- * The time as it is sent. A single one travels as ISO 8601; any other text is the service's to
- * understand. `opened` is the text that the person began to change.
+ * Converts a typed time for the service: a single date and time becomes ISO 8601. Any other text is
+ * sent as typed, and the service interprets it. `opened` is the text before the person changed it.
  */
 export function toTimeDescription(typed: string, opened: string, task: Schedule): string {
-  // A Chinese keyboard writes full-width digits and colons.
+  // Chinese keyboards may type full-width digits and colons.
   const plain = typed.normalize('NFKC').trim();
   const time = plain.replace(/^(\d{4}-\d\d-\d\d) /, '$1T').replace(/ ([+-]\d\d:\d\d)$/, '$1');
   return time === plain ? typed : acrossClockChange(time, opened, task);
 }
 
 /**
- * Whoever moves a task from winter into summer means the hour that they read, and leaves the offset
- * behind it alone. Where the clock of the task's zone shows another offset by then, that one is sent.
+ * Corrects the offset if the person has moved the task to a date with another offset (daylight
+ * saving time) and only changed date and hour. They mean the hour on the clock, so the zone's
+ * offset at the new date is sent.
  */
 function acrossClockChange(time: string, opened: string, { rule, timezone }: Schedule): string {
   const [, local, offset = ''] = /^(\S+T\S+)([+-]\d\d:\d\d)$/.exec(time) ?? [];
@@ -66,7 +67,8 @@ function acrossClockChange(time: string, opened: string, { rule, timezone }: Sch
   const isLeft = rule.kind === 'once' && opened.endsWith(offset);
   if (!isLeft || Number.isNaN(asUtc)) return time;
   const nearby = [offsetAt(asUtc - DAY_MS, timezone), offsetAt(asUtc + DAY_MS, timezone)] as const;
-  // Two offsets fit an hour that the clock shows twice, none an hour that it skips.
+  // When the clock is set back, an hour occurs twice and has two valid offsets. When it is set
+  // forward, the skipped hour has none.
   const fitting = nearby.filter((own) => offsetAt(asUtc - own * 60_000, timezone) === own);
   if (fitting.map(offsetText).includes(offset)) return time;
   return `${local}${offsetText(fitting[0] ?? nearby[0])}`;

@@ -51,7 +51,7 @@ test.each([
   ['Pacific/Marquesas', '2031-03-09 08:45:00 -09:30', '3/9, 08:45'],
   ['Mars/Olympus', '2031-03-09 18:15:00 +00:00', '3/9, 18:15'],
   [undefined, '2031-03-09 18:15:00 +00:00', '3/9, 18:15'],
-])('a single time in %s is edited as %s', (timezone, editTime, rowTime) => {
+])('a single time in the zone %s is edited as %s', (timezone, editTime, rowTime) => {
   const rule = { kind: 'once', at: AT };
   const task = readSchedule({ id: 't', sessionId: 's', state: 'active', rule, timezone });
   expect(scheduleEditTime(task as Schedule)).toBe(editTime);
@@ -65,14 +65,14 @@ test.each([
   ['to an hour that the clock skips', '2031-03-30 02:30:00 +01:00', '2031-03-30T02:30:00+01:00'],
   ['to an hour that it shows twice', '2031-10-26 02:30 +01:00', '2031-10-26T02:30+01:00'],
   ['to no date', '2031-13-09 09:15:00 +01:00', '2031-13-09T09:15:00+01:00'],
-])('a winter’s single time moved %s keeps the hour that was typed', (_, typed, sent) => {
+])('a single time in winter, moved %s, keeps the typed hour', (_, typed, sent) => {
   const rule = { kind: 'once', at: Date.parse('2031-03-09T08:15:00Z') };
   const task = { id: 't', sessionId: 's', state: 'active', rule, timezone: 'Europe/Berlin' };
   const opened = '2031-03-09 09:15:00 +01:00';
   expect(toTimeDescription(typed, opened, readSchedule(task) as Schedule)).toBe(sent);
 });
 
-test('a task that has ended, or whose time no calendar has, is not listed', async () => {
+test('a task that has ended or has an impossible date is not listed', async () => {
   const { list, state, control, once } = await openTasks();
   control.addSchedule({ ...once, id: 'far', version: 1, rule: { kind: 'once', at: 1e18 } });
   await list.reload();
@@ -97,7 +97,7 @@ test('the time is sent only when it was changed, and then as ISO 8601', async ()
   expect(sent()[1]).toMatchObject({ version: 2, timeDescription: '2031-04-01T08:00:00-03:00' });
 });
 
-test('a refused change keeps the sheet and what was typed, whatever a late poll says', async () => {
+test('a refused change keeps the sheet with its text, even if an older load ends later', async () => {
   const { list, state, client, daily, read, confirmDiscard } = await openTasks();
   await client.mutate(daily, 'pause');
   let answerPoll = (_tasks: Schedule[]) => {};
@@ -116,7 +116,7 @@ test('a refused change keeps the sheet and what was typed, whatever a late poll 
   expect(state().open).toBeNull();
 });
 
-test('what another device has made of a changed field is shown before “Save” replaces it', async () => {
+test('if another device has changed an edited field, its text is shown before “Save” overwrites it', async () => {
   const { list, state, client, daily, sent } = await openTasks();
   const replaced = () => {
     const { prompt, time } = state().open as OpenSchedule;
@@ -132,7 +132,7 @@ test('what another device has made of a changed field is shown before “Save”
   });
   expect(replaced()).toEqual(['Theirs', null]);
 
-  // A new connection has the tasks read again.
+  // A new connection loads the tasks again.
   await list.reload();
   expect(replaced()).toEqual(['Theirs', null]);
   expect(sent()).toHaveLength(2);
@@ -142,7 +142,7 @@ test('what another device has made of a changed field is shown before “Save”
   expect(state().tasks[1]).toMatchObject({ prompt: 'Mine', timeDescription: 'Every hour' });
 });
 
-test('the own change is not taken for that of another device when its answer comes late', async () => {
+test('the own change is not mistaken for one by another device when its answer was lost', async () => {
   const { list, state, control, daily, read } = await openTasks();
   list.openTask(daily);
   list.edit('prompt', 'Mine');
@@ -154,7 +154,7 @@ test('the own change is not taken for that of another device when its answer com
   expect(replacedText((state().open as OpenSchedule).prompt)).toBeNull();
 });
 
-test('a task moved into summer keeps its hour also when it was saved before, unheard, or elsewhere', async () => {
+test('a task moved into summer keeps its hour, also after a lost answer or a change by another device', async () => {
   const { list, state, control, client, once, read, sent } = await openTasks();
   const rule = { kind: 'once', at: Date.parse('2031-03-09T08:15:00Z') } as const;
   const seed = { ...once, id: 'berlin', version: 1, timezone: 'Europe/Berlin', rule };
@@ -185,7 +185,7 @@ test('a task moved into summer keeps its hour also when it was saved before, unh
   expect(sent().at(-1)).toMatchObject({ timeDescription: '2031-05-09T09:15:00+02:00' });
 });
 
-test('a task that another device has deleted keeps what was typed, and cannot be saved', async () => {
+test('a task that another device has deleted keeps the typed text, but cannot be saved', async () => {
   const { list, state, client, daily } = await openTasks();
   list.openTask(daily);
   list.edit('prompt', 'Mine');
@@ -201,7 +201,7 @@ test('a task that another device has deleted keeps what was typed, and cannot be
 test.each<[string, (tasks: Awaited<ReturnType<typeof openTasks>>) => Promise<void>]>([
   ['saved', ({ list }) => list.save()],
   ['deleted', ({ list, once }) => list.act(once, 'delete')],
-])('a task that was %s with a lost answer is done with', async (_, change) => {
+])('a task that was %s closes its sheet, even if the answer was lost', async (_, change) => {
   const tasks = await openTasks();
   const { list, state, control, once, sent } = tasks;
   list.openTask(once);
@@ -213,7 +213,7 @@ test.each<[string, (tasks: Awaited<ReturnType<typeof openTasks>>) => Promise<voi
   expect(sent()).toHaveLength(1);
 });
 
-test('a pause, also one with a lost answer, takes nothing typed along', async () => {
+test('a pause keeps the typed text, even if the answer was lost', async () => {
   const { list, state, control, daily, sent } = await openTasks();
   list.openTask(daily);
   list.edit('prompt', 'Mine');
@@ -225,7 +225,7 @@ test('a pause, also one with a lost answer, takes nothing typed along', async ()
   expect(state().open).toBeNull();
 });
 
-test('tasks are read every 15 s, every 5 s while that fails, but not while one is open or after the end', async () => {
+test('tasks are loaded every 15 s, after a failure every 5 s, but not while one is open or after `stop`', async () => {
   const { list, state, daily, read } = await openTasks();
   const readsIn = async (ms: number) => {
     read.mockClear();
@@ -250,7 +250,7 @@ test('tasks are read every 15 s, every 5 s while that fails, but not while one i
   expect(await readsIn(60_000)).toBe(0);
 });
 
-test('a session’s last answer on whether it has tasks stands until the next one', async () => {
+test('whether a session has tasks stays as last answered until the next answer', async () => {
   const { client, read, once, daily } = await openTasks();
   const active = started(createActiveSchedules(once.sessionId, client));
   await expect.poll(active.getState).toEqual({ hasActive: true });

@@ -27,9 +27,9 @@ import { useAppUpdateState } from './update/useAppUpdateState';
 import { useSettingsUpgradeBadges } from './update/useSettingsUpgradeBadges';
 
 interface Props {
-  /** The way out, where there are no tabs. */
+  /** The button that leaves the settings, on a surface without tabs. */
   leading?: ReactNode;
-  /** Stands for the row of the app's version, where the app is updated in another way. */
+  /** Replaces the row of the app's version, on a surface where the app is updated in another way. */
   version?: ReactNode;
 }
 
@@ -39,7 +39,7 @@ export function ProfileScreen({ leading, version }: Props) {
   const router = useRouter();
   const user = useAuthStore((state) => state.user);
   const scroller = useRef<ScrollView>(null);
-  // A computer has nothing to scan with.
+  // The desktop has no scanner.
   const scan = surface === 'phone' && (
     <HeaderIconButton
       icon="scan-outline"
@@ -51,7 +51,7 @@ export function ProfileScreen({ leading, version }: Props) {
   return (
     <Screen
       grouped
-      // The only field stands in a dialog.
+      // The only text field is in a dialog, so the keyboard never covers anything here.
       avoidsKeyboard={false}
       header={<ConnectivityHeader title={t('settings')} leading={leading} trailing={scan} />}
       scrollProps={{ ref: scroller }}

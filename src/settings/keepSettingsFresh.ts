@@ -6,8 +6,8 @@ interface Refreshable {
 }
 
 /**
- * Asks for the machines and for each part's own data, side by side: now, and with new tokens again.
- * Returns its end.
+ * Loads the machines and the data of each part, at once and again after each renewal of the tokens. The
+ * returned function stops this.
  */
 export function keepSettingsFresh(parts: readonly Refreshable[]): () => void {
   function refresh(): void {

@@ -31,7 +31,10 @@ async function signIn(phone?: string) {
   await auth().login(token, refreshToken, user);
 }
 
-/** The service answers the next request; the answer reaches the phone only after `meanwhile`. */
+/**
+ * Runs `meanwhile` after the service has answered the next request, but before the answer reaches the
+ * phone.
+ */
 function beforeNextAnswer(meanwhile: () => unknown) {
   const send = fetch;
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
@@ -75,7 +78,7 @@ describe('the profile', () => {
   );
 
   test.each(['refresh', 'chooseAvatar'] as const)(
-    'a nickname outlasts a slower %s',
+    'a new nickname is not undone by a slower %s',
     async (action) => {
       const editor = newEditor();
       editor.changeDraft(' 小林 ');
@@ -85,7 +88,7 @@ describe('the profile', () => {
     },
   );
 
-  test('a nickname is sent once, and after a failure the draft is still there', async () => {
+  test('a nickname is sent only once, and the draft stays after a failure', async () => {
     const editor = newEditor();
     editor.editNickname();
     editor.changeDraft('');
@@ -98,9 +101,9 @@ describe('the profile', () => {
   });
 
   test.each([
-    ['as it was', { draft: '林晓' }, []],
+    ['unchanged', { draft: '林晓' }, []],
     ['empty', { draft: '' }, ['']],
-    ['as it was while only provisional', { draft: '林晓', nameSetupRequired: true }, ['林晓']],
+    ['unchanged while it is provisional', { draft: '林晓', nameSetupRequired: true }, ['林晓']],
   ])('a nickname that is saved %s', async (_, { draft, ...fields }, sent) => {
     const { token, refreshToken, user } = control.signIn();
     await auth().login(token, refreshToken, { ...user, ...fields });
@@ -124,13 +127,13 @@ describe('the profile', () => {
   test.each<[string, Fault, string[], boolean]>([
     ['is saved when only the answer was lost', { type: 'loseAnswer' }, [], true],
     [
-      'is to blame when refused',
+      'is reported as the cause when it is refused',
       { type: 'refuse', status: 413 },
       ['profile_avatar_save_failed'],
       false,
     ],
     [
-      'is not to blame for a busy service',
+      'is not reported as the cause when the service is busy',
       { type: 'refuse', status: 503 },
       ['failure_service'],
       false,
@@ -143,13 +146,13 @@ describe('the profile', () => {
     expect([!!avatar, auth().user?.avatar]).toEqual([isSaved, avatar]);
   });
 
-  test('a file that cannot be read is told as such', async () => {
+  test('an avatar file that cannot be read is reported', async () => {
     const pickAvatar = () => Promise.reject(new TypeError('Failed to fetch'));
     await createProfileEditor(userId, { pickAvatar, tell }).chooseAvatar();
     expect(tell.mock.calls).toEqual([['profile_avatar_save_failed']]);
   });
 
-  test('is asked for again with new tokens, but not for a new user record or a sign-out', async () => {
+  test('is loaded again for new tokens, but not for a new user record or a sign-out', async () => {
     const refresh = vi.fn(async () => {});
     onTestFinished(keepSettingsFresh([{ refresh }]));
     await newEditor().refresh();
@@ -162,7 +165,7 @@ describe('the profile', () => {
 describe('the devices', () => {
   const held = () => useProfileDevicesStore.getState().devices;
 
-  test('are asked for on unfolding only while none are known', async () => {
+  test('are loaded when the list is unfolded, but only while none are known', async () => {
     const list = createDeviceList(userId, tell);
     control.next('GET /auth/devices', { type: 'refuse' });
     await list.refresh();
@@ -175,7 +178,7 @@ describe('the devices', () => {
     expect(useProfileDevicesStore.getState().refreshing).toBe(false);
   });
 
-  test('one that could not be signed out stays, and the person is told', async () => {
+  test('a device that could not be signed out stays in the list, and the person is told', async () => {
     control.signIn();
     const list = createDeviceList(userId, tell);
     await list.refresh();
@@ -204,14 +207,14 @@ describe('the support room', () => {
     return open.mock.lastCall?.[0] ?? getState().notice;
   }
 
-  test('is joined once, and a member is only led there', async () => {
+  test('is joined once, and for a member it is only opened', async () => {
     expect(await pressJoin()).toEqual(room);
     expect(bodies(EXCHANGE)).toHaveLength(1);
     expect(await pressJoin()).toEqual(room);
     expect(bodies(JOIN)).toEqual([{ joinHandle: expect.any(String) }]);
   });
 
-  test('with approval leads to its invitation, and an applicant is told to wait', async () => {
+  test('opens its invitation if it needs an approval, and an applicant is told to wait', async () => {
     const { roomId, inviteToken: token } = control.setOfficialRoomPolicy('approval');
     expect(await pressJoin()).toEqual({
       pathname: '/spaces/[roomId]',
@@ -243,7 +246,7 @@ describe('the support room', () => {
   });
 
   test.each<Fault>([{ type: 'hang' }, { type: 'alter', answer: { name: '' } }])(
-    'is that of the settings when the lookup fails (%j), and without them nothing is sent',
+    'is the configured one when the lookup fails (%j), and without one nothing is sent',
     async (fault) => {
       control.next(LOOKUP, { type: 'refuse' });
       expect(await pressJoin()).toBe('contact_join_failed');
@@ -262,7 +265,7 @@ describe('the support room', () => {
 test.each([
   [async () => 'permission-denied' as const, 'contact_save_permission'],
   [() => Promise.reject(new Error('Disk full')), 'contact_save_failed'],
-])('a contact code that is not saved says why', async (outcome, status) => {
+])('the contact QR code says why it was not saved', async (outcome, status) => {
   const saveQr = vi.fn<Parameters<typeof createQrSaving>[0]>(outcome);
   const { save, getState } = createQrSaving(saveQr);
   await Promise.all([save(), save()]);

@@ -22,7 +22,7 @@ const imageFile = ({ uri, name, mimeType, size }: PickerFile): PickedFile => ({
   size: size ?? 0,
 });
 
-/** Picks files for whoever opened it through the sheets store. */
+/** Picks files for the screen that has opened this sheet through the sheets store. */
 export function AttachSheet() {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -31,7 +31,7 @@ export function AttachSheet() {
   const sheet = useRef<BottomSheetHandle>(null);
 
   const pick = async (read: () => Promise<PickedFile[]>) => {
-    // Closing forgets who asked.
+    // Read first, because the callback is forgotten when the sheet closes.
     const { onAttachFilesPicked } = useSheetsStore.getState();
     const files = await read().catch(() => []);
     if (files.length) sheet.current?.close(() => onAttachFilesPicked?.(files));

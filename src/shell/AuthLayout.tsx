@@ -2,29 +2,29 @@ import { type Href, Redirect, Stack, useGlobalSearchParams } from 'expo-router';
 import { useRef } from 'react';
 import { sanitizeAuthRedirect } from '@/service/sign-in/authRedirect';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { wholePage } from '@/shell/leftPage';
+import { withLeftParams } from '@/shell/leftPage';
 import { usePreferredTabHref } from '@/shell/tabs/usePreferredTabHref';
 import { useStackOptions } from '@/shell/useStackOptions';
 
-/** Shows sign-in, and leads on whoever is signed in. */
+/** Shows the sign-in screens. Somebody who is signed in is redirected to the app. */
 export function AuthLayout({ defaultRedirect }: { defaultRedirect?: string }) {
   const { isAuthenticated, user } = useAuthStore();
   const { redirect, leftBy } = useGlobalSearchParams<{ redirect?: string; leftBy?: string }>();
   const preferredTab = usePreferredTabHref();
   const stackOptions = useStackOptions();
   const cameSignedOut = useRef(!isAuthenticated).current;
-  // The router's parameters change while it leads on; the way on must not change with them.
-  const wayOn = useRef<Href | null>(null);
+  // Keeps the target of the redirect, because the router's parameters change during the redirect.
+  const target = useRef<Href | null>(null);
 
   if (!isAuthenticated) {
-    wayOn.current = null;
+    target.current = null;
     return <Stack screenOptions={stackOptions} />;
   }
-  // Somebody who has just signed in starts where every start does.
+  // After a sign-in, the app opens on the same tab as at every start.
   const fallback = defaultRedirect ?? (cameSignedOut ? preferredTab : undefined);
   const isOthersPage = !!leftBy && leftBy !== user?.id;
-  wayOn.current ??= isOthersPage
+  target.current ??= isOthersPage
     ? sanitizeAuthRedirect(undefined, fallback)
-    : wholePage(sanitizeAuthRedirect(redirect, fallback));
-  return <Redirect href={wayOn.current} />;
+    : withLeftParams(sanitizeAuthRedirect(redirect, fallback));
+  return <Redirect href={target.current} />;
 }

@@ -2,7 +2,7 @@ import { Redirect } from 'expo-router';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { RedirectToMain } from '@/ui/frame/RedirectToMain';
 
-/** Where the desktop host opens the app. It draws nothing, and leads on once it is shown. */
+/** The address at which the desktop host opens the app. It shows nothing and only redirects. */
 export function DesktopEntryRoute() {
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
   return isAuthenticated ? (

@@ -4,8 +4,8 @@ import { usePreferredTabHref } from '@/shell/tabs/usePreferredTabHref';
 import { RedirectToMain } from '@/ui/frame/RedirectToMain';
 
 /**
- * The place that every start begins with. The projects tab has the address "/" too, and from
- * inside the signed-in group the router prefers that one.
+ * The address "/", with which every start begins. Inside the signed-in group, the router opens the projects
+ * tab for "/" instead.
  */
 export function IndexRedirect({ home }: { home?: Href }) {
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);

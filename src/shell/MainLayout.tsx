@@ -1,5 +1,5 @@
-import { useRouter } from 'expo-router';
-import { useEffect, useRef } from 'react';
+import { type Stack, useRouter } from 'expo-router';
+import { type ComponentProps, useEffect, useRef } from 'react';
 import { View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { phoneChatPorts } from '@/chat/phoneChatPorts';
@@ -16,13 +16,15 @@ import { MainStack } from '@/shell/MainStack';
 import { SavingNotice } from '@/shell/SavingNotice';
 import { SignInRedirect } from '@/shell/SignInRedirect';
 import { AppShortcuts } from '@/shell/shortcuts/AppShortcuts';
-import { rootTabFrame } from '@/shell/tabs/rootTabFrame';
+import { MobileRootTabBar } from '@/shell/tabs/MobileRootTabBar';
+import { tabOfRoute } from '@/shell/tabs/mobileRootTab';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { useSync } from '@/sync/useSync';
+import { BottomEdgeTaken } from '@/ui/frame/Screen';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** The frame of everything that a signed-in person sees. */
+/** The frame around all screens of a signed-in person. */
 export function MainLayout() {
   const accountId = useAuthStore((state) => (state.isAuthenticated ? state.user?.id : undefined));
   const lastAccountId = useRef(accountId);
@@ -50,7 +52,7 @@ function SignedInFrame() {
 
   return (
     <View style={styles.frame}>
-      {/* The screens keep clear of the system's bar only where they reach it. */}
+      {/* With their own provider, the screens leave no space for the system's bar while `SavingNotice` is below them. */}
       <SafeAreaProvider>
         <MainStack screenLayout={rootTabFrame} />
       </SafeAreaProvider>
@@ -64,5 +66,17 @@ function SignedInFrame() {
     </View>
   );
 }
+
+/** Adds the tab bar to the screens of the root tabs, so that the features need not know about tabs. */
+const rootTabFrame: ComponentProps<typeof Stack>['screenLayout'] = ({ route, children }) => {
+  const tab = tabOfRoute(route.name);
+  if (!tab) return children;
+  return (
+    <View style={{ flex: 1 }}>
+      <BottomEdgeTaken value>{children}</BottomEdgeTaken>
+      <MobileRootTabBar active={tab} />
+    </View>
+  );
+};
 
 const useStyles = themedStyles((colors) => ({ frame: { flex: 1, backgroundColor: colors.bg } }));

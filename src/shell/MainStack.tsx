@@ -9,7 +9,10 @@ const rootTab = { animation: 'none', gestureEnabled: false } as const;
 const call = { animation: 'fade_from_bottom', gestureEnabled: false } as const;
 const pushed = getChatGestureOptions(os);
 
-/** The screens of the signed-in group. Those not named here slide in with the system's gesture. */
+/**
+ * The screens of the signed-in group. A screen that is not listed here slides in from the right and has the
+ * system's back gesture.
+ */
 export function MainStack({ screenLayout }: Pick<ComponentProps<typeof Stack>, 'screenLayout'>) {
   return (
     <Stack

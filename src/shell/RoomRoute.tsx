@@ -1,7 +1,7 @@
 import { useLocalSearchParams } from 'expo-router';
 import { RedirectToMain } from '@/ui/frame/RedirectToMain';
 
-/** A room's public address. With an invitation it asks before it enters. */
+/** A room's public address. If it contains an invitation, the person is asked before joining the room. */
 export function RoomRoute() {
   const { roomId, invite, agentSessionId, scopedAgentSessionId } = useLocalSearchParams();
   const href = invite

@@ -21,11 +21,11 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useDeclaredTheme } from '@/ui/theme/useDeclaredTheme';
 import { VoiceChiefCallProvider } from '@/voice/call/VoiceChiefCallProvider';
 
-// A desktop's layout names its host instead.
+// The desktop's root layout names the desktop's host instead.
 serveAccountBy(engineRuntime);
 initAppLogReporter();
 
-/** The outermost frame: nothing below it runs before the start-up work has ended. */
+/** The outermost frame. It shows no screen until the start-up work has ended. */
 export function RootLayout() {
   const styles = useStyles();
   const stackOptions = useStackOptions();

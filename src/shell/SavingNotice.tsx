@@ -11,13 +11,13 @@ import { useModelState } from '@/ui/useModel';
 
 const SHOWN_AFTER_MS = [1000];
 
-/** Stands at the foot of the frame for as long as this device cannot save. */
+/** Shown at the bottom of the frame while this device can't save anything. */
 export function SavingNotice() {
   const styles = useStyles();
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();
   const { cannotSave } = useModelState(savingTrouble);
-  // A single refusal is often made good at once.
+  // Appears a little later, because after a single failure the next attempt often succeeds at once.
   if (useHeldFor(cannotSave, SHOWN_AFTER_MS) === 0) return null;
   return (
     <View

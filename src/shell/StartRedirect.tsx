@@ -1,6 +1,6 @@
 import { Redirect } from 'expo-router';
 
-/** For an address at which the phone has nothing to show. */
+/** For an address that has no screen on the phone. */
 export function StartRedirect() {
   return <Redirect href="/" />;
 }

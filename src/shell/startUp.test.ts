@@ -13,7 +13,7 @@ vi.mock('@/service/sign-in/installation', () => ({
 }));
 vi.mock('@/storage/documents/unsentWriting', () => ({ UNSENT_WRITING: writing }));
 
-test('a start on a locked phone is made good when the app comes to the front after the unlocking', async () => {
+test('after a start on a locked phone, the stored data is read when the phone is unlocked and the app becomes active', async () => {
   const { getState } = useAuthStore;
   await getState().login('a1', 'r1', { id: 'ada', name: 'Ada' });
   useAuthStore.setState({ token: null, refreshToken: null, user: null, isAuthenticated: false });
@@ -21,26 +21,26 @@ test('a start on a locked phone is made good when the app comes to the front aft
   const read = vi.spyOn(keyValue, 'getItem').mockRejectedValue(new Error('locked'));
   await runStartUp();
   warn.mockRestore();
-  const comeToFront = async () => vi.mocked(subscribeAppActivity).mock.lastCall?.[0]('active');
-  await comeToFront();
+  const becomeActive = async () => vi.mocked(subscribeAppActivity).mock.lastCall?.[0]('active');
+  await becomeActive();
   const write = vi.spyOn(keyValue, 'setItem').mockRejectedValue(new Error('locked'));
   await expect(getState().login('b1', 's1', { id: 'ben', name: 'Ben' })).rejects.toThrow('locked');
   expect(getState().user).toBeNull();
   write.mockRestore();
   read.mockRestore();
   await keyValue.setItem('lang', 'en');
-  await comeToFront();
+  await becomeActive();
   expect(getState()).toMatchObject({ token: 'a1', user: { id: 'ada' } });
   expect(i18n.language).toBe('en');
 
   await getState().logout();
   await keyValue.setItem('vantorel_auth', '{"token":"old","user":{"id":"ada"}}');
-  await comeToFront();
+  await becomeActive();
   expect(getState().user).toBeNull();
 });
 
 test.each(['the unsent messages', 'the sign-in'])(
-  'after a failed step the app still waits for %s',
+  'after a failed step the start-up still waits for %s',
   async (slowStep) => {
     vi.useFakeTimers();
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});

@@ -27,9 +27,9 @@ async function restoreSignIn(): Promise<void> {
 }
 
 /**
- * A push can start the app on a phone that nobody has unlocked since it was switched on. What is stored
- * cannot be read then. It is asked for again each time the app comes to the front, until the keychain
- * answers or somebody signs in.
+ * A push notification can start the app on a phone that was not unlocked since it was switched on. The
+ * stored data, which can't be read then, is read again each time the app becomes active, until the keychain
+ * can be read or somebody signs in.
  */
 function restoreOnceUnlocked(firstRead: Promise<void>): void {
   subscribeAppActivity(async (activity) => {
@@ -41,8 +41,8 @@ function restoreOnceUnlocked(firstRead: Promise<void>): void {
 }
 
 /**
- * Loads what the first screens need. A step that fails costs only its own data; the others are
- * awaited all the same, because a cache that is written before it was read loses what it held.
+ * Loads the data that the first screens need. If a step fails, the others are still awaited, because a
+ * store that is written before it was read would lose its old content.
  */
 export async function runStartUp(): Promise<void> {
   void deletePickedCopies();

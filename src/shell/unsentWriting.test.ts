@@ -10,7 +10,7 @@ const { userId, machineId } = HOME;
 
 type World = Omit<Awaited<ReturnType<typeof machineWithFiles>>, 'close'>;
 
-/** A field as its screen shows it. */
+/** A text field as its screen shows it. */
 interface Field {
   write(text: string): void;
   text(): string | null;
@@ -19,7 +19,7 @@ interface Field {
 
 interface Kind {
   open(world: World): Field | Promise<Field>;
-  /** Another device changes or deletes what the text is written for. */
+  /** Another device changes or deletes the record that the text belongs to. */
   change?(world: World): unknown;
   remove?(world: World): unknown;
 }
@@ -119,7 +119,7 @@ const KINDS: Record<string, Kind> = {
 
 type WritingWorld = Awaited<ReturnType<typeof writeEverywhere>>;
 
-/** The screens leave with the sign-in. */
+/** The screens close when the sign-in ends. */
 async function endSignIn({ phone, close }: WritingWorld): Promise<void> {
   const ended = phone.signOut();
   close();
@@ -150,7 +150,7 @@ const ABSENCES: Record<string, Absence> = {
   },
 };
 
-/** All fields, with a text in each. */
+/** Opens all fields and writes a text into each. */
 async function writeEverywhere() {
   const world = await machineWithFiles({ 'plan.md': 'Old' });
   const { control, phone } = world;
@@ -186,7 +186,7 @@ async function writeEverywhere() {
 const WRITTEN = Object.fromEntries(Object.keys(KINDS).map((name) => [name, `For the ${name}`]));
 
 test.each(Object.entries(ABSENCES))(
-  'what was written anywhere is there again after %s, while another device changes its place',
+  'every unsent text is there again after %s, while another device changes the record it belongs to',
   async (_, spend) => {
     const world = await writeEverywhere();
     const { phone } = world;
@@ -201,7 +201,7 @@ test.each(Object.entries(ABSENCES))(
   },
 );
 
-test('what is being written stays in sight when another device deletes its place', async () => {
+test('an unsent text stays on screen when another device deletes the record it belongs to', async () => {
   const world = await writeEverywhere();
   for (const { remove } of Object.values(KINDS)) await remove?.(world);
   await world.phone.pass(60_000);

@@ -1,7 +1,6 @@
-import { getNativeStatusBarOptions } from '@/ui/theme/statusBar';
 import { useTheme } from '@/ui/theme/theme';
 
-/** What the screens of every stack have in common. */
+/** The options for the screens of every stack. */
 export function useStackOptions() {
   const { colors, isDark } = useTheme();
   return {
@@ -10,3 +9,11 @@ export function useStackOptions() {
     contentStyle: { backgroundColor: colors.bg },
   };
 }
+
+/** `statusBarStyle` is the colour of the bar's text and icons. */
+const getNativeStatusBarOptions = (isDark: boolean) =>
+  ({
+    statusBarStyle: isDark ? 'light' : 'dark',
+    statusBarHidden: false,
+    statusBarAnimation: 'none',
+  }) as const;

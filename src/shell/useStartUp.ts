@@ -2,10 +2,23 @@ import { useEffect, useState } from 'react';
 import { claimDatabaseFiles } from '@/platform/database';
 import { DatabaseOpenElsewhereError } from '@/platform/database/types';
 import { surface } from '@/platform/surface';
-import { isInitialAppReady } from '@/shell/initialReadiness';
 import { runStartUp } from '@/shell/startUp';
 
 export type StartUpPhase = 'loading' | 'open-elsewhere' | 'ready';
+
+interface Surroundings {
+  /** True when pages are rendered on a server, without a window. */
+  server: boolean;
+  web: boolean;
+  desktop: boolean;
+  /** The page of a single room in a browser. */
+  singleRoomWeb: boolean;
+}
+
+/** Whether a surface may show screens before the start-up work has ended. The phone never may. */
+function isInitialAppReady({ server, web, desktop, singleRoomWeb }: Surroundings): boolean {
+  return server || singleRoomWeb || (web && !desktop);
+}
 
 const readyAtOnce = isInitialAppReady({
   server: false,
@@ -14,22 +27,25 @@ const readyAtOnce = isInitialAppReady({
   singleRoomWeb: false,
 });
 
-/** Waits a while before it says yes. Any other trouble with the files shows when they are used. */
+/**
+ * Whether another browser tab has the database files. Waits a while before it says yes. Other failures are
+ * reported when the files are used.
+ */
 const isOpenElsewhere = (): Promise<boolean> =>
   claimDatabaseFiles().then(
     () => false,
     (error) => error instanceof DatabaseOpenElsewhereError,
   );
 
-/** Runs the start-up work once, and tells how far it is. */
+/** Runs the start-up work once, and returns its phase. */
 export function useStartUp(): StartUpPhase {
   const [phase, setPhase] = useState<StartUpPhase>(readyAtOnce ? 'ready' : 'loading');
 
   useEffect(() => {
     let mounted = true;
     async function start() {
-      // A second tab of a browser reads nothing until the first is closed: it would later write
-      // its stale drafts and unsent messages over those of the first.
+      // A second browser tab reads nothing until the first one is closed. Otherwise it would later write
+      // its old drafts over those of the first tab.
       while (!readyAtOnce && mounted && (await isOpenElsewhere())) setPhase('open-elsewhere');
       await runStartUp();
       if (mounted) setPhase('ready');

@@ -2,7 +2,7 @@ import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
-/** Shows in the lists, and stores, what has just happened in a session on this phone. `at` is ISO. */
+/** Shows and stores that something has just happened in a session on this phone. `at` is an ISO time. */
 export function applySessionActivity(
   sessionId: string,
   at: string,

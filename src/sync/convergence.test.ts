@@ -6,11 +6,11 @@ import { roomScenario } from '@/sync/testing/roomScenario';
 import { seed } from '@/sync/testing/seed';
 import { seededRun } from '@/sync/testing/seededRun';
 
-/** `RUNS` searches for longer. */
+/** With more `RUNS` the test searches longer for a failure. */
 const numRuns = Number(process.env.RUNS ?? 50);
-/** A run takes half a second. The limit only ends one that hangs: a busy machine plays them all. */
+/** A run takes half a second. The limit ends a run that hangs, but not one on a busy machine. */
 const RUN_MS = 10_000;
-/** For the search for fewer steps that fail too. */
+/** Time for reducing a failure to fewer steps. */
 const SHRINK_MS = 40_000;
 
 it('agrees with the service at rest, whatever was lost, repeated or killed', {
@@ -23,7 +23,7 @@ it('agrees with the service at rest, whatever was lost, repeated or killed', {
   const path = found.counterexamplePath ?? undefined;
   const again = { seed, path, numRuns: 1, interruptAfterTimeLimit: SHRINK_MS };
   const shrunk = await fc.check(property, again);
-  // Sockets and files are real, so a failure need not come a second time.
+  // Sockets and files are real, so the failure may not happen again in the reduced run.
   const failure = shrunk.counterexample ? shrunk : found;
   throw new Error(fc.defaultReportMessage(failure), { cause: failure.errorInstance });
 });

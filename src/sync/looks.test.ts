@@ -48,7 +48,7 @@ it('asks for one round of lists, and writes and redraws nothing while nothing ch
 it.each([
   { lists: 1, left: 1 },
   { lists: 2, left: 0 },
-])('keeps $left of a machine and a room that $lists lists lack', async ({ lists, left }) => {
+])('if $lists lists lack a machine and a room, $left of each stay', async ({ lists, left }) => {
   const { phone, control, rooms } = await start();
   control.next('GET /machines', { type: 'alter', answer: { machines: [] } }, lists);
   control.next('GET /rooms', { type: 'alter', answer: { rooms: [] } }, lists);
@@ -119,4 +119,22 @@ it('does not take back a pin that is on its way', async () => {
   void phone.engine.updateSessionUserState('a', { pinned: true });
   await phone.pass(2000);
   expect(phone.listed[0]?.userState?.pinnedAt).toBeTruthy();
+});
+
+it('takes a pin of another device while a read mark is on its way', async () => {
+  const { phone, control } = await start();
+  // The event of the pin is lost.
+  phone.disturb = ({ kind }) => (kind === 'received' ? 'drop' : 'pass');
+  control.changeUserState('a', { pinned: true });
+  await phone.pass(LOOK_MS - 1000);
+  const arrive = phone.hold('request', 'PATCH /sessions/a/user-state');
+  const read = phone.engine.markSessionRead('a');
+  await phone.pass(2000);
+  arrive();
+  await read;
+  const { pinnedAt, lastReadAt } = phone.listed[0]?.userState ?? {};
+  expect({ pinnedAt, lastReadAt }).toEqual({
+    pinnedAt: expect.any(String),
+    lastReadAt: expect.any(String),
+  });
 });

@@ -20,7 +20,7 @@ async function start() {
   return world;
 }
 
-/** Something new in everything that the phone mirrors. */
+/** Changes one record of every kind that the phone mirrors. */
 function changeElsewhere({ control, addSession }: World, round: number): void {
   control.changeSession('old0', { title: `${round}` });
   control.changeUserState('old1', { pinned: round % 2 === 0 });
@@ -42,7 +42,7 @@ async function expectCurrent({ control, phone }: World, after: string): Promise<
   const bodies = (sessions: Session[]) =>
     sessions.map(({ id, bodyRevision }) => `${id} ${bodyRevision}`).sort();
   const truth = control.sessions(userId);
-  // Only a machine's followers hear this.
+  // The service sends this event only to devices that follow the machine, so the phone must do that.
   control.sendEvent({ machineId }, 'machine.agents', {
     machineId,
     agents: [{ type: `custom:${phone.clock.elapsed}` }],
@@ -109,7 +109,7 @@ const OCCASIONS: Record<string, (world: World, round: number) => unknown> = {
   },
 };
 
-/** A call fails on its way out, or is carried out and never answered; a frame is lost. */
+/** A request is lost, or is carried out and never answered. Relay frames are lost. */
 const faultOf = ({ kind }: Passage): Fate => (kind === 'answer' ? new Promise(() => {}) : 'drop');
 
 test.each(Object.entries(OCCASIONS))(
@@ -146,7 +146,7 @@ test.each([
   ['a page of sessions', /sessions\?limit=100$/],
   ['the last page of sessions', /limit=100&before/],
   ['a page of a room', /messages\?after=0/],
-])('loses nothing of %s, wherever in its storing the app dies', async (page, url) => {
+])('loses nothing of %s, whenever the app dies while storing it', async (page, url) => {
   const world = await start();
   const { phone } = world;
   let steps = 0;

@@ -42,7 +42,7 @@ function damage({ phone }: World, table: string): void {
 }
 
 test.each(['full', 'gone'] as const)(
-  'on a disk that is %s, what arrives is shown',
+  'on a disk that is %s, new messages are shown, and stored once the disk is good again',
   async (disk) => {
     const world = await start();
     const { control, phone } = world;
@@ -95,7 +95,7 @@ test('a good file that was misread is kept', async () => {
   expect(await phone.app.db.getRoomMessages(userId, 'room')).toHaveLength(1);
 });
 
-test('a damaged file is replaced, without what only it had being lost', async () => {
+test('a damaged file is replaced, and records that only it had are kept', async () => {
   const world = await start();
   const { phone } = world;
   const launch = {

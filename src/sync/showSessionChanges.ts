@@ -12,7 +12,8 @@ import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { markChatOutboundSessionDeleted } from '@/storage/documents/chatOutbound';
 import { keepWords } from '@/sync/outbound/keepWords';
 
-// What screens see of a changed session, whoever has told of it: the engine, or a desktop's host.
+// These functions show a changed session on the screens. The engine reports changes, and on the desktop
+// the process that serves the window does.
 
 const sessions = useSessionsStore.getState;
 const chat = useChatStore.getState;

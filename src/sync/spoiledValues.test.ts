@@ -7,10 +7,13 @@ import { type Path, SPOILED_VALUES, Spoiler } from '@/sync/testing/spoiler';
 
 const numRuns = Number(process.env.RUNS ?? 16);
 
-/** An id, a list or one of its items: few among the values, and most faults are theirs. */
+/**
+ * Ids, sequences, lists and their items are few among the values, but cause most faults. So they are picked
+ * more often.
+ */
 const bearsWeight = (path: Path) => /^(id|.*(Id|s|[sS]equence)|\d+)$/.test(path.at(-1) ?? 'id');
 
-/** By name and not in turn, because the order in which answers arrive is not the seed's. */
+/** The number depends on names and not on earlier draws, since the order of the answers varies. */
 const draw = (...names: unknown[]) =>
   createHash('sha256').update(names.join()).digest().readUInt32BE();
 

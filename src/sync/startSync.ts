@@ -5,9 +5,9 @@ import { startRoomReplicaSync } from '@/sync/replica/rooms/startRoomReplicaSync'
 import type { SyncAudience } from '@/sync/syncAudience';
 
 /**
- * Starts everything that keeps the phone current, and gives the function that stops it. Each part
- * follows the sign-in by itself. The lifecycle is first: it clears away the previous account, and shows
- * the lists before the replicas keep the database busy.
+ * Starts everything that keeps the phone current, and returns the function that stops it. Each part
+ * follows the sign-in by itself. The lifecycle starts first: it removes the data of the previous account,
+ * and shows the stored lists before the replicas keep the database busy.
  */
 export function startSync(audience?: SyncAudience): () => void {
   const stops = [startSyncLifecycle(audience)];

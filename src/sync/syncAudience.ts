@@ -1,10 +1,10 @@
 /**
- * What a process needs that keeps an account for somebody else, as the desktop's host does for its
- * window. Its socket stays open while the window is hidden, or nobody could be notified.
+ * For a process that syncs an account on behalf of another one, as the desktop's host does for its window.
+ * With an audience the socket stays open while the window is hidden, so that notifications still come.
  */
 export interface SyncAudience {
-  /** Until all lists have been compared with the service's once. What follows is upkeep. */
+  /** `isRunning` is true until all lists have been compared with the service's for the first time. */
   onFirstPass(isRunning: boolean): void;
-  /** Rooms were written to the database; null stands for the list of them. */
+  /** A room was written to the database; null stands for the list of rooms. */
   onRoomStored(roomId: string | null): void;
 }

@@ -1,5 +1,29 @@
-import { createUseSync } from '@/sync/lifecycle/createUseSync';
+import { useEffect } from 'react';
 import { startSync } from '@/sync/startSync';
+
+/**
+ * Returns a hook that runs the sync while at least one component that uses the hook is mounted. A link from
+ * outside can mount the main screens a second time. If each mount had its own sync, the second would close
+ * the relay and the engine of the first.
+ */
+function createUseSync(start: () => () => void) {
+  let holders = 0;
+  let stop: (() => void) | undefined;
+
+  function hold(): () => void {
+    if (holders === 0) stop = start();
+    holders += 1;
+    return () => {
+      holders -= 1;
+      if (holders === 0) stop?.();
+    };
+  }
+
+  // biome-ignore lint/correctness/noComponentHookFactories: called once, when a module loads
+  return function useSync(): void {
+    useEffect(hold, []);
+  };
+}
 
 /** Keeps the phone current while the main screens are mounted. */
 export const useSync = createUseSync(() => startSync());

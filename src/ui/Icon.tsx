@@ -13,7 +13,7 @@ interface Props {
   style?: StyleProp<TextStyle>;
 }
 
-/** Screen readers pass over it: the words beside it, or the control around it, say what it means. */
+/** Hidden from screen readers: the text beside the icon, or the button around it, says what it means. */
 export function Icon({ name, size = 24, tone = 'primary', style }: Props) {
   const color = markColor(useTheme().colors, tone);
   return <Ionicons aria-hidden name={name} size={size} color={color} style={style} />;

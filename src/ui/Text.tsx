@@ -14,7 +14,10 @@ export type TextStep = keyof typeof typography | `desktop.${keyof typeof desktop
 
 export interface TextProps extends NativeTextProps {
   ref?: Ref<NativeText>;
-  /** A step that each surface sets in its own type; with "desktop." before it, one of the desktop's scale. */
+  /**
+   * A size from the type scale. Names with "desktop." are the desktop's own, all others differ between the
+   * surfaces.
+   */
   step?: TextStep;
   tone?: Tone;
   centred?: boolean;
@@ -22,7 +25,7 @@ export interface TextProps extends NativeTextProps {
 
 const InsideText = createContext(false);
 
-/** Body text, unless it stands inside another text: there it differs only in what it names. */
+/** Body text by default. Inside another `Text` only a given `step` or `tone` changes the look. */
 export function Text(props: TextProps) {
   const { colors } = useTheme();
   const isInside = useContext(InsideText);

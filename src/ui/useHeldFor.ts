@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 
 /**
- * How long a condition has held without a break, in steps: the largest of `steps` (milliseconds)
- * that has passed, else 0. The steps are a constant: another list starts the count again.
+ * How long a condition has been true without a break: the largest of `steps` (milliseconds) that has
+ * passed, or 0. Pass a constant as `steps`, because a new list starts the count again.
  */
 export function useHeldFor(condition: boolean, steps: readonly number[]): number {
   const [held, setHeld] = useState(0);

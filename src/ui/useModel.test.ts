@@ -20,7 +20,9 @@ const Probe = memo(({ run }: { run: () => unknown }) => {
   return null;
 });
 
-/** Runs a hook in a component that draws nothing, for which React needs next to no document. */
+/**
+ * Runs a hook in a component that renders nothing. For this, React needs only a few parts of a document.
+ */
 function mount<Props extends object, Result>(
   hook: (props: Props) => Result,
   props: Props,
@@ -50,7 +52,7 @@ function createRoom(id: string, running = new Set<object>()) {
 }
 
 test.each([false, true])(
-  'one model runs for each key, and none after the screen (strict: %s)',
+  'a new key replaces the running model, and the last one stops with the screen (strict: %s)',
   (strict) => {
     const running = new Set<object>();
     const screen = mount(
@@ -75,7 +77,7 @@ test.each([false, true])(
   },
 );
 
-test('a screen is drawn again only for what it selected', () => {
+test('a screen is rendered again only when the selected value changes', () => {
   const screen = mount(() => useModel(() => createRoom('a'), [], { select: (s) => s.names }), {});
   const [, room] = screen.now();
   room.change({ typing: true });
@@ -83,7 +85,7 @@ test('a screen is drawn again only for what it selected', () => {
   expect(screen.drawn.map(([names]) => names)).toEqual([['Lin'], ['Lin', 'Wu']]);
 });
 
-test('a selector may make a new list, and may depend on the props', () => {
+test('a selector may create a new list, and may depend on the props', () => {
   const screen = mount(
     ({ initial }) =>
       useModel(() => createRoom('a'), [], {
@@ -110,7 +112,7 @@ test('new inputs reach the actions of the same model', () => {
   expect(room.greet()).toBe('你好');
 });
 
-test('a way back with parameters is a key that holds, and leads to the newest parent', () => {
+test('`useGoBack` always returns the same function, which goes to the latest fallback', () => {
   const screen = mount(
     ({ id }) => {
       const goBack = useGoBack({ pathname: '/project', params: { id } });

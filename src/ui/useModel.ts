@@ -5,18 +5,19 @@ import { useLatest } from './useLatest';
 type StateOf<Model> = Model extends ScreenModel<infer State> ? State : never;
 
 interface Options<State, Selected, Inputs> {
-  /** The screen is drawn again only when this changes. */
+  /** The screen is rendered again only when the selected value changes. */
   select?: (state: State) => Selected;
   /**
-   * What may change without a new model: its actions read the newest through `inputs()`. Not for
-   * its first state: while a model is made for a new key, they are still those of the old one.
+   * Values that may change without a new model. The model's actions read the latest values with `inputs()`.
+   * Don't read them while the model is being created: after a change of key they still belong to the old
+   * key.
    */
   inputs?: Inputs;
 }
 
 /**
- * A model that lives as long as its screen: started with it, stopped with it, and replaced by a new
- * one when a key changes. Gives the state and the model.
+ * Creates a model that starts and stops with its screen, and that is replaced when a key changes. Returns
+ * the state and the model.
  */
 export function useModel<
   Model extends ScreenModel<unknown>,
@@ -38,14 +39,15 @@ export function useModel<
   return [selected, model];
 }
 
-/** Follows a model that somebody else holds, as a row follows its own record of a list. */
+/** The state of a model that was created elsewhere. For example, a row of a list follows its own record. */
 export function useModelState<State, Selected = State>(
   model: ScreenModel<State>,
   select?: (state: State) => Selected,
 ): Selected {
   const subscribe = useCallback((listener: () => void) => model.subscribe(listener), [model]);
   const read = useMemo(() => {
-    // One answer for one state, or a selector that makes a new list would be asked for ever.
+    // Remembers the result for the current state. Otherwise, with a selector that creates a new list each
+    // time, React would render without end.
     let last: { state: State; selected: Selected } | undefined;
     return () => {
       const state = model.getState();

@@ -2,8 +2,7 @@ import { createListeners } from '@/model/screen/eventBus';
 
 const interruptions = createListeners<string>();
 
-/** How a call that starts ends a dictation. Gives the function that removes the listener. */
+/** Adds a listener for the start of a call, which ends a dictation. Returns the function that removes it. */
 export const subscribeVoiceInputInterruption = interruptions.subscribe;
 
-/** Tells exactly those who listen now, whoever comes or goes meanwhile. */
 export const notifyVoiceInputInterruption = interruptions.publish;

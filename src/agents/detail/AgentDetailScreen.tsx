@@ -29,7 +29,7 @@ import { desktopAgentConversations } from './agentRooms';
 
 type Params = {
   agentId: string;
-  /** The room from which the agent is looked at; its other rooms are then left out. */
+  /** The room from which the page was opened. The page then shows the agent in this room only. */
   contextRoomId: string;
 };
 

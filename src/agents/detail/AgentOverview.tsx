@@ -13,11 +13,11 @@ import { summarizeAgent } from './summarizeAgent';
 interface Props {
   agent: Agent;
   onEdit?: () => void;
-  /** Inside a panel that has margins of its own. */
+  /** True inside a panel that has its own margins. */
   compact?: boolean;
 }
 
-/** Who an agent is, and where and how it runs. */
+/** An agent's name and description, and a line about its runtime, model, machine and folder. */
 export function AgentOverview({ agent, onEdit, compact = false }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -11,12 +11,12 @@ import { useAgentRoom } from './useAgentRoom';
 
 interface Props {
   session: AgentRoomSession;
-  /** Missing while the account's list of rooms doesn't have it. */
+  /** Undefined while the account's list of rooms doesn't have the room. */
   room: RoomSummary | undefined;
   onPress: () => void;
 }
 
-/** A group chat in which an agent takes part, and how. */
+/** A room in which an agent takes part, with the agent's work mode. */
 export function AgentParticipationRoomRow({ session, room, onPress }: Props) {
   const styles = useStyles();
   const { name, time, preview, mode } = useAgentRoom(session, room);

@@ -22,19 +22,22 @@ function openDetail(ports = fakeAgentPorts(agent)) {
   return { ...ports, ...screen, detail, blur: detail.focus() };
 }
 
-test.each([agent, null])('a failure before the local read waits for it, case %#', async (copy) => {
-  const ports = fakeAgentPorts();
-  const read = holdNext(ports.local.getAgent);
-  ports.client.getAgent.mockRejectedValue(new Error('offline'));
-  const { detail, onUnavailable } = openDetail(ports);
-  await settle();
-  await read(copy);
-  expect(detail.getState().agent).toBe(copy);
-  expect(detail.getState().failed).toBe(true);
-  expect(onUnavailable).not.toHaveBeenCalled();
-});
+test.each([agent, null])(
+  'a failure is shown only after the local copy was read, case %#',
+  async (copy) => {
+    const ports = fakeAgentPorts();
+    const read = holdNext(ports.local.getAgent);
+    ports.client.getAgent.mockRejectedValue(new Error('offline'));
+    const { detail, onUnavailable } = openDetail(ports);
+    await settle();
+    await read(copy);
+    expect(detail.getState().agent).toBe(copy);
+    expect(detail.getState().failed).toBe(true);
+    expect(onUnavailable).not.toHaveBeenCalled();
+  },
+);
 
-test('an agent that is gone leaves the phone, and its screen goes back once it is in front', async () => {
+test('a deleted agent is deleted from the phone, and its screen closes once it is in front', async () => {
   const { detail, blur, service, stored, onUnavailable } = openDetail();
   await settle();
   blur();
@@ -49,7 +52,7 @@ test('an agent that is gone leaves the phone, and its screen goes back once it i
   expect(onUnavailable).toHaveBeenCalledOnce();
 });
 
-test('a recovery is sent once, may fail, and is not undone by an older answer', async () => {
+test('a repair is sent once, may fail, and is not undone by an older answer', async () => {
   const { detail, client, onRepairFailed } = openDetail();
   await settle();
   client.recoverAgent.mockRejectedValueOnce(new Error('500'));
@@ -63,7 +66,7 @@ test('a recovery is sent once, may fail, and is not undone by an older answer', 
   expect(detail.getState()).toMatchObject({ agent: { availability: 'ready' }, repairing: false });
 });
 
-test('without its machine there is nothing to retry, before the service has said so', async () => {
+test("after its machine was removed, an agent can't be repaired, even before the service has answered", async () => {
   const { detail, client } = openDetail();
   await settle();
   holdNext(client.getAgent);

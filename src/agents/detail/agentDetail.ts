@@ -9,13 +9,13 @@ import { readable } from '@/model/screen/screenModel';
 
 export interface AgentDetailState {
   agent: Agent | null;
-  /** The service could not be asked the last time. */
+  /** The last request to the service has failed. */
   failed: boolean;
   repairing: boolean;
 }
 
 interface Screen {
-  /** The agent is gone: the screen leaves. */
+  /** Called when the agent was deleted, to close the screen. */
   onUnavailable(): void;
   onRepairFailed(): void;
 }
@@ -32,7 +32,7 @@ export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Sc
   let isGone = false;
   const isCurrent = () => !!end && ports.isSignedIn();
 
-  /** Going back from beneath another screen would close that one instead. */
+  /** Closes this screen if it is in front. Otherwise, going back would close the one above it. */
   function leave(): void {
     if (!isInFront) return;
     isInFront = false;

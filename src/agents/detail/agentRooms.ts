@@ -2,7 +2,7 @@ import type { Agent, AgentSessionLink } from '@/model/agent/agent';
 
 export type AgentRoomSession = Required<AgentSessionLink>;
 
-/** The agent's conversations in rooms, or only in the one that is named. */
+/** The agent's sessions in all rooms, or only in the given room. */
 export const desktopAgentConversations = (
   { sessions }: Pick<Agent, 'sessions'>,
   roomId?: string,
@@ -11,7 +11,7 @@ export const desktopAgentConversations = (
     room && (!roomId || room.roomId === roomId) ? [{ ...session, room }] : [],
   );
 
-/** The wanted room while it is among them, else the first. */
+/** The wanted room if the agent is in it, otherwise the first room. */
 export const resolveDesktopAgentRoom = (
   roomIds: readonly string[],
   wanted?: string | null,

@@ -8,7 +8,7 @@ import { getProjectDirName } from '@/model/project/projectGroups';
 import type { Fact } from '@/model/text/joinFacts';
 import { getMachineAgentModels, getModelDisplayName } from '@/projects/launch/agentModels';
 
-/** Where and with what an agent runs, each in a word or two; the last two may be unknown. */
+/** Runtime, model, machine and folder of an agent. Machine and folder may be unknown. */
 export function agentFacts(agent: Agent, machine: Machine | undefined, t: TFunction) {
   const runtime = agent.runtimeAdapter;
   const model =
@@ -21,7 +21,7 @@ export function agentFacts(agent: Agent, machine: Machine | undefined, t: TFunct
   };
 }
 
-/** Runtime, model, place, session mode and access. */
+/** The facts about an agent in one line: runtime, model, machine, folder, session mode and access. */
 export function summarizeAgent(agent: Agent, machine: Machine | undefined, t: TFunction): Fact[] {
   const { permissionPolicy: policy } = agent;
   return [

@@ -5,10 +5,7 @@ import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomP
 import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
 import type { AgentRoomSession } from './agentRooms';
 
-/**
- * What a row says of a group chat in which an agent takes part. `room` is missing while the account's
- * list of rooms doesn't have it.
- */
+/** The texts for a room in which an agent takes part. `room`: undefined if not in the list. */
 export function useAgentRoom(
   { title, room: { roomId, roomName, status, activationMode } }: AgentRoomSession,
   room: RoomSummary | undefined,
@@ -16,7 +13,7 @@ export function useAgentRoom(
 ) {
   const { t, i18n } = useTranslation();
   const latest = useRoomPreviewMessage(roomId, room?.latestMessage, resolvePreview);
-  // Nobody can say that a room is silent before it is known.
+  // While the room is unknown, show an empty preview instead of "no messages".
   const message = room && latest;
   return {
     name: room?.name || roomName || title,

@@ -11,9 +11,9 @@ import type { AgentAvatarDraft } from './avatarChange';
 
 interface Props {
   name: string;
-  /** Stored with the agent. */
+  /** The agent's stored picture. */
   avatar?: ProfileAvatar | null;
-  /** Chosen for an agent that doesn't exist yet. */
+  /** The picture chosen for an agent that doesn't exist yet. */
   picture?: AgentAvatarDraft | null;
   busy: boolean;
   disabled?: boolean;
@@ -21,7 +21,10 @@ interface Props {
   testID: string;
 }
 
-/** A press chooses the agent's picture; a long one gives it its owner's again. */
+/**
+ * The agent's picture as a button. A press chooses another picture. A long press removes it, so
+ * that the agent shows its owner's picture again.
+ */
 export function AgentAvatarEditor({ name, avatar, picture, editor, ...button }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -8,15 +8,15 @@ import type { AgentAvatarDraft } from './avatarChange';
 
 interface Props {
   name: string;
-  /** Stored with the agent. */
+  /** The agent's stored picture. */
   avatar?: ProfileAvatar | null;
-  /** Chosen, and not stored yet. */
+  /** A chosen picture that is not stored yet. */
   picture?: AgentAvatarDraft | null;
 }
 
 const SIZE = 76;
 
-/** An agent as its editor shows it. */
+/** The agent's picture in the editor. */
 export function AgentPicture({ name, avatar, picture }: Props) {
   const uri = useMemo(
     () => picture && `data:image/jpeg;base64,${bytesToBase64(picture)}`,

@@ -32,7 +32,7 @@ export function AgentSettingsScreen() {
   const goBack = useGoBack(parentOfAgentForm({ agentId }));
   const afterSave = useLatest((message: string) => {
     tellSaved({ agentId, message });
-    // What was typed while the save was on its way is still to be saved.
+    // Text typed during the save is not saved yet, so the screen stays open.
     const isDone = !hasUnsavedChanges(editor.form.getState());
     if (returnAfterSave === '1' && navigation.isFocused() && isDone) leave(goBack);
   });

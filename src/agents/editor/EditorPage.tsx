@@ -18,11 +18,11 @@ interface Props {
   action: keyof typeof ACTIONS;
   editor: { form: AgentForm; submission: Submission };
   offersSubmit: boolean;
-  /** Why nothing can be submitted any more. */
+  /** Why the form can no longer be submitted. */
   obstacle?: string | null;
   onBack: () => void;
   avatar: ReactNode;
-  /** Stands below the form. */
+  /** Shown below the form. */
   children?: ReactNode;
 }
 
@@ -31,7 +31,7 @@ const ACTIONS = {
   save: { title: 'agents_edit', label: 'agents_save', scroll: 'agent-edit-scroll' },
 } as const;
 
-/** What creating and editing share: the form, the header's button, and the test's modal. */
+/** The page for creating and editing an agent: form, submit button, and the test's dialog. */
 export function EditorPage({ action, editor, offersSubmit, obstacle, ...page }: Props) {
   const { t } = useTranslation();
   const { onBack, avatar, children } = page;
@@ -86,7 +86,7 @@ export function EditorPage({ action, editor, offersSubmit, obstacle, ...page }: 
 }
 
 const styles = StyleSheet.create({
-  // A word is wider than the header's place for an icon, and grows towards the title.
+  // The button's text is wider than the header's space for an icon, and extends towards the title.
   submit: {
     position: 'absolute',
     right: 0,

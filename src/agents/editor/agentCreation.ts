@@ -15,7 +15,7 @@ interface Screen extends SubmitQuestions, AvatarQuestions {
   onCreated(agentId: string): void;
 }
 
-/** Makes one agent. Its picture stays on the phone until the agent exists. */
+/** Creates one agent. Its picture is uploaded after the agent was created. */
 export function createAgentCreation(ports: AgentPorts, screen: Screen) {
   const store = createStore(() => ({
     picture: null as AgentAvatarDraft | null,
@@ -39,7 +39,7 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
         if (isCurrent()) screen.tellAvatarFailed();
       }
     }
-    // The list shows it even if this screen has left.
+    // Also if this screen has closed, so that the list shows the agent.
     if (ports.isSignedIn()) await keepAgent(ports, { ...agent, avatar });
     if (isCurrent()) screen.onCreated(agent.id);
   }
@@ -48,7 +48,8 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
     ...readable(store),
     form,
     submission: createSubmission({
-      // The screen takes a moment to leave, and may be pressed in it.
+      // The screen needs a moment to close after the creation. A press during that time must not
+      // create another agent.
       isCurrent: () => isCurrent() && !isCreated,
       prepare: () => prepareSubmit(form.getState(), screen),
       needsTest: () => true,

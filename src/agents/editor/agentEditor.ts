@@ -18,10 +18,10 @@ import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './ava
 import { createSubmission } from './submission';
 
 interface AgentEditorState {
-  /** As last heard of; null while it is not known, or no longer exists. */
+  /** The last known version of the agent; null if it is unknown or was deleted. */
   agent: Agent | null;
   loadFailed: boolean;
-  /** Another device has deleted the agent. Its form stays while it holds unsaved text. */
+  /** Another device has deleted the agent. The form stays open while it has unsaved text. */
   isGone: boolean;
   deleting: boolean;
   avatarBusy: boolean;
@@ -29,13 +29,13 @@ interface AgentEditorState {
 
 interface Screen extends SubmitQuestions, AvatarQuestions {
   onSaved(message: ReturnType<typeof savedMessageKey>): void;
-  /** A save without a test has no modal that could say so. */
+  /** Called when a save without a test has failed: no dialog is open to show the error. */
   tellSaveFailed(): void;
   onDeleted(): void;
   tellDeleteFailed(): void;
 }
 
-/** Loads, changes and deletes a stored agent. */
+/** The model of an agent's settings: loads, changes and deletes the agent. */
 export function createAgentEditorModel(ports: AgentPorts, agentId: string, screen: Screen) {
   const { client } = ports;
   const store = createStore<AgentEditorState>()(() => ({
@@ -59,19 +59,22 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     isCurrent,
     show,
     fail(isGone) {
-      // A form goes with its agent, but not with what somebody has written into it.
+      // If the agent was deleted, the form closes too, unless it has unsaved text.
       const isShown = !isGone || hasUnsavedChanges(form.getState());
       setState({ loadFailed: true, ...(isGone && { isGone }), ...(!isShown && { agent: null }) });
     },
   });
 
-  /** A change that came after the agent's deletion is no failure: the screen tells of the deletion. */
+  /**
+   * If the change has failed because the agent was deleted, the screen shows the deletion instead
+   * of the failure. Any other failure is thrown again.
+   */
   async function unlessDeleted(failure: unknown): Promise<undefined> {
     if (isAgentAccountNotFound(failure)) await loader.load();
     if (!getState().isGone) throw failure;
   }
 
-  /** A change that the service has accepted. The other screens hear of it even if this one has left. */
+  /** Takes over a change that the service has accepted, for all screens, even if this one has closed. */
   async function accept(agent: Agent, saved?: AgentWorkspaceDraft): Promise<void> {
     if (!ports.isSignedIn()) return;
     loader.outdate();
@@ -103,7 +106,8 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
   const submission = createSubmission({
     isCurrent: () => isCurrent() && !!getState().agent && !getState().isGone,
     async prepare() {
-      // All fields are sent, and nobody tells of those that another device has changed.
+      // A save sends all fields. So load the agent first, to keep fields that another device has
+      // changed.
       await loader.load();
       return getState().isGone ? null : prepareSubmit(form.getState(), screen);
     },

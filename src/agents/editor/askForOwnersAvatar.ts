@@ -1,7 +1,7 @@
 import { i18n } from '@/i18n/setup';
 import { confirm } from '@/platform/dialogs';
 
-/** Whether an agent is to give up its own picture. */
+/** Asks whether to remove the agent's own picture and show its owner's instead. */
 export const askForOwnersAvatar = (): Promise<boolean> =>
   confirm({
     title: i18n.t('agents_avatar_use_mine'),

@@ -1,8 +1,8 @@
-/** A square JPEG. */
+/** The bytes of a square JPEG. */
 export type AgentAvatarDraft = Uint8Array<ArrayBuffer>;
 
 export interface AvatarQuestions {
-  /** Null when none was chosen. */
+  /** Resolves to null if no picture was chosen. */
   pickAvatar(): Promise<AgentAvatarDraft | null>;
   tellAvatarFailed(): void;
 }
@@ -10,11 +10,11 @@ export interface AvatarQuestions {
 interface Owner {
   isCurrent(): boolean;
   setBusy(busy: boolean): void;
-  /** Null: the agent wears its owner's picture again. */
+  /** Null removes the picture; the agent then shows its owner's. */
   apply(picture: AgentAvatarDraft | null): unknown;
 }
 
-/** Choosing an agent's picture and taking it away, one at a time. */
+/** The actions to choose and to remove an agent's picture. Only one runs at a time. */
 export function avatarChange(questions: AvatarQuestions, owner: Owner) {
   let isBusy = false;
 

@@ -9,14 +9,14 @@ interface Ports extends Pick<AgentPorts, 'accountId'> {
 }
 
 /**
- * Creates one agent, however often it is called. The service cannot tell a repeated request from a
- * new one, and a request that failed may have been carried out. So after a failure, and before another
- * request, the list is searched for a new agent that is exactly what was asked for. Without the list
- * nothing is sent.
+ * Returns a function that creates one agent, even if it is called several times. The service cannot
+ * recognise a repeated request, and a failed request may have created the agent after all. So
+ * before every repetition, the list is searched for a new agent with exactly the sent
+ * configuration. If the list can't be loaded, no request is sent.
  */
 export function createAgentOnce({ accountId, client, local }: Ports, isCurrent: () => boolean) {
   const sent = new Set<string>();
-  /** One of these may be just like the draft, and is still another agent. */
+  /** Agents that existed before the first try. One of them may have the same configuration. */
   let earlier: Agent[] = [];
 
   async function findMade(): Promise<Agent | undefined> {
@@ -40,7 +40,7 @@ export function createAgentOnce({ accountId, client, local }: Ports, isCurrent: 
       );
       return created ?? create(draft);
     }
-    // The person may have gone back to edit in between.
+    // The person may have changed the draft between the tries.
     return signatureOf(made) === signatureOf(draft) ? made : client.updateAgent(made.id, draft);
   };
 }

@@ -17,7 +17,7 @@ const UNSUPPORTED_MODE = {
   ],
 } as const;
 
-/** What both editors ask and tell the person, on the phone. */
+/** The phone's dialogs for creating and editing an agent. */
 export const editorQuestions: SubmitQuestions & AvatarQuestions = {
   askConsent: () => askAiDataConsent('personal'),
   tellUnsupported(reason) {

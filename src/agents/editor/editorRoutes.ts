@@ -2,11 +2,11 @@ import { router } from 'expo-router';
 import { agentHref } from '@/agents/agentRoutes';
 import { addRoomAgentHref, RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
 
-/** The room for which a new agent is made, as the parameters of its form tell it. */
+/** The room for which a new agent is created, from the form's route parameters; else empty. */
 export const roomOfNewAgent = (params: { returnTo?: unknown; roomId?: unknown }): string =>
   params.returnTo === RETURN_TO_ADDING && typeof params.roomId === 'string' ? params.roomId : '';
 
-/** Where an agent's form leads when it was the first page to be opened. */
+/** The page to go back to if the form was opened directly by its address. */
 export function parentOfAgentForm({
   agentId,
   forRoomId,
@@ -18,7 +18,7 @@ export function parentOfAgentForm({
   return forRoomId ? addRoomAgentHref(forRoomId) : '/(main)/agents';
 }
 
-/** A new agent is offered to the room for which it was made, or else shown. */
+/** Returns to the room's screen for adding agents, if the agent is for a room, or opens the agent. */
 export function openNewAgent(agentId: string, forRoomId: string): void {
   if (forRoomId) router.dismissTo(addRoomAgentHref(forRoomId, agentId));
   else router.replace(agentHref(agentId));

@@ -46,7 +46,7 @@ describe('creating', () => {
     return { ...all, ...creation };
   }
 
-  test('what was tested is made, and once, though the phone cannot write it down', async () => {
+  test('the tested draft is created once, even if the phone cannot store the agent', async () => {
     const { submission, form, validate, client, local, onCreated } = openCreation();
     const [pass, create] = [holdNext(validate), holdNext(client.createAgent)];
     local.upsertAgent.mockRejectedValue(new Error('disk full'));
@@ -65,7 +65,7 @@ describe('creating', () => {
     expect(onCreated.mock.calls).toEqual([['new']]);
   });
 
-  test("the service's refusal is worded like the machine's", async () => {
+  test('a refusal by the service shows the same messages as one by the machine', async () => {
     const { submission, client } = openCreation();
     client.createAgent.mockRejectedValueOnce(new Error('agent_validation_workdir_invalid'));
     await submission.submit();
@@ -76,7 +76,7 @@ describe('creating', () => {
     ['carried out', true, '小林', ['小林', '小林']],
     ['carried out, and then edited', true, '小王', ['小林', '小王']],
     ['lost on its way', false, '小林', ['小林', '小林']],
-  ])('an unanswered creation that was %s makes one agent', async (_, arrived, name, names) => {
+  ])('an unanswered creation that was %s leads to one agent', async (_, arrived, name, names) => {
     const creation = openCreation(fakeAgentPorts(anAgent('twin', { displayName: '小林' })));
     const { submission, client, service, change, onCreated } = creation;
     client.createAgent.mockImplementationOnce(async (draft) => {
@@ -94,7 +94,7 @@ describe('creating', () => {
     expect(onCreated.mock.calls).toEqual([['new1']]);
   });
 
-  test('a creation whose answer is lost is done, once the list shows the agent', async () => {
+  test('a creation with a lost answer succeeds if the list has the agent', async () => {
     const { submission, client, change, onCreated } = openCreation();
     client.createAgent.mockImplementationOnce(async (draft) => {
       change('made', draft);
@@ -105,7 +105,7 @@ describe('creating', () => {
     expect(client.createAgent).toHaveBeenCalledOnce();
   });
 
-  test('a repeated creation is not sent for whoever signs in meanwhile', async () => {
+  test('a creation is not repeated after another account has signed in', async () => {
     const { submission, client, isSignedIn } = openCreation();
     client.createAgent.mockRejectedValueOnce(new Error('Network request failed'));
     await submission.submit();
@@ -117,7 +117,7 @@ describe('creating', () => {
     expect(client.createAgent).toHaveBeenCalledOnce();
   });
 
-  test('an agent is known and gets its picture, though its screen has left meanwhile', async () => {
+  test('an agent is stored and gets its picture, even if the screen has closed meanwhile', async () => {
     const creation = openCreation();
     await creation.chooseAvatar();
     const create = holdNext(creation.client.createAgent);
@@ -130,7 +130,7 @@ describe('creating', () => {
     expect(creation.onCreated).not.toHaveBeenCalled();
   });
 
-  test('a failed upload is told once, and the agent stays', async () => {
+  test('a failed upload of the picture is reported once, and the agent stays', async () => {
     const creation = openCreation();
     creation.client.setAgentAvatar.mockRejectedValue(new Error('413'));
     await Promise.all([creation.chooseAvatar(), creation.chooseAvatar()]);
@@ -157,7 +157,7 @@ describe('editing', () => {
     [{ modelId: 'big' }, 1, 'agents_saved'],
     [{ systemPrompt: 'Be brief' }, 1, 'agents_saved'],
     [{ workDir: '/other' }, 1, 'agents_saved_restarting_conversations'],
-  ])('%j takes %i tests', async (fields, tests, message) => {
+  ])('saving %j runs %i tests', async (fields, tests, message) => {
     const editor = await openEditor();
     const phases = new Set<string>();
     editor.submission.subscribe(() => phases.add(editor.submission.getState().validation.phase));
@@ -175,7 +175,7 @@ describe('editing', () => {
     ['untouched', [], { displayName: 'a', systemPrompt: 'Newer' }, false],
     ['put back', ['b', 'a'], { displayName: 'a', systemPrompt: 'Newer' }, false],
     ['edited', ['b'], { displayName: 'b', systemPrompt: 'Newer' }, true],
-  ])("the service's copy meets a form that is %s", async (_, names, values, offersSave) => {
+  ])("the service's answer arrives in a form that is %s", async (_, names, values, offersSave) => {
     const ports = fakeAgentPorts(agent);
     const answer = holdNext(ports.client.getAgent);
     const editor = await openEditor(ports);
@@ -185,7 +185,7 @@ describe('editing', () => {
     expect(editor.offersSave()).toBe(offersSave);
   });
 
-  test('a save is undone by no older load, and loses nothing typed meanwhile', async () => {
+  test('a save is not undone by an older load, and keeps text typed meanwhile', async () => {
     const ports = fakeAgentPorts(agent);
     const [load, save] = [holdNext(ports.client.getAgent), holdNext(ports.client.updateAgent)];
     const editor = await openEditor(ports);
@@ -199,7 +199,7 @@ describe('editing', () => {
     expect(editor.offersSave()).toBe(true);
   });
 
-  test('a save takes back nothing that another device has saved meanwhile', async () => {
+  test('a save keeps fields that another device has saved meanwhile', async () => {
     const { form, submission, change, service } = await openEditor();
     edit(form, { displayName: 'b' });
     change('a', { displayName: 'c', systemPrompt: 'Theirs' });
@@ -207,7 +207,7 @@ describe('editing', () => {
     expect(service.get('a')).toMatchObject({ displayName: 'b', systemPrompt: 'Theirs' });
   });
 
-  test('a refused save keeps the edit: an alert says so, or after a test the modal', async () => {
+  test('a refused save keeps the edit and shows an alert, or after a test the dialog', async () => {
     const { form, submission, client, tellSaveFailed, offersSave } = await openEditor();
     client.updateAgent.mockRejectedValue(new Error('timed out'));
     edit(form, { displayName: 'b' });
@@ -220,7 +220,7 @@ describe('editing', () => {
     expect(offersSave()).toBe(true);
   });
 
-  test('no deletion during a test, and no save after a sign-out during it', async () => {
+  test('an agent is not deleted during a test, and not saved after a sign-out', async () => {
     const { form, submission, remove, validate, client, isSignedIn } = await openEditor();
     const pass = holdNext(validate);
     edit(form, { modelId: 'big' });
@@ -233,7 +233,7 @@ describe('editing', () => {
     expect(client.updateAgent).not.toHaveBeenCalled();
   });
 
-  test('an agent that is gone offers to retry', async () => {
+  test('for a deleted agent, loading can be retried', async () => {
     const ports = fakeAgentPorts(agent);
     ports.service.clear();
     const editor = await openEditor(ports);
@@ -248,7 +248,7 @@ describe('editing', () => {
     ['before its save', false],
     ['during its test', true],
   ])(
-    'an agent that another device deletes %s keeps what was typed, and can only go',
+    'an agent that another device deletes %s keeps the typed text, but cannot be saved',
     async (_, isLate) => {
       const editor = await openEditor();
       const { form, submission, service, validate, client, offersSave } = editor;
@@ -266,7 +266,7 @@ describe('editing', () => {
     },
   );
 
-  test('the picture changes beside an edit, and stays when its removal fails', async () => {
+  test('the picture can be changed during an edit, and stays if its removal fails', async () => {
     const editor = await openEditor();
     const avatar = { smallUrl: '/small' } as ProfileAvatar;
     editor.client.setAgentAvatar.mockResolvedValue(avatar);

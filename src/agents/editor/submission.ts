@@ -21,11 +21,11 @@ interface Steps {
   prepare(): Promise<AgentWorkspaceDraft | null>;
   needsTest(draft: AgentWorkspaceDraft): boolean;
   validate: AgentPorts['validate'];
-  /** What the modal says of a failed test that names no reason. */
+  /** The dialog's text for a failed test without a known reason. */
   fallbackKey: PlainMessageKey;
-  /** Fails only when the service has not taken the draft. */
+  /** Rejects only if the service has not accepted the draft. */
   store(draft: AgentWorkspaceDraft): Promise<void>;
-  /** What the modal says to that; null when the person has been told otherwise. */
+  /** The dialog's text after `store` has failed. Null if the person was told in another way. */
   storeFailed(error: unknown, wasTested: boolean): PlainMessageKey | null;
 }
 
@@ -33,7 +33,7 @@ export type Submission = ReturnType<typeof createSubmission>;
 
 const HIDDEN = { phase: 'hidden' } as const;
 
-/** Test, then store: the very same draft, and one at a time. */
+/** Tests a draft and then stores the same draft. Only one submission runs at a time. */
 export function createSubmission(steps: Steps) {
   const store = createStore<{ busy: boolean; validation: AgentWorkspaceValidationState }>()(() => ({
     busy: false,
@@ -42,7 +42,7 @@ export function createSubmission(steps: Steps) {
   let isRunning = false;
   let submitted: AgentWorkspaceDraft | null = null;
 
-  /** Gives the words for what went wrong, if the modal is to say any. */
+  /** Resolves to the error text for the dialog, or null. */
   async function testThenStore(draft: AgentWorkspaceDraft): Promise<PlainMessageKey | null> {
     const needsTest = steps.needsTest(draft);
     store.setState({ validation: needsTest ? { phase: 'validating' } : HIDDEN });

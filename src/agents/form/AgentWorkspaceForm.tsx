@@ -23,13 +23,13 @@ import { WorkDirField } from './WorkDirField';
 
 interface Props {
   form: AgentForm;
-  /** A draft is being submitted. */
+  /** True while a draft is being submitted. */
   busy: boolean;
-  /** Stands first: the agent's picture. */
+  /** The agent's picture, shown at the top. */
   profileAccessory: ReactNode;
 }
 
-/** What the members of a room see of an agent, and then how it runs. */
+/** The form of an agent: first its public profile, then its machine, runtime and other settings. */
 export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
   const { t } = useTranslation();
   const state = useModelState(form);

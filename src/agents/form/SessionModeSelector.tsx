@@ -8,7 +8,7 @@ import { FieldLabel } from '@/ui/input/FieldLabel';
 interface Props {
   value: AgentSessionMode;
   managerAvailable: boolean;
-  /** Its owner keeps the space above it. */
+  /** True if the caller adds the space above. */
   embedded?: boolean;
   disabled?: boolean;
   onChange: (mode: AgentSessionMode) => void;
@@ -16,7 +16,7 @@ interface Props {
 
 const MODES = ['standard', 'manager'] as const;
 
-/** Whether an agent does the work itself or hands it out. */
+/** Chooses whether an agent does the work itself or delegates it. */
 export function SessionModeSelector(props: Props) {
   const { value, managerAvailable, embedded, disabled, onChange } = props;
   const { t } = useTranslation();

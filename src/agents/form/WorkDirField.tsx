@@ -16,7 +16,7 @@ import type { AgentWorkspaceProject } from './formSurroundings';
 interface Props {
   machineId: string;
   workDir: string;
-  /** Those on the machine. */
+  /** The projects on the machine. */
   projects: readonly AgentWorkspaceProject[];
   onChange: (workDir: string) => void;
   onEnter: () => void;
@@ -24,7 +24,7 @@ interface Props {
   onChooseProject: (project: AgentWorkspaceProject) => void;
 }
 
-/** A path that is typed, taken from a project, or found on the machine. */
+/** The working directory: typed, taken from a project, or chosen from the machine's folders. */
 export function WorkDirField(props: Props) {
   const { machineId, workDir, projects, onChange, onChooseProject } = props;
   const { t } = useTranslation();
@@ -92,7 +92,7 @@ export function WorkDirField(props: Props) {
         isOpen={sheet === 'projects'}
         onClose={() => setSheet(null)}
         title={t('agents_choose_work_directory')}
-        // With something on its left, the title may take all the room between the two sides.
+        // An element on the left lets the title use the whole space between both sides.
         headerLeft={<View />}
         closeLabel={t('done')}
       >
@@ -127,7 +127,7 @@ export function WorkDirField(props: Props) {
   );
 }
 
-/** Lies over the input, which takes the press. */
+/** The shortened path. It covers the input's text, but presses go to the input. */
 const ShortPath = ({ path }: { path: string }) => (
   <View aria-hidden style={styles.path}>
     <MiddleEllipsisText style={styles.line}>{path}</MiddleEllipsisText>
@@ -137,7 +137,7 @@ const ShortPath = ({ path }: { path: string }) => (
 const styles = StyleSheet.create({
   field: { gap: 8 },
   heading: { flexDirection: 'row', justifyContent: 'space-between', gap: 12 },
-  // The colour hides it and not the opacity, since iOS lets no press reach an unseen view.
+  // Hide the text by its colour, not by the opacity: iOS ignores presses on invisible views.
   covered: { color: '#ffffff00' },
   browse: { marginRight: 4 },
   path: {

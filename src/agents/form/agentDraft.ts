@@ -4,10 +4,10 @@ import { resolveManagedAgentPermissionPolicy } from '@/model/agent/permissionPol
 
 type Draft = AgentWorkspaceDraft;
 
-/** What a person types and chooses. */
+/** The values of the form's fields. */
 export type AgentFormValues = Omit<Draft, 'permissionConfirmation'>;
 
-/** The configuration of an agent and nothing else, its members always in this order. */
+/** An agent's configuration only, in a fixed order, because drafts are compared as JSON. */
 export const toAgentWorkspaceDraft = (agent: Draft): Draft => ({
   displayName: agent.displayName.trim(),
   description: agent.description.trim(),
@@ -21,7 +21,7 @@ export const toAgentWorkspaceDraft = (agent: Draft): Draft => ({
   permissionPolicy: resolveManagedAgentPermissionPolicy(agent.permissionPolicy),
 });
 
-/** A manager's workers start with its own runtime and model. */
+/** The draft for the form's values. The workers of a manager get the manager's runtime and model. */
 export function draftOfValues(values: AgentFormValues): Draft {
   const { sessionMode, runtimeAdapter, modelId } = values;
   const managerConfig =
@@ -48,14 +48,14 @@ export const isDraftComplete = (draft: AgentFormValues): boolean =>
     draft.workDir,
   ].every((text) => text?.trim());
 
-/** Equal for two drafts that would save the same. */
+/** The same text for two drafts with the same configuration. */
 export const agentWorkspaceDraftSignature = (draft: Draft): string =>
   JSON.stringify(toAgentWorkspaceDraft(draft));
 
 const withoutProfile = (draft: Draft) =>
   agentWorkspaceDraftSignature({ ...draft, displayName: '', description: '' });
 
-/** Name and description are nothing that a machine could refuse. */
+/** Whether the machine has to test the change. Not for a new name or description only. */
 export const agentWorkspaceRequiresValidation = (saved: Draft, edited: Draft): boolean =>
   withoutProfile(saved) !== withoutProfile(edited);
 

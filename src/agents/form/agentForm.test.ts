@@ -42,7 +42,7 @@ test.each([
     ['Y', 'C:\\work', 'cursor', 'slow'],
   ],
   [{ projects: [goneFromX] }, ['X', '/app', 'cursor', 'big'], ['X', '/app', null, null]],
-])('a new agent starts where it can, case %#', (around, onPhone, onDesktop) => {
+])('a new agent starts with the best known place, case %#', (around, onPhone, onDesktop) => {
   const phone = openForm(null, around);
   const desktop = openForm(null, around, DESKTOP_FORM);
   expect([place(phone), place(desktop)]).toEqual([onPhone, onDesktop]);
@@ -58,7 +58,7 @@ test.each([
   [[model('m', true)], null],
   [[model('m')], 'm'],
   [[model('m'), model('n')], null],
-])('of the models %j the desktop names %s', (models, chosen) => {
+])('of the models %j the desktop selects %s', (models, chosen) => {
   expect(desktopAgentDefaultModel({ type: 'codex', models })).toBe(chosen);
 });
 
@@ -77,16 +77,19 @@ test.each<[FormChoice, unknown[], string?]>([
   [{ type: 'project', project: { ...onY, machineId: 'X' } }, ['X', 'C:\\work', 'codex', 'big']],
   [{ type: 'project', project: onY }, ['Y', 'C:\\work', 'cursor', 'fast'], 'slow'],
   [{ type: 'project', project: { ...onX, machineId: 'Y' } }, ['Y', '/app', 'cursor', null], 'slow'],
-])('after %j; only a new agent takes the only model by itself', (choice, after, onlyModel) => {
-  const stored = openForm(anAgent('a', { modelId: 'big' }));
-  stored.choose(choice);
-  expect(place(stored)).toEqual(after);
-  const made = openForm(null);
-  made.choose(choice);
-  expect(place(made)).toEqual(onlyModel ? [...after.slice(0, 3), onlyModel] : after);
-});
+])(
+  'the place after %j; only a new agent selects a single model automatically',
+  (choice, after, onlyModel) => {
+    const stored = openForm(anAgent('a', { modelId: 'big' }));
+    stored.choose(choice);
+    expect(place(stored)).toEqual(after);
+    const made = openForm(null);
+    made.choose(choice);
+    expect(place(made)).toEqual(onlyModel ? [...after.slice(0, 3), onlyModel] : after);
+  },
+);
 
-test('a new agent gets an emptied folder filled in again once its field is left', () => {
+test('an emptied folder of a new agent is filled in again when the field loses the focus', () => {
   const form = openForm(null);
   const type = (workDir: string) => form.choose({ type: 'fields', fields: { workDir } });
   form.enterWorkDir();
@@ -102,7 +105,7 @@ test('a new agent gets an emptied folder filled in again once its field is left'
   expect(place(form)).toEqual(['X', '/app', 'codex', 'big']);
 });
 
-test('no folder is suggested to somebody who is about to type one', () => {
+test('no folder is filled in while its field has the focus', () => {
   const form = openForm(null, { machines: [], projects: [] });
   form.enterWorkDir();
   form.surround({ machines: [X, Y], projects: [onX] });
@@ -111,7 +114,7 @@ test('no folder is suggested to somebody who is about to type one', () => {
   expect(form.values().workDir).toBe('/app');
 });
 
-test('on the desktop a machine brings along only a runtime that leaves no choice', () => {
+test("on the desktop, choosing a machine selects a runtime only if it is the machine's only one", () => {
   const manager = anAgent('a', { sessionMode: 'manager' });
   const form = openForm(manager, {}, DESKTOP_FORM);
   form.choose({ type: 'machine', machineId: 'X' });
@@ -123,7 +126,7 @@ test('on the desktop a machine brings along only a runtime that leaves no choice
 });
 
 test.each([PHONE_FORM, DESKTOP_FORM])(
-  'whoever types before anything is known still gets the place of the last project, case %#',
+  'text typed before anything is loaded does not prevent the place of the last project, case %#',
   (rules) => {
     const form = openForm(null, { machines: [], projects: [] }, rules);
     form.choose({ type: 'fields', fields: { displayName: '小林' } });
@@ -136,14 +139,14 @@ test.each([PHONE_FORM, DESKTOP_FORM])(
   },
 );
 
-test('projects that arrive late leave alone what was typed', () => {
+test('projects that are loaded late keep the typed text', () => {
   const form = openForm(null, { machines: [Y], projects: [] });
   form.choose({ type: 'fields', fields: { displayName: '小林' } });
   form.surround({ machines: [Y], projects: [onY] });
   expect(form.values()).toMatchObject({ displayName: '小林', workDir: 'C:\\work' });
 });
 
-test('a project offers its defaults, else what was last used in it', () => {
+test('a project has its default agent and model, otherwise the last used ones', () => {
   const projects = [
     { ...aProject('X', '/app', '2026-03-01T00:00:00Z'), defaultAgentType: 'claude' },
     aProject('X', '/empty', '2026-01-01T00:00:00Z'),
@@ -159,7 +162,7 @@ test('a project offers its defaults, else what was last used in it', () => {
   ]);
 });
 
-test('on the desktop a place counts once, with what was last done there, and only where the account may work', () => {
+test('on the desktop each place is listed once with its last agent, if the account may work there', () => {
   const projects = desktopAgentProjects([
     aSession('a', { workDir: '/a', modelId: 'm' }),
     aSession('b', { workDir: '/a' }),
@@ -180,7 +183,7 @@ test.each<Partial<Agent>>([
   expect(form.values().modelId).toBeNull();
 });
 
-test("a manager's workers follow its runtime and model; its other settings go with the runtime", () => {
+test("a manager's workers use its runtime and model; its other settings are reset with the runtime", () => {
   const managerConfig = { maxWorkers: 3, defaultWorkerAgentType: '', defaultWorkerModelId: null };
   const form = openForm(anAgent('a', { sessionMode: 'manager', managerConfig }));
   form.choose({ type: 'fields', fields: { modelId: 'big' } });
@@ -193,7 +196,7 @@ test("a manager's workers follow its runtime and model; its other settings go wi
   expect(draftOfValues(form.values()).managerConfig).toBeNull();
 });
 
-test('what was sent is taken back as the service holds it, unless more was typed', () => {
+test("after a save the form shows the service's version of the values", () => {
   const form = openForm(anAgent('a'));
   form.choose({ type: 'fields', fields: { workDir: '～／app ' } });
   const sent = draftOfValues(form.values());

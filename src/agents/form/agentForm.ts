@@ -14,10 +14,10 @@ import { withEdits } from './unsavedChanges';
 
 export interface AgentFormState {
   values: AgentFormValues;
-  /** What the values would be if the person had done nothing. */
+  /** The values without the person's edits. */
   unedited: AgentFormValues;
   around: FormSurroundings;
-  /** The agent from which the values were taken; null for a new one. */
+  /** The stored agent that the form edits; null for a new one. */
   stored: AgentWorkspaceDraft | null;
 }
 
@@ -25,7 +25,7 @@ export type AgentForm = ReturnType<typeof createAgentForm>;
 
 const NOTHING_AROUND: FormSurroundings = { machines: [], projects: [] };
 
-/** The fields of a new agent, until it is told to `follow` a stored one. */
+/** The model of an agent's form. It begins with a new agent. `follow` makes it edit a stored one. */
 export function createAgentForm(rules: FormRules) {
   const beginning = newAgentValues(NOTHING_AROUND, rules);
   const store = createStore<AgentFormState>()(() => ({
@@ -37,14 +37,15 @@ export function createAgentForm(rules: FormRules) {
   const { getState, setState } = store;
   let isInWorkDir = false;
 
-  /** `workDir` is what its field shows. */
+  /** Fills in what can be chosen automatically. `workDir` is the text that its field shows now. */
   function complete(
     values: AgentFormValues,
     around: FormSurroundings,
     { workDir } = values,
   ): AgentFormValues {
     const completed = withAutomaticChoices(values, around, rules);
-    // Whoever is about to type into the empty field would type on behind the suggestion.
+    // While the field has the focus, it stays empty. Otherwise the person would type after a
+    // suggested path.
     return isInWorkDir && !workDir.trim() ? { ...completed, workDir } : completed;
   }
 
@@ -57,7 +58,8 @@ export function createAgentForm(rules: FormRules) {
         setState({ around });
         return;
       }
-      // Right after the app's start, machines, projects and then their sessions are still coming in.
+      // Right after the app has started, machines, projects and sessions arrive one after the
+      // other. Until all are there, the starting values are chosen again.
       const { machineId, runtimeAdapter } = unedited;
       const isSettled = machineId && runtimeAdapter && before.projects[0]?.agentType;
       const proposed = isSettled ? unedited : newAgentValues(around, rules);
@@ -74,19 +76,19 @@ export function createAgentForm(rules: FormRules) {
       setState({ values: stored ? chosen : complete(chosen, around) });
     },
 
-    /** The field of the directory has the focus. */
+    /** Call this when the field of the directory gets the focus. */
     enterWorkDir(): void {
       isInWorkDir = true;
     },
 
-    /** An empty directory is suggested again. */
+    /** Call this when the field loses the focus. An empty directory is then filled in again. */
     leaveWorkDir(): void {
       isInWorkDir = false;
       const { values, around, stored } = getState();
       if (!stored) setState({ values: complete(values, around) });
     },
 
-    /** Takes the values of a newer record, except for edits that are not `saved`. */
+    /** Shows a newer version of the agent, but keeps edits that are not in `saved`. */
     follow(agent: AgentWorkspaceDraft, saved?: AgentWorkspaceDraft): void {
       const { stored, values, unedited, around } = getState();
       const newer = storedAgentValues(agent, around, rules);
@@ -99,7 +101,7 @@ export function createAgentForm(rules: FormRules) {
       });
     },
 
-    /** Gives up what the person has changed. */
+    /** Removes the person's edits. */
     discard(): void {
       setState(({ unedited }) => ({ values: unedited }));
     },

@@ -14,17 +14,17 @@ export type FormChoice =
   | { type: 'machine'; machineId: string }
   | { type: 'runtime'; runtimeAdapter: string }
   | { type: 'project'; project: AgentWorkspaceProject }
-  /** No other field depends on these. */
+  /** Fields on which no other field depends. */
   | { type: 'fields'; fields: Partial<Omit<AgentFormValues, 'machineId' | 'runtimeAdapter'>> };
 
-/** Undefined while the machine does not offer it, or does not describe its agents. */
+/** The selected runtime. Undefined if the machine does not offer or describe it. */
 export const chosenRuntime = (
   { machineId, runtimeAdapter }: AgentFormValues,
   around: FormSurroundings,
 ): MachineAgentInfo | undefined =>
   desktopManagedRuntimes(machineOf(around, machineId)).find(({ type }) => type === runtimeAdapter);
 
-/** A model and the settings of a manager mean nothing to another runtime. */
+/** Changes the runtime, and resets model and manager settings, which don't apply to another one. */
 export function withRuntime(
   values: AgentFormValues,
   runtimeAdapter: string | null,
@@ -41,7 +41,7 @@ export function withRuntime(
   };
 }
 
-/** The values after something that the person did. */
+/** The values after a choice by the person. */
 export function applyChoice(
   values: AgentFormValues,
   choice: FormChoice,
@@ -72,7 +72,7 @@ export function applyChoice(
   }
 }
 
-/** For a new agent: fills in what is open and leaves no choice. */
+/** For a new agent: fills in the only available choices, and the last project's folder. */
 export function withAutomaticChoices(
   values: AgentFormValues,
   around: FormSurroundings,

@@ -4,28 +4,28 @@ import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { modelSelectionValue } from '@/projects/launch/agentModels';
 import { type AgentWorkspaceProject, onlyOf } from './formSurroundings';
 
-/** What the form of an agent offers and fills in by itself, where the surfaces differ. */
+/** What an agent's form offers and selects automatically, where phone and desktop differ. */
 export interface FormRules {
-  /** The runtimes from which to choose on a machine. */
+  /** The runtimes that can be chosen on a machine. */
   offeredRuntimes(machine: Machine | undefined): string[];
-  /** The one that comes with a machine as soon as the person chooses that. */
+  /** The runtime that is selected when the person chooses a machine. */
   runtimeOfMachine(offered: readonly string[]): string | undefined;
-  /** The one with which a new agent begins in the project that was used last. */
+  /** The runtime that is selected for a new agent in the last used project. */
   runtimeOfProject(project: AgentWorkspaceProject, offered: readonly string[]): string | null;
-  /** The one that the form shows for a stored agent. */
+  /** The runtime that is shown for a stored agent. */
   runtimeOfAgent(
     agent: AgentWorkspaceDraft,
     projects: readonly AgentWorkspaceProject[],
   ): string | null;
-  /** The model with which a runtime begins. Null is the runtime's own default. */
+  /** The model that is selected when a runtime is chosen. Null: the runtime's own default. */
   modelOfRuntime(runtime: MachineAgentInfo | undefined): string | null;
-  /** The model of a new agent. Filled in here, a model that leaves no choice is no edit of the person's. */
+  /** The model of a new agent. A single model that is selected here is no edit by the person. */
   modelOfNewAgent(modelId: string | null, runtime: MachineAgentInfo | undefined): string | null;
-  /** The session mode of an agent that changes to this runtime. */
+  /** The session mode after a change to this runtime. */
   modeOnRuntime(mode: AgentSessionMode, runtime: MachineAgentInfo | undefined): AgentSessionMode;
 }
 
-/** A runtime with a choice of models has a default among them, so only a single one is ever named. */
+/** The model's id if there is only one. A runtime with several models has a default of its own. */
 export function desktopAgentDefaultModel(runtime: MachineAgentInfo | undefined): string | null {
   const only = onlyOf(runtime?.models ?? []);
   return only ? modelSelectionValue(only) : null;
@@ -44,7 +44,7 @@ export const PHONE_FORM: FormRules = {
   modelOfRuntime: () => null,
   modelOfNewAgent: (modelId, runtime) =>
     runtime?.models?.length === 1 ? desktopAgentDefaultModel(runtime) : modelId,
-  // Whether the runtime can do it is found out by the machine's test.
+  // The machine's test shows whether the runtime supports the mode.
   modeOnRuntime: (mode) => mode,
 };
 

@@ -3,7 +3,7 @@ import type { Project } from '@/model/project/project';
 import { groupSessionsIntoProjects, sortProjects } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
 
-/** A project, as a place for an agent and a guess at its runtime. */
+/** A project as a suggestion for an agent's machine, folder, runtime and model. */
 export interface AgentWorkspaceProject {
   machineId: string;
   workDir: string;
@@ -11,10 +11,10 @@ export interface AgentWorkspaceProject {
   modelId: string | null;
 }
 
-/** What the form has to choose from. */
+/** The machines and projects that the form offers. */
 export interface FormSurroundings {
   machines: readonly Machine[];
-  /** The one used last comes first. */
+  /** The last used project comes first. */
   projects: readonly AgentWorkspaceProject[];
 }
 
@@ -24,11 +24,11 @@ export const machineOf = ({ machines }: FormSurroundings, machineId: string) =>
 export const projectsOn = ({ projects }: FormSurroundings, machineId: string) =>
   projects.filter((project) => project.machineId === machineId);
 
-/** The item, where there is just one. */
+/** The only item; undefined if there are none or several. */
 export const onlyOf = <Item>(items: readonly Item[]): Item | undefined =>
   items.length === 1 ? items[0] : undefined;
 
-/** On the phone: the account's projects, each with its own defaults or what was last used in it. */
+/** The phone's suggestions: the account's projects with their default or last used agent. */
 export const getAgentWorkspaceProjects = (
   sessions: readonly Session[],
   projectRecords: readonly Project[],
@@ -40,7 +40,7 @@ export const getAgentWorkspaceProjects = (
     modelId: group.defaultAgentType ? group.defaultModelId : group.latestModelId,
   }));
 
-/** On the desktop: the places in which the account works, each with what it last worked with there. */
+/** The desktop's suggestions: the folders of the account's sessions, with the last used agent. */
 export function desktopAgentProjects(sessions: readonly Session[]): AgentWorkspaceProject[] {
   const projects = new Map<string, AgentWorkspaceProject>();
   for (const { status, canManage, machineId, workDir, agentType, modelId = null } of sessions) {

@@ -18,7 +18,7 @@ function openForm(agent?: Agent, isSignedIn = () => true) {
   };
 }
 
-test('words outlast the end of the sign-in, but not a form that was left', () => {
+test('unsaved text is kept when the sign-in ends, but deleted when the person leaves the form', () => {
   let isSignedIn = true;
   const expired = openForm(undefined, () => isSignedIn);
   expired.write({ displayName: 'Scribe' });
@@ -36,10 +36,10 @@ test('words outlast the end of the sign-in, but not a form that was left', () =>
   expect(openForm().name()).toBe('');
 });
 
-test('after a restart only what the person changed stands above what another device has changed', () => {
+test("after a restart the person's edits are kept, and other fields show another device's changes", () => {
   const mine = { description: 'Mine' };
   openForm(anAgent('a', { displayName: 'Old', systemPrompt: 'Old' })).write(mine);
-  // The copy on this device is as old as the edit; the service's answer comes after it.
+  // This device's copy is as old as the edit. The service's newer version comes after it.
   const theirs = { displayName: 'Theirs', description: 'Theirs' };
   const restarted = openForm(anAgent('a', { displayName: 'Old', systemPrompt: 'Theirs' }));
   restarted.follow(anAgent('a', { ...theirs, systemPrompt: 'Theirs' }));

@@ -13,9 +13,9 @@ const wordsOf = ({ displayName, description, systemPrompt }: AgentFormValues): A
 });
 
 /**
- * Puts back into a form what was written there and not saved, and keeps on this device what is written
- * from now on, until the returned function is called. Whoever leaves the form has saved the words or
- * given them up, unless the sign-in has ended under it.
+ * Restores unsaved text in a form, and stores what is typed from now on, until the returned
+ * function is called. Leaving the form deletes the stored text, because the person has saved or
+ * discarded it. If the sign-in has ended instead, the text is kept.
  */
 export function keepWords(
   form: AgentForm,
@@ -24,12 +24,14 @@ export function keepWords(
 ): () => void {
   const kept = draft.get();
   if (kept) {
-    // Another device may have changed the agent since, and what the person left alone follows that.
+    // Another device may have changed the agent since. Restore only the person's edits, not the
+    // fields that they left unchanged.
     const newer = wordsOf(form.getState().unedited);
     form.choose({ type: 'fields', fields: keepEdits(newer, kept.words, kept.unedited) });
   }
   const end = form.subscribe(() => {
-    // A sign-out empties what the form is made of, and may have taken the draft away.
+    // A sign-out clears the stores behind the form, and may have deleted the draft. Don't store the
+    // empty values.
     if (!isSignedIn()) return;
     const state = form.getState();
     const [words, unedited] = [wordsOf(state.values), wordsOf(state.unedited)];
@@ -42,7 +44,7 @@ export function keepWords(
   };
 }
 
-/** A form is ready once it has the texts of its agent. */
+/** `isReady`: the form has the texts of its agent. */
 export function useKeptWords(
   form: AgentForm,
   {

@@ -1,4 +1,4 @@
-/** What stands in the place of the machines while there is none to choose. */
+/** The text shown instead of the machines while there is none to choose. */
 export const NO_MACHINES = {
   awaited: 'machines_loading',
   failed: 'machines_load_failed_title',

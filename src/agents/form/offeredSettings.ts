@@ -2,11 +2,14 @@ import { agentInfoSupportsExecutionMode } from '@/model/agent/agentAvailability'
 import type { AgentFormState } from './agentForm';
 import { chosenRuntime } from './formChoices';
 
-/** What the form offers beside its fields. A new agent always works by itself and with full access. */
+/**
+ * The optional settings that the form shows. A new agent always has the standard session mode and
+ * full access, so these settings show only for stored agents with other values.
+ */
 export function offeredSettings({ values, around, stored }: AgentFormState) {
   const runtime = chosenRuntime(values, around);
   return {
-    /** Undefined while the machine does not offer the one that is set. */
+    /** Undefined if the machine does not offer the selected runtime. */
     runtime,
     sessionMode: stored?.sessionMode === 'manager',
     permissions: stored?.permissionPolicy.executionMode === 'restricted',

@@ -8,7 +8,7 @@ import { withRuntime } from './formChoices';
 import type { FormRules } from './formRules';
 import { type FormSurroundings, machineOf } from './formSurroundings';
 
-/** A new agent begins in the project that was used last, with full access. */
+/** The starting values of a new agent: the last used project, and full access. */
 export function newAgentValues(around: FormSurroundings, rules: FormRules): AgentFormValues {
   const [project] = around.projects;
   const values: AgentFormValues = {

@@ -63,7 +63,7 @@ test.each<[Partial<Agent>, string[]]>([
   [{ runtimeAdapter: 'cursor' }, ['agents_validation_runtime_unavailable']],
   [{ runtimeAdapter: 'claude' }, ['native-full']],
   [{ permissionPolicy: RESTRICTED }, ['restricted']],
-])('no draft and no question of consent, case %#', async (fields, told) => {
+])('an impossible draft is refused before asking for consent, case %#', async (fields, told) => {
   const machine = { ...machineWith('X', { type: 'codex' }), agentList: ['codex', 'claude'] };
   const form = openForm(anAgent('a', fields), [machine]);
   form.choose({ type: 'fields', fields: { systemPrompt: 'Be brief' } });
@@ -73,7 +73,7 @@ test.each<[Partial<Agent>, string[]]>([
   expect(askConsent).not.toHaveBeenCalled();
 });
 
-test('a new name can be saved whatever has become of the machine', async () => {
+test('a new name can be saved even without the machine', async () => {
   const form = openForm(anAgent('a'), []);
   form.choose({ type: 'fields', fields: { displayName: 'Ada' } });
   expect(await prepareSubmit(form.getState(), questions())).toMatchObject({ displayName: 'Ada' });
@@ -94,7 +94,7 @@ test.each<[string, Partial<AgentFormValues>, Machine[], boolean]>([
     [machineWith('X', runtime('hard', 'f'))],
     false,
   ],
-])('the desktop looks at %s', (_, fields, machines, isSubmitted) => {
+])('whether the desktop submits %s', (_, fields, machines, isSubmitted) => {
   const form = openForm(anAgent('a'), machines, DESKTOP_FORM);
   form.choose({ type: 'fields', fields });
   expect(prepareDesktopAgentDraft(form.getState()) !== null).toBe(isSubmitted);

@@ -14,14 +14,14 @@ import type { AgentFormState } from './agentForm';
 import { chosenRuntime } from './formChoices';
 import { machineOf } from './formSurroundings';
 
-/** Undefined when the chosen runtime can't enforce the agent's rights. */
+/** The selected runtime. Undefined if it can't enforce the agent's permissions. */
 function ableRuntime({ values, around }: AgentFormState): MachineAgentInfo | undefined {
   const runtime = chosenRuntime(values, around);
   const mode = managedAgentExecutionMode(values.permissionPolicy);
   return runtime && agentInfoSupportsExecutionMode(runtime, mode) ? runtime : undefined;
 }
 
-/** Tells which is gone, the machine or the program on it; null while both are there. */
+/** Whether the machine or the agent's program on it is missing; null if both are there. */
 export function missingForAgent({ values, around }: AgentFormState) {
   const machine = machineOf(around, values.machineId);
   if (!machine) return 'machine_not_found';
@@ -39,15 +39,16 @@ function withConfirmation(
 
 export interface SubmitQuestions {
   askConsent(): Promise<boolean>;
-  /** What is missing, or the mode in which the chosen runtime can't run. */
+  /** `reason`: what is missing, or the mode that the selected runtime doesn't support. */
   tellUnsupported(
     reason: NonNullable<ReturnType<typeof missingForAgent>> | ManagedAgentExecutionMode,
   ): void;
 }
 
 /**
- * What the phone submits; null when something stands in the way. It asks for consent, and leaves it
- * to the machine's test to find out whether the runtime can manage others and which program it is.
+ * The draft that the phone submits; null if it can't be submitted or the person gives no consent.
+ * Whether the runtime supports the manager mode, and which program it is, is left to the machine's
+ * test.
  */
 export async function prepareSubmit(
   form: AgentFormState,
@@ -65,13 +66,13 @@ export async function prepareSubmit(
   return runtime ? withConfirmation(draft, runtime) : draft;
 }
 
-/** A stored agent's new name or description is nothing that its machine has to know of. */
+/** Whether the machine is needed for this change. Not for a stored agent's name or description. */
 export const concernsMachine = ({ stored, values }: Pick<AgentFormState, 'stored' | 'values'>) =>
   !stored || agentWorkspaceRequiresValidation(draftOfValues(stored), draftOfValues(values));
 
 /**
- * What the desktop submits; null when the machine can't run the agent so. Full access and a partial
- * protection need a known program.
+ * The draft that the desktop submits; null if the machine can't run the agent like this. Full
+ * access and partly enforced restrictions require a known executable.
  */
 export function prepareDesktopAgentDraft(form: AgentFormState): AgentWorkspaceDraft | null {
   const draft = draftOfValues(form.values);

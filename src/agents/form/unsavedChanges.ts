@@ -7,23 +7,23 @@ import {
 
 interface EditedAgent {
   values: AgentFormValues;
-  /** What the values would be if the person had done nothing. */
+  /** The values without the person's edits. */
   unedited: AgentFormValues;
-  /** Another picture that waits to be saved. */
+  /** A chosen picture that is not saved yet. */
   avatar?: unknown;
 }
 
-/** Whether something that the person has changed would be lost with the form. */
+/** Whether closing the form would lose edits. */
 export const hasUnsavedChanges = ({ values, unedited, avatar }: EditedAgent): boolean =>
   !!avatar || signatureOf(draftOfValues(values)) !== signatureOf(draftOfValues(unedited));
 
-/** A model means nothing without its runtime, nor a folder without its machine. */
+/** Treats machine, runtime, folder and model as one value, because they depend on each other. */
 const grouped = ({ machineId, runtimeAdapter, workDir, modelId, ...rest }: AgentFormValues) => ({
   ...rest,
   place: { machineId, runtimeAdapter, workDir, modelId },
 });
 
-/** The values of a newer record, with what the person has changed. */
+/** The values of a newer version, with the person's edits. */
 export function withEdits(newer: AgentFormValues, { values, unedited }: EditedAgent) {
   const { place, ...rest } = keepEdits(grouped(newer), grouped(values), grouped(unedited));
   return { ...rest, ...place };

@@ -4,7 +4,7 @@ import { isDraftComplete } from './agentDraft';
 import type { AgentForm } from './agentForm';
 import { concernsMachine } from './submittedDraft';
 
-/** Before the machines are known, a draft that has to be checked against its own would be refused. */
+/** Whether the form can be submitted. A draft that needs its machine waits until all are loaded. */
 export function useCanSubmit(form: AgentForm): boolean {
   const awaitsMachines = useAwaitsMachines();
   const isComplete = useModelState(form, ({ values }) => isDraftComplete(values));

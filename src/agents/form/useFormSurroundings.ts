@@ -5,7 +5,7 @@ import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import type { AgentForm } from './agentForm';
 import { getAgentWorkspaceProjects } from './formSurroundings';
 
-/** Keeps a form told of the account's machines and projects. */
+/** Passes the account's current machines and projects to a form. */
 export function useFormSurroundings(form: AgentForm): void {
   const machines = useMachinesStore((state) => state.machines);
   const sessions = useSessionsStore((state) => state.sessions);

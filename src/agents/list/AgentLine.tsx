@@ -19,7 +19,7 @@ interface Props {
   roomsStep: TextStep;
 }
 
-/** What every list says of an agent: its face, its name, and in how many of its rooms it works. */
+/** An agent in a list: its picture, its name, and in how many of its rooms it is active. */
 export function AgentLine({ agent, isOffline, rooms, avatarSize, ...texts }: Props) {
   const { displayName: name, avatar } = agent;
   return (

@@ -41,7 +41,7 @@ export function AgentsScreen() {
   useFocusEffect(list.focus);
   const relayPhase = useRelayConnectivitySnapshot()?.phase ?? null;
   const machines = useMachinesStore((state) => state.machines);
-  // What there is to do about a missing agent depends on the machines.
+  // The action of the empty list depends on the machines, so wait for them.
   const awaitsMachines = useAwaitsMachines();
   const machinesAnswer = useListAnswer('machines');
   const creation = useMemo(() => resolveAgentCreationAvailability(machines), [machines]);

@@ -13,8 +13,8 @@ import { forgetListAnswers, noteListAnswer } from '@/model/account/listAnswers';
 import type { AgentSessionLink } from '@/model/agent/agent';
 import { publishAgentRefreshEvent } from '@/model/agent/agentEvents';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
+import { getAgentListSnapshot } from '@/model/stores/agentListSnapshot';
 import { aMachine } from '@/projects/testing/heldAccount';
-import { getAgentListSnapshot } from '@/storage/documents/agentListSnapshot';
 import { createAgentList } from './agentList';
 import {
   formatAgentRoomParticipationCompact,
@@ -33,7 +33,7 @@ function openList(ports = fakeAgentPorts(a, b)) {
   return { ...ports, ports, list, tell, shown };
 }
 
-test('the stored agents show when the service fails first, and a reconnection asks again', async () => {
+test('the stored agents show after a failed request, and a reconnection loads them again', async () => {
   const ports = fakeAgentPorts(a, b);
   const read = holdNext(ports.local.getAgents);
   ports.client.listAgents.mockRejectedValueOnce(new Error('offline'));
@@ -48,7 +48,7 @@ test('the stored agents show when the service fails first, and a reconnection as
   expect(shown()).toEqual(['a', 'b']);
 });
 
-test('a list is not taken for empty before it has heard of the agents itself', async () => {
+test('the list counts as empty only after its own request was answered', async () => {
   const ports = fakeAgentPorts();
   const answer = holdNext(ports.client.listAgents);
   onTestFinished(forgetListAnswers);
@@ -61,7 +61,7 @@ test('a list is not taken for empty before it has heard of the agents itself', a
   expect(list.getState().initialLoadPending).toBe(false);
 });
 
-test('neither an older list nor a late local read replaces the newest, whose order stays', async () => {
+test('neither an older answer nor a late local read replaces the newest list', async () => {
   const ports = fakeAgentPorts(b, a);
   const [read, older] = [holdNext(ports.local.getAgents), holdNext(ports.client.listAgents)];
   const { list, shown, stored } = openList(ports);
@@ -74,7 +74,7 @@ test('neither an older list nor a late local read replaces the newest, whose ord
   expect(stored.size).toBe(2);
 });
 
-test('all that tells of changes during an answer is served by one more request', async () => {
+test('several reports of changes during a request cause only one more request', async () => {
   const ports = fakeAgentPorts(a, b);
   const first = holdNext(ports.client.listAgents);
   const { list, shown } = openList(ports);
@@ -89,7 +89,7 @@ test('all that tells of changes during an answer is served by one more request',
   expect(shown()).toEqual(['a', 'b']);
 });
 
-test('a list with an unreadable record takes no agent away', async () => {
+test('a list with an invalid record removes no agent', async () => {
   const { list, client, shown } = openList();
   await settle();
   client.listAgents.mockResolvedValueOnce(Object.assign([b], { dropped: 1 }));
@@ -97,7 +97,7 @@ test('a list with an unreadable record takes no agent away', async () => {
   expect(shown()).toEqual(['b', 'a']);
 });
 
-test('no list asked for before a pin was confirmed undoes it', async () => {
+test('a list requested before a pin was confirmed does not undo it', async () => {
   const { list, client, shown, stored, change } = openList();
   await settle();
   const confirm = holdNext(client.updateAgent);
@@ -113,7 +113,7 @@ test('no list asked for before a pin was confirmed undoes it', async () => {
   expect(stored.get('b')?.pinnedAt).toBeTruthy();
 });
 
-test('a refused pin goes back and says so; one that only the phone fails to write stands', async () => {
+test('a refused pin is undone with a message; one that only the phone could not store stays', async () => {
   const { list, client, local, shown, tell } = openList();
   await settle();
   client.updateAgent.mockRejectedValueOnce(new Error('500'));
@@ -125,7 +125,7 @@ test('a refused pin goes back and says so; one that only the phone fails to writ
   expect(tell.mock.calls).toEqual([['agents_pin_failed']]);
 });
 
-test('a row goes once the service has confirmed, whatever the phone can write', async () => {
+test('a row disappears once the service has confirmed, even if the phone cannot store that', async () => {
   const { list, client, local, service, shown, tell } = openList();
   await settle();
   client.deleteAgent.mockRejectedValueOnce(new Error('500'));
@@ -151,7 +151,7 @@ test('deleting an agent that the service no longer knows is no failure', async (
   expect([shown(), [...stored.keys()], tell.mock.calls]).toEqual([['b'], ['b'], []]);
 });
 
-test('an old list does not bring back an agent that another screen has deleted', async () => {
+test('an older list does not restore an agent that another screen has deleted', async () => {
   const { list, ports, client, shown, stored } = openList();
   const older = holdNext(client.listAgents);
   list.focus();
@@ -176,7 +176,7 @@ test('the agents of a removed machine are unavailable before the service answers
   expect(client.listAgents).toHaveBeenCalledOnce();
 });
 
-test('answers that come after another account has signed in are neither shown nor stored', async () => {
+test('answers that arrive after another account has signed in are neither shown nor stored', async () => {
   const ports = fakeAgentPorts();
   const [read, answer] = [holdNext(ports.local.getAgents), holdNext(ports.client.listAgents)];
   const { list, shown, stored } = openList(ports);
@@ -213,6 +213,6 @@ test.each([
     { state: 'unavailable', machineId: 'X' },
   ],
   [[offline, aMachine('Y', { agents: [], agentList: ['codex'] })], { state: 'available' }],
-])('whether an agent can be made, case %#', (machines, availability) => {
+])('whether an agent can be created, case %#', (machines, availability) => {
   expect(resolveAgentCreationAvailability(machines)).toEqual(availability);
 });

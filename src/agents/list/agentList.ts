@@ -16,7 +16,7 @@ import {
   getAgentListSnapshot,
   setAgentListSnapshot,
   subscribeAgentListSnapshots,
-} from '@/storage/documents/agentListSnapshot';
+} from '@/model/stores/agentListSnapshot';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { sortAgents } from './agentListRules';
 import { agentPinning } from './agentPinning';
@@ -27,7 +27,7 @@ export interface AgentListState {
   refreshFailed: boolean;
 }
 
-/** Whether anything has been heard of the account's agents, be it on another screen. */
+/** Whether the account's agents are known, possibly through another screen. */
 export function areAgentsKnown(accountId: string): boolean {
   const held = getAgentListSnapshot(accountId);
   return !!held && (held.length > 0 || listAnswers.getState().agents === 'answered');
@@ -35,7 +35,7 @@ export function areAgentsKnown(accountId: string): boolean {
 
 export type AgentList = ReturnType<typeof createAgentList>;
 
-/** The agents of one account. What it shows is the account's snapshot, which outlives the screen. */
+/** The list of one account's agents. It shows the account's snapshot, which outlives the screen. */
 export function createAgentList(
   ports: AgentPorts,
   tell: (failure: 'agents_pin_failed' | 'agents_delete_failed') => void,
@@ -48,7 +48,7 @@ export function createAgentList(
     refreshFailed: false,
   }));
   const { setState } = store;
-  /** A list that was asked for earlier may still have these. */
+  /** Deleted agents. A list that was requested before may still contain them. */
   const deletedIds = new Set<string>();
   let end: (() => void) | undefined;
   const isCurrent = () => !!end && ports.isSignedIn();
@@ -64,7 +64,7 @@ export function createAgentList(
     isCurrent,
     async readLocal() {
       const agents = await local.getAgents(accountId);
-      // An empty copy doesn't tell whether there are any.
+      // An empty local copy doesn't mean that the account has no agents.
       return agents.length > 0 ? agents : null;
     },
     async ask() {
@@ -99,7 +99,7 @@ export function createAgentList(
     tellFailed: () => tell('agents_pin_failed'),
   });
 
-  /** After a failure nobody knows yet whether there are any. */
+  /** Before a new try, removes the last failure. An empty list then shows as loading again. */
   const forgetFailure = () =>
     setState(({ agents, refreshFailed, initialLoadPending }) => ({
       initialLoadPending: initialLoadPending || (refreshFailed && agents.length === 0),

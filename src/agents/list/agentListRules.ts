@@ -19,7 +19,7 @@ export function resolveAgentListUiState(list: {
 }
 
 export interface AgentRoomParticipationSummary {
-  /** The group chats in which it answers. */
+  /** The number of rooms in which the agent answers. */
   active: number;
   total: number;
 }
@@ -41,7 +41,7 @@ export const formatAgentRoomParticipationCompact = ({
 
 export interface AgentCreationAvailability {
   state: 'no-machines' | 'available' | 'unavailable';
-  /** The one own machine, when it is the only one that could be put right. */
+  /** The user's own machine if there is only one. The screen then opens its page. */
   machineId?: string;
 }
 
@@ -56,7 +56,7 @@ export function resolveAgentCreationAvailability(
   return { state: 'unavailable', ...(owned.length === 1 && { machineId: owned[0]?.id }) };
 }
 
-/** Pinned first, then by the last change, whenever they were pinned. */
+/** Pinned agents first. Within both groups, the last changed agent comes first. */
 export const sortAgents = (agents: readonly Agent[]): Agent[] =>
   [...agents].sort(
     (a, b) =>

@@ -6,18 +6,18 @@ interface List {
   isCurrent(): boolean;
   has(agentId: string): boolean;
   change(agentId: string, change: Partial<Agent>): void;
-  /** The service has taken a change, which no list that was asked for earlier may undo. */
+  /** Called when the service has accepted a change. Lists requested before must not undo it. */
   outdate(): void;
   tellFailed(): void;
 }
 
-/** Pins show at once, and go back when the service refuses them. */
+/** Pins and unpins agents. The change shows at once and is undone if the service refuses it. */
 export function agentPinning(ports: AgentPorts, list: List) {
-  /** The service has yet to confirm these. */
+  /** Changes that the service has not confirmed yet. */
   const pending = new Map<string, string | null>();
 
   return {
-    /** A list that has arrived meanwhile doesn't know of them. */
+    /** Call this after each loaded list, which doesn't contain the unconfirmed changes yet. */
     showPending(): void {
       for (const [agentId, pinnedAt] of pending) list.change(agentId, { pinnedAt });
     },
@@ -33,7 +33,7 @@ export function agentPinning(ports: AgentPorts, list: List) {
       list.change(id, confirmed ?? { pinnedAt: before });
       if (!confirmed) return list.tellFailed();
       list.outdate();
-      // It may have been deleted meanwhile.
+      // The agent may have been deleted meanwhile.
       if (!list.has(id)) return;
       await ports.local.upsertAgent(ports.accountId, confirmed).catch(logLocalFailure);
     },

@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import type { AgentRoomParticipationSummary } from './agentListRules';
 
-/** What a screen reader says of an agent's row. */
+/** The label of an agent's row for screen readers. */
 export const describeAgent = (
   t: TFunction,
   name: string,
@@ -17,6 +17,6 @@ export const describeAgent = (
       : t('agents_active_room_count_accessibility', { active, total }),
   ].join(', ');
 
-/** An agent that works in none of its rooms may need a look. */
+/** The colour of the number of rooms: a warning if the agent is active in none of them. */
 export const participationTone = ({ active, total }: AgentRoomParticipationSummary) =>
   total > 0 && active === 0 ? 'warning' : 'secondary';

@@ -6,7 +6,7 @@ import { useSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
 import { getAgentRoomParticipationSummary } from './agentListRules';
 import { describeAgent } from './describeAgent';
 
-/** What a list says of one agent. */
+/** The values that a list shows for one agent. */
 export function useAgentRow(agent: Agent, relayPhase: RelayPhase) {
   const { t } = useTranslation();
   const isOffline = useAgentTrouble(agent, relayPhase) !== null;

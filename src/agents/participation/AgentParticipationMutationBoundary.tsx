@@ -5,7 +5,7 @@ import { alert } from '@/platform/dialogs';
 
 interface ParticipationActionGuard {
   setBusy(busy: boolean): void;
-  /** Runs the action now, or says why not and drops it. */
+  /** Runs the action, or ignores it with a message while another change is running. */
   request(action: () => void): void;
 }
 
@@ -18,10 +18,10 @@ const Busy = createContext(false);
 
 const askToWait = () => alert(i18n.t('agent_mode_applying'));
 
-/** While an agent in a room is being changed, its screen can't be left and takes no other action. */
+/** While an agent in a room is being changed, its screen can't be closed and allows no other action. */
 export function AgentParticipationMutationBoundary({ children }: { children: ReactNode }) {
   const [isBusy, setIsBusy] = useState(false);
-  // A press may come before the screen has been drawn again.
+  // A press may come before the screen has been redrawn.
   const isBusyNow = useRef(false);
   usePreventRemove(isBusy, askToWait);
   const guard = useMemo<ParticipationActionGuard>(

@@ -11,7 +11,7 @@ function stop(age: number, answer: { ok: boolean; error?: string }) {
   return { request, stopped: stopRoomAgentTask(aSession('s', { activity }), 'daemon', request) };
 }
 
-test('a run that is only just live is stopped on its machine', async () => {
+test('a run that still counts as active is stopped on its machine', async () => {
   const { request, stopped } = stop(300_000, { ok: true });
   await stopped;
   expect(request).toHaveBeenCalledExactlyOnceWith('X', 'chat.abort', {
@@ -29,8 +29,11 @@ test.each([
   [300_001, { ok: true }, 'room_agent_no_active_task', 0],
   [0, { ok: false }, 'agent_stop_failed', 1],
   [0, { ok: false, error: 'busy' }, 'busy', 1],
-])('%i ms old and answered %j fails with %s', async (age, answer, failure, requests) => {
-  const { request, stopped } = stop(age, answer);
-  await expect(stopped).rejects.toThrow(failure);
-  expect(request).toHaveBeenCalledTimes(requests);
-});
+])(
+  'stopping a run last active %i ms ago, answered with %j, fails with %s',
+  async (age, answer, failure, requests) => {
+    const { request, stopped } = stop(age, answer);
+    await expect(stopped).rejects.toThrow(failure);
+    expect(request).toHaveBeenCalledTimes(requests);
+  },
+);

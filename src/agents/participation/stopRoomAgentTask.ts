@@ -13,7 +13,7 @@ type Request = (
   params: Record<string, unknown>,
 ) => Promise<Pick<RelayResponseFrame, 'ok' | 'error'>>;
 
-/** Ends the run of an agent in a room. Fails with "room_agent_no_active_task" when it has none. */
+/** Stops the run of an agent in a room. Rejects with "room_agent_no_active_task" if nothing runs. */
 export async function stopRoomAgentTask(
   session: Session,
   daemonInstallationId: string,

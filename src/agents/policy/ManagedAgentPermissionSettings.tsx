@@ -30,7 +30,7 @@ interface Props {
 const MODES = ['native-full', 'restricted'] as const;
 const FILE_ACCESS = ['workspace-read', 'workspace-write', 'host-full'] as const;
 
-/** The editor of a policy that its owner holds. */
+/** The settings of an agent's permissions. The caller keeps the policy. */
 export function ManagedAgentPermissionSettings(props: Props) {
   const { value, restrictedModeAvailable = true, onChange, disabled } = props;
   const { t } = useTranslation();
@@ -127,7 +127,7 @@ export function ManagedAgentPermissionSettings(props: Props) {
 interface HelpHeadingProps {
   title: string;
   help: string;
-  /** Read out in place of the title. */
+  /** Read by screen readers instead of the title. */
   showLabel?: string;
   hideLabel?: string;
 }

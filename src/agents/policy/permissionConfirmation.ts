@@ -8,13 +8,16 @@ import type { MachineAgentInfo } from '@/model/machine/machine';
 const hasHostAccess = (policy: PermissionPolicy): boolean =>
   managedAgentExecutionMode(policy) !== 'restricted' || policy.fileAccess === 'host-full';
 
-/** Host-wide access and a restriction that is only partly enforced hold for one executable alone. */
+/**
+ * Whether the person has to confirm the policy for one specific executable. This is needed for
+ * access to the whole computer, and for a restriction that the runtime can only partly enforce.
+ */
 export const needsPermissionConfirmation = (
   policy: PermissionPolicy,
   { managedAgentProtection: report }: MachineAgentInfo,
 ): boolean => hasHostAccess(policy) || report?.level === 'partial';
 
-/** Undefined where none is needed, or the executable is not known. */
+/** The confirmation to send with a draft. Undefined if none is needed or the executable is unknown. */
 export function permissionConfirmation(
   policy: PermissionPolicy,
   runtime: MachineAgentInfo,

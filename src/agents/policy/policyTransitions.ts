@@ -7,14 +7,14 @@ import {
   type PermissionPolicy,
 } from '@/model/agent/permissionPolicy';
 
-/** No two policies share their capabilities, least of all with a default. */
+/** Copies the capabilities too, so that changing one policy never changes another or a default. */
 const copy = (policy: PermissionPolicy, change: Partial<PermissionPolicy>): PermissionPolicy => ({
   ...policy,
   externalCapabilities: { ...policy.externalCapabilities },
   ...change,
 });
 
-/** A policy that becomes restricted gets back the rights that it had when it last was. */
+/** Changes the execution mode. The permissions of the last restriction are restored. */
 export function withExecutionMode(
   { version }: PermissionPolicy,
   mode: ManagedAgentExecutionMode,

@@ -4,8 +4,8 @@ import type { Agent } from '@/model/agent/agent';
 import type { MachineAgentInfo } from '@/model/machine/machine';
 import { readAgent } from '@/model/read/readAgent';
 import type { ScreenModel } from '@/model/screen/screenModel';
+import { clearAgentListSnapshots } from '@/model/stores/agentListSnapshot';
 import { aMachine } from '@/projects/testing/heldAccount';
-import { clearAgentListSnapshots } from '@/storage/documents/agentListSnapshot';
 
 export const anAgent = (id: string, fields: Partial<Agent> = {}) =>
   readAgent({
@@ -23,10 +23,10 @@ export const machineWith = (id: string, ...agents: MachineAgentInfo[]) => aMachi
 
 export const NOT_FOUND = Object.assign(new Error('agent_not_found'), { code: 'NOT_FOUND' });
 
-/** Lets everything run that is not held. */
+/** Waits until everything has run that is not held back. */
 export const settle = () => new Promise((resolve) => setTimeout(resolve));
 
-/** The next call waits until the test answers it. */
+/** Holds back the answer to the next call, until the returned function is called with it. */
 export function holdNext<Value>(call: { mockReturnValueOnce(answer: Promise<Value>): unknown }) {
   let answer: (value: Value) => void = () => {};
   call.mockReturnValueOnce(new Promise<Value>((resolve) => (answer = resolve)));
@@ -36,7 +36,7 @@ export function holdNext<Value>(call: { mockReturnValueOnce(answer: Promise<Valu
   };
 }
 
-/** A service and a local store in memory, which begin with the same agents. */
+/** A service and a local store in memory, which start with the same agents. */
 export function fakeAgentPorts(...agents: Agent[]) {
   clearAgentListSnapshots();
   const quiet = vi.spyOn(console, 'warn').mockImplementation(() => {});

@@ -39,7 +39,7 @@ export function usesDesktopScopedRoomTypography(platform: string, finePointer: b
 const MARKDOWN = ['.md', '.bubble-user .md', '.bubble-agent .md'];
 const HEADINGS = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'];
 
-/** The conversation page's text sizes. The style stands after the page's own sheet and overrides it. */
+/** The conversation page's text sizes. This style comes after the page's own sheet and overrides it. */
 export function chatFontCss(size: ChatFontSize, fontScale = 1, prefix = '', desktop = false) {
   const { fontSize, lineHeight } = (desktop ? desktopChatTypography : chatTypography)[size].body;
   const scale = Number.isFinite(fontScale) && fontScale > 0 ? fontScale : 1;

@@ -12,13 +12,13 @@ export function post(event: ChatWebViewEvent): void {
 
 export function listenForCommands(apply: (command: ChatWebViewCommand) => void): void {
   const receive = ({ data, source }: MessageEvent) => {
-    // The app's commands come from no window; any window that knows this one could post the same.
+    // The app's commands have no `source`. Messages from other windows are ignored.
     if (source && source !== window) return;
     const command = typeof data === 'string' ? parse(data) : data;
     if (command?.type) apply(command);
   };
   window.addEventListener('message', receive);
-  // Android's web view delivers to the document.
+  // Android's web view sends the messages to the document.
   document.addEventListener('message', (event) => receive(event as MessageEvent));
 }
 

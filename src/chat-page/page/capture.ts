@@ -42,7 +42,7 @@ async function capture(command: CaptureCommand, page: CapturedPage) {
   if (!transcript || width <= 0) throw new Error('empty');
 
   const copy = document.createElement('div');
-  // A drawing is a document of its own.
+  // The drawing is a document of its own, so it needs the language too.
   copy.lang = document.documentElement.lang;
   copy.className = `capture-page ${document.documentElement.className}`;
   copy.style.cssText = `${document.documentElement.style.cssText};width:${width}px`;
@@ -69,21 +69,21 @@ function pageStyles(): string {
   return [...document.querySelectorAll('style')].map((style) => style.textContent).join('\n');
 }
 
-/** A drawing loads nothing, so each image has to bring its pixels along. */
+/** The drawing can't load files, so each image is embedded as data. */
 async function embedImage(image: HTMLImageElement): Promise<void> {
   try {
     image.src = toDataUrl(await loadPicture(image.src));
     await image.decode();
   } catch {
-    // It is gone, or another site's: its name stands for it.
+    // The picture is gone or belongs to another site. Its name is shown instead.
     showThumbnailFallback(image);
     image.replaceWith(image.matches('.md img') ? image.alt : '');
   }
 }
 
 /**
- * Inside the document, whatever the address looks like: a browser's frame lends the app's cached
- * pictures only to images there.
+ * Loads a picture inside the document: in a browser, only images there can use the app's cached
+ * pictures.
  */
 function loadPicture(src: string): Promise<HTMLImageElement> {
   const picture = document.body.appendChild(Object.assign(new Image(), { hidden: true, src }));
@@ -103,9 +103,9 @@ function toDataUrl(picture: HTMLImageElement): string {
 }
 
 /**
- * The page's own height holds estimates for what is not rendered, and whatever the reader has opened.
- * So the copy is laid out itself, for a moment, where neither the reader nor the page's script sees it.
- * Gives its height.
+ * Returns the height of the copy, which is laid out for a moment where neither the reader nor the
+ * page's script sees it. The page's own height would be wrong: it has estimates for items that are not
+ * drawn, and includes what the reader has opened.
  */
 function layOut(copy: HTMLElement): number {
   const stage = document.createElement('div');
@@ -118,7 +118,7 @@ function layOut(copy: HTMLElement): number {
   return Math.ceil(height);
 }
 
-/** Nobody can scroll a picture sideways. */
+/** Makes wide formulas smaller, since nobody can scroll a picture sideways. */
 function shrinkWideFormulas(copy: HTMLElement): void {
   const formulas = [...copy.querySelectorAll<MathMLElement>('.chat-math-block > math')];
   const shares = formulas.map((math) => (math.parentElement?.clientWidth ?? 0) / math.clientWidth);

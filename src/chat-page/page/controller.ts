@@ -11,7 +11,10 @@ import { changeMessage } from '@/chat-page/page/message/changeMessage';
 import { nameSpeakers } from '@/chat-page/page/message/speakers';
 import { themeVariables } from '@/chat-page/page/themeVariables';
 
-/** Gives the function that applies a command to the page. The conversation changes at once. */
+/**
+ * Returns the function that applies a command to the page. The conversation changes at once, and is
+ * mostly drawn in the next frame.
+ */
 export function createController(scrollRoot: HTMLElement, container: HTMLElement) {
   const page = createPage(scrollRoot, container);
   const { conversation, transcript, previews, disclosures, scroll, view, streaming } = page;
@@ -20,7 +23,7 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
   function open(messages: ChatWebViewMessage[], initialScroll: ChatWebViewInitialScroll): void {
     streaming.finishAll();
     if (messages.some(({ id }) => conversation.find(id))) {
-      // The same conversation, sent whole: the reader is in the middle of it.
+      // The same conversation was sent whole again. The reader's place in it is kept.
       conversation.replace(messages);
       drawSoon();
       return;
@@ -31,7 +34,7 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
     view.reset(initialScroll);
   }
 
-  /** What comes after a reply ends it. */
+  /** Adds messages. They end a reply that was still growing. */
   function add(messages: ChatWebViewMessage[]): void {
     streaming.finishAll();
     conversation.add(messages);
@@ -127,7 +130,10 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
   };
 }
 
-/** The first frame draws what came before; by the second it is on the screen. A hidden page has none. */
+/**
+ * The first frame draws the messages, and by the second they are on the screen. A hidden page has no
+ * frames, and confirms nothing.
+ */
 function acknowledge(presentationToken: string): void {
   if (!presentationToken) return;
   requestAnimationFrame(() =>

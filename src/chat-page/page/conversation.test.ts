@@ -19,7 +19,7 @@ it('places new messages by their time, behind held ones of the same time', () =>
   expect(conversation.getMessages().map(({ id }) => id)).toEqual(['a', 'd', 'b', 'e', 'c']);
 });
 
-it('a finished turn stays folded when the next run is told of before its question', () => {
+it('a finished turn stays folded when the next run is reported before its question', () => {
   const conversation = new Conversation();
   const looks: boolean[] = [];
   const look = () => looks.push(conversation.isTurnOpen());

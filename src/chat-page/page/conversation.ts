@@ -9,7 +9,7 @@ export class Conversation implements ConversationState {
   private versions = new WeakMap<ChatWebViewMessage, number>();
   private lastVersion = 0;
   private runPhase: RunPhase = 'idle';
-  /** The last message before the run that goes on. */
+  /** The id of the last message before the current run. */
   private lastBeforeRun?: string;
   private activeToolCallCount?: number;
 
@@ -18,14 +18,17 @@ export class Conversation implements ConversationState {
   getActiveToolCallCount = () => this.activeToolCallCount;
 
   /**
-   * Whether the last turn goes on. The news of a run may be faster than the question that it answers, and
-   * the finished turn above that question stays folded.
+   * Whether the last turn is still running. A run may be reported before its question is here. The last
+   * turn on the page is then a finished one, which stays folded.
    */
   isTurnOpen = () => this.runPhase !== 'idle' && this.messages.at(-1)?.id !== this.lastBeforeRun;
 
   find = (id: string | undefined) => this.byId.get(id ?? '');
 
-  /** Another one after every change, so that what was drawn of a message is known to be current. */
+  /**
+   * A number that changes with the message. It tells whether the markup that was drawn for it is still
+   * valid.
+   */
   versionOf = (message: ChatWebViewMessage): number =>
     this.versions.get(message) ?? this.markChanged(message);
 
@@ -35,7 +38,7 @@ export class Conversation implements ConversationState {
   }
 
   setRun(runPhase: RunPhase = 'idle', activeToolCallCount = 0): void {
-    // Of a run that is past its first phase, the conversation may show something already.
+    // If the run is past its first phase, some of its messages may be here already.
     if (this.runPhase === 'idle')
       this.lastBeforeRun = runPhase === 'thinking' ? this.messages.at(-1)?.id : undefined;
     this.runPhase = runPhase;

@@ -18,8 +18,8 @@ import { bundleBlocks } from '@/chat-page/page/streaming/bundleBlocks';
 import { Streaming } from '@/chat-page/page/streaming/streaming';
 
 /**
- * Puts the page together: the conversation, the part of it that stands in the document, and the place
- * where the reader is. What has changed is drawn in the next frame, once for all changes.
+ * Puts the page together: the conversation, the part of it that is in the document, and the place where
+ * the reader is. Changes are drawn together in the next frame.
  */
 export function createPage(scrollRoot: HTMLElement, container: HTMLElement) {
   const conversation = new Conversation();
@@ -88,7 +88,7 @@ export function createPage(scrollRoot: HTMLElement, container: HTMLElement) {
     pendingFrame ??= requestAnimationFrame(drawNow);
   }
 
-  /** Does not wait for the next frame, if anything is to be drawn. */
+  /** Draws at once what was waiting for the next frame. */
   function drawNow(): void {
     if (pendingFrame === undefined) return;
     cancelDrawing();
@@ -103,7 +103,7 @@ export function createPage(scrollRoot: HTMLElement, container: HTMLElement) {
     pendingFrame = undefined;
   }
 
-  /** `isAwaited`: the reader has opened a tool, and these are its details. */
+  /** `isAwaited`: these are the details of a tool that the reader has opened. */
   function redraw(message: ChatWebViewMessage, isAwaited = false): void {
     answersReader ||= isAwaited;
     conversation.markChanged(message);

@@ -14,7 +14,7 @@ export const rowOf = (target: EventTarget | null) => closest(target, '[data-id]'
 
 export const rowSelector = (messageId: string) => `[data-id="${CSS.escape(messageId)}"]`;
 
-/** Gives what ends the listening. A signal would end nothing before Chrome 90. */
+/** Returns the function that ends the listening. An `AbortSignal` does not work here before Chrome 90. */
 export function listen(
   target: EventTarget,
   types: readonly string[],
@@ -27,7 +27,7 @@ export function listen(
   };
 }
 
-/** The name by which a row, or a part that opens, is known again after it was drawn anew. */
+/** Identifies a row, or a part that opens, also after it was drawn again. */
 export function identityOf(node: Node | null | undefined): string | undefined {
   if (!(node instanceof HTMLElement)) return undefined;
   const { id, toolMessageId, detailKey } = node.dataset;

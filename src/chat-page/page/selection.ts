@@ -7,7 +7,7 @@ export interface Mark {
   messageId: string | undefined;
   /** How many characters of the message come before it. */
   before: number;
-  /** Gives the end as it is in the document now; nothing while its text is not there. */
+  /** Finds the end in the document as it is now. Undefined while its text is not there. */
   find: () => End | undefined;
 }
 
@@ -22,8 +22,8 @@ export function selectedEnds(): End[] {
 }
 
 /**
- * Redraws something without losing what the reader has selected in it. What is moved inside the
- * document is selected again; what is replaced is found by its place in the message's text.
+ * Redraws something and keeps what the reader has selected in it. Nodes that were moved are selected
+ * again. Nodes that were replaced are found by their place in the message's text.
  */
 export function keepSelection(redraw: () => void, marks = selectedEnds().map(markOf)): void {
   redraw();
@@ -39,7 +39,10 @@ export function keepSelection(redraw: () => void, marks = selectedEnds().map(mar
   );
 }
 
-/** In an element the offset counts children, and rightly changes when another child is put in before. */
+/**
+ * Whether an end is still in the same place. In an element the offset counts the children, so it may
+ * change when another child is put in before.
+ */
 const isStill = ([node, offset]: End, [nodeNow, offsetNow]: End): boolean =>
   node === nodeNow && (offset === offsetNow || !(node instanceof Text));
 
@@ -73,7 +76,7 @@ function textAround(node: Node): HTMLElement | null {
   return (
     closest(element, '[data-id]') ??
     closest(element, '[data-tool-message-id]') ??
-    // Between the rows of an item.
+    // The node is between the rows of an item.
     closest(element, '.chat-virtual-item')?.querySelector('[data-id], [data-tool-message-id]') ??
     null
   );
@@ -83,8 +86,8 @@ const lengthOf = (node: Node): number =>
   node instanceof Text ? node.length : node.childNodes.length;
 
 /**
- * The place with so many characters before it. The end of one paragraph and the start of the next both
- * fit; `startsText` chooses the second.
+ * The place with `before` characters in front of it. The end of one paragraph and the start of the next
+ * both fit; `startsText` chooses the second.
  */
 function textAt(row: Element, before: number, startsText: boolean): End | undefined {
   const texts = document.createTreeWalker(row, NodeFilter.SHOW_TEXT);

@@ -2,7 +2,7 @@
 export interface PageSettings {
   texts?: Record<string, string>;
   metrics?: boolean;
-  /** The page stands in a wide window, with a keyboard. */
+  /** The page is in a wide window, with a keyboard. */
   desktop?: boolean;
   /** Named under a long screenshot when the service's address is unknown. */
   publicHost?: string;

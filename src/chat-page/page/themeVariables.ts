@@ -20,7 +20,10 @@ const VARIABLES = {
 
 type Entry = keyof typeof VARIABLES;
 
-/** A share of one colour, over another or over whatever lies beneath. Style sheets mix only from Chrome 111 on. */
+/**
+ * Mixed colours: a share of one colour over another, or over whatever is beneath. Style sheets can mix
+ * colours only from Chrome 111 on.
+ */
 const MIXED: [name: string, color: Entry, share: number, ground?: Entry][] = [
   ['--line', 'text', 0.1],
   ['--wash', 'text', 0.06],
@@ -51,7 +54,7 @@ export function themeVariables(
 
 const isPlain = (color?: string | null): color is string => /^#[\da-f]{6}$/i.test(color ?? '');
 
-/** Null as the ground stands for whatever lies beneath. */
+/** `ground` null gives a transparent colour. */
 function mix(color: string | undefined, share: number, ground: string | undefined | null) {
   if (!isPlain(color)) return undefined;
   if (ground === null) return withOpacity(color, share);

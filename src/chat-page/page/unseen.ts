@@ -3,7 +3,9 @@ import { commandParts, type Gap } from '@/model/text/commandParts';
 import { escapeHtml } from '@/model/text/escapeHtml';
 import { type DrawSign, signOf, visibleCode, visibleName } from '@/model/text/visibleText';
 
-/** The style sheet draws the sign. The character stays, in a line of its own, for whoever copies it. */
+/**
+ * The style sheet draws the sign. The character itself stays in the document, so that it is copied too.
+ */
 const signHtml: DrawSign = (character) =>
   `<span class="unseen" data-sign="${signOf(character)}"><em>${character}</em></span>`;
 
@@ -22,12 +24,15 @@ export const labelHtml = (html: string): string =>
     part.startsWith('<') ? part : visibleName(part, signHtml),
   );
 
-/** What runs, or would, reads in its true order, also where it holds letters that run leftwards. */
+/** Shows a command in its true order, even if it has letters of a script that runs leftwards. */
 const inOrder = (html: string): string => `<span class="in-order">${html}</span>`;
 
 export const commandHtml = (command: unknown): string => inOrder(codeHtml(command));
 
-/** A command that waits for a permission: each gap is one mark, and what follows stays in sight. */
+/**
+ * A command that waits for a permission. Each gap is shown as one mark, so that the text behind it
+ * stays in sight.
+ */
 export const questionHtml = (command: string): string =>
   inOrder(
     commandParts(command)

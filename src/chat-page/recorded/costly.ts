@@ -12,7 +12,7 @@ const nested = (opening: string, closing: string) => (size: number) => {
 
 const unclosed = (opening: string) => (size: number) => repeated(opening, size);
 
-/** What the costly answers are compared with. */
+/** Ordinary text, with which the costly answers are compared. */
 export const prose = repeated(
   'The upload goes on **where it stopped**, and nothing is sent twice. It keeps no state between ' +
     'two files, so it can be tested with a list of bytes and a fake clock. A failure is tried again ' +

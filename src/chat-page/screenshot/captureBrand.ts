@@ -15,7 +15,7 @@ export function getCaptureBrandHref(serviceUrl: string): string {
   return `https://${normalizeCaptureBrandUrl(serviceUrl)}`;
 }
 
-/** Dark on white in both themes: that is what scanners read. The page gives it its size. */
+/** Dark on white in both themes, since scanners need that. The page sets the size. */
 export function createCaptureBrandQrSvg(text: string): string {
   const { size, data } = create(text, { errorCorrectionLevel: 'M' }).modules;
   const side = size + 2 * QUIET_ZONE;

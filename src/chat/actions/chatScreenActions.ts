@@ -37,18 +37,18 @@ interface Parts {
   voice: VoiceDraft;
 }
 
-/** What the send button and the file panel ask of the composer. */
+/** The actions of the send button, and those of the file panel that write into the composer. */
 export function createChatScreenActions(
   { session, sender, queue, draft, voice }: Parts,
   t: TFunction,
   view: () => ActionsView,
 ) {
-  /** Raised when an edit that the agent was asked for may be done: the preview is read again. */
+  /** Goes up when the agent may have finished an edit, so that the file preview is read again. */
   const store = createStore(() => ({ filePreviewRefreshToken: 0 }));
   let awaitsEdit = false;
   /**
-   * The last text that was sent without being typed. Until then, the same text is the rest of a
-   * double tap.
+   * The last text that was sent without being typed. If the same text comes again before `until`, it is
+   * the second tap of a double tap.
    */
   let sentBeside = { text: '', until: 0 };
   let end = () => {};
@@ -59,7 +59,7 @@ export function createChatScreenActions(
     return readOnly;
   }
 
-  /** Whether the composer takes nothing but what is typed. Tells the person why. */
+  /** Whether the chat can't take files or prompts from the app's buttons now. Tells the person why. */
   function refusesInput(): boolean {
     const { machineOffline } = session.getState();
     if (refusesReadOnly()) return true;
@@ -104,9 +104,9 @@ export function createChatScreenActions(
       if (isListening) {
         const heard = await voice.stopRecording({ skipRefine: true });
         if (!heard) return;
-        // What was heard stands in the composer.
+        // The recognised words are in the composer by now.
       } else {
-        // This ends a start too that has not opened the microphone yet.
+        // This also ends a dictation that has not opened the microphone yet.
         voice.cancelRecording();
         voice.clearError();
       }
@@ -122,7 +122,7 @@ export function createChatScreenActions(
       if (refusesReadOnly()) return;
       const pressed = useChatStore.getState().messages.find(({ id }) => id === messageId);
       if (pressed?.status === 'error') {
-        // The machine is done with it, and would take it only as another message.
+        // The machine has finished with the failed message, so its text is sent as a new one.
         return sendBeside(contentsOfMessage(pressed), { bypassVoicePhaseGuard: true });
       }
       if (session.getState().isReachable) return sender.handleResend(messageId);

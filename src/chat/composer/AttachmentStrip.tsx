@@ -80,16 +80,16 @@ export function AttachmentCard({ name, label = name, visual, children, ...action
 }
 
 interface VisualProps {
-  /** The address of a thumbnail; without one the icon stands there. */
+  /** The address of a thumbnail. Without one the icon is shown. */
   uri?: string | null;
   icon: { name: IconName; tone: 'brand' | 'secondary' | 'error' };
-  /** Lies over the shaded thumbnail. */
+  /** Is drawn over the darkened thumbnail. */
   progress?: ReactNode;
 }
 
 export function AttachmentVisual({ uri, icon, progress }: VisualProps) {
   const styles = useStyles();
-  // A phone draws no SVG here, and no damaged picture.
+  // A phone can't draw an SVG here, nor a damaged picture.
   const [undrawable, setUndrawable] = useState(false);
   if (!uri || undrawable) {
     return (
@@ -106,7 +106,7 @@ export function AttachmentVisual({ uri, icon, progress }: VisualProps) {
   );
 }
 
-/** A browser would pass a swipe beyond the last card on to a room's pages, and turn one. */
+/** Without this, a browser turns the pages of a room when a swipe goes beyond the last card. */
 const keepsItsSwipe = { overscrollBehaviorX: 'contain' } as ViewStyle;
 
 const centred = { alignItems: 'center', justifyContent: 'center' } as const;

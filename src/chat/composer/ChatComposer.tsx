@@ -30,7 +30,7 @@ export interface ChatComposerProps extends ComposerPrimaryButtonProps, UploadStr
   bottomInset?: number;
 }
 
-/** Where the next message is written. It holds nothing: draft and uploads are its owner's. */
+/** The field for the next message. Draft and uploads are kept by its owner. */
 export function ChatComposer(props: ChatComposerProps) {
   const { voice, textInputRef, uploadTasks, onCancelUpload, onPreviewUpload } = props;
   const { t } = useTranslation();

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { ComposerActionMenu, type ComposerMenuItem } from './ComposerActionMenu';
 
-/** An action that is not given is not offered. */
+/** An action that is undefined is not offered. */
 interface ChatPlusMenuProps {
   machineOffline: boolean;
   /** Shows a failure to the person. */
@@ -18,7 +18,7 @@ export function ChatPlusMenu(props: ChatPlusMenuProps) {
   return <ComposerActionMenu items={useChatPlusMenuItems(props)} />;
 }
 
-/** All that it offers needs the machine. While that is offline, the menu says so and stays. */
+/** All items need the machine. While it is offline, a press only says so and the menu stays. */
 export function useChatPlusMenuItems(props: ChatPlusMenuProps): ComposerMenuItem[] {
   const { t } = useTranslation();
   const offers = [

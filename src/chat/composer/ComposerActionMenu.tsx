@@ -11,11 +11,11 @@ export interface ComposerMenuItem {
   icon: IconName;
   label: string;
   onPress(): void;
-  /** Given only where it opens something that stays beside the menu. */
+  /** Whether the item's panel is open. Undefined if the item opens nothing beside the menu. */
   active?: boolean;
 }
 
-/** What the plus button of a composer offers, side by side. */
+/** The actions of a composer's plus button, side by side. */
 export function ComposerActionMenu({ items }: { items: readonly ComposerMenuItem[] }) {
   const styles = useStyles();
   const first = useRef<View>(null);

@@ -22,7 +22,7 @@ interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
   /** Its line height decides how high the input may grow. */
   inputStyle?: TextStyle;
   inputRef?: RefObject<TextInput | null>;
-  /** Whether it has the focus, where the owner knows better than the input's own events. */
+  /** Whether the input has the focus, if its owner knows that better than the input's own events. */
   inputFocused?: boolean;
   /** The plus button with its menu, in front of the toolbar. */
   plus?: ReactNode;
@@ -32,7 +32,7 @@ interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
   desktop?: boolean;
 }
 
-/** A text that grows to five lines, above a toolbar. */
+/** A text input that grows to five lines, above a toolbar. */
 export function ComposerInputCard(props: ComposerInputCardProps) {
   const { inputRef, inputFocused, plus, leftActions, rightActions, ...rest } = props;
   const { inputStyle, compact = false, desktop = false, ...input } = rest;
@@ -50,7 +50,10 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
   useEffect(() => {
     cameUnseen.current = !isEmpty && !field.current?.isFocused();
   }, [isEmpty, field]);
-  /** A browser has the cursor in front of a text that came while the focus was elsewhere. */
+  /**
+   * Puts the cursor behind a text that came while the focus was elsewhere. A browser leaves it in
+   * front.
+   */
   function placeCursor(): void {
     if (runtimePlatform !== 'web' || !cameUnseen.current) return;
     cameUnseen.current = false;
@@ -86,7 +89,7 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
         ref={field}
         multiline
         disableFullscreenUI
-        // Android would cut a longer text that was put there by the app, as a refused message is.
+        // Android would cut a longer text that the app puts there, such as a refused message.
         maxLength={input.maxLength && Math.max(input.maxLength, input.value.length)}
         onKeyPress={(event) => {
           noteTyping();
@@ -109,7 +112,8 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
       />
       {!!input.maxLength && input.value.length >= input.maxLength && (
         <Text role="status" step="metadata" tone="secondary" style={styles.limit}>
-          {/* Only what is typed or pasted is cut, not what was dictated or has come back. */}
+          {/* Typed and pasted text is cut. Dictated text and messages that came back may be
+              longer. */}
           {input.value.length > input.maxLength
             ? t('composer_over_full')
             : t('composer_full', { max: input.maxLength })}
@@ -147,7 +151,7 @@ function useGrowingInput({ value, inputStyle, compact = false, desktop }: Compos
   };
 }
 
-/** A browser's own rule; a phone passes over it. */
+/** A style that only browsers know. Phones ignore it. */
 const growsWithItsText = { fieldSizing: 'content' } as TextStyle;
 
 const useStyles = themedStyles((colors, isDark) => ({
@@ -179,7 +183,7 @@ const useStyles = themedStyles((colors, isDark) => ({
   input: {
     color: colors.text,
     paddingHorizontal: 10,
-    // Both are named: iOS gives a text of several lines a top padding unless the style does.
+    // Both paddings are set, since iOS adds one above several lines if the style has none.
     paddingTop: COMPOSER_TEXT_INPUT_PADDING / 2,
     paddingBottom: COMPOSER_TEXT_INPUT_PADDING / 2,
     textAlignVertical: 'top',

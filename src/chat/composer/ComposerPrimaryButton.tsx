@@ -1,17 +1,17 @@
 import { useTranslation } from 'react-i18next';
 import { type PressableStateCallbackType, View } from 'react-native';
-import { shouldShowChatStopButton } from '@/sync/outbound/chatSendRules';
 import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Spinner } from '@/ui/status/Spinner';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useSettled } from '@/ui/time/useSettled';
+import { shouldShowChatStopButton } from './composerButtonRules';
 
 interface SendProps {
   isSending: boolean;
   canSend: boolean;
-  /** With a reason the button stays pressable, so that a press can put things right. */
+  /** With a reason the button can still be pressed, so that the person can solve the problem. */
   sendDisabledReason?: string;
   onSend(): void;
 }
@@ -31,10 +31,11 @@ export function ComposerPrimaryButton(props: ComposerPrimaryButtonProps) {
   const { t } = useTranslation();
   const filled = useFilled();
   const stops = shouldShowChatStopButton(props);
-  // A double tap on send must not end the run that it began, nor one on stop the next of the queue.
+  // A double tap on "send" must not stop the run that it has started. A double tap on "stop" must not
+  // stop the next message of the queue.
   const isSettled = useSettled(stops && !isStopping);
 
-  // Two elements, so that a press that began on one does not end on the other.
+  // "Send" and "stop" are two elements, so that a press can't begin on one and end on the other.
   if (!stops) return <ComposerSendButton {...props} testID="chat-send" />;
   return (
     <AccessibleButton

@@ -49,7 +49,7 @@ export function ComposerToolbar({ model, effort }: ComposerToolbarProps) {
         </HeadEllipsisText>
       </ChoiceButton>
       {effort && (
-        // Where room is short, the model's name gives way.
+        // In a narrow toolbar only the model's name is cut.
         <View style={styles.whole}>
           <ChoiceButton
             accessibilityLabel={t('reasoning_effort')}

@@ -11,12 +11,12 @@ import { levelMeterBars } from './levelMeter';
 
 interface ComposerVoiceControlProps {
   phase: VoicePhase;
-  /** A recording can begin while the last one is refined, and then takes its place. */
+  /** A new recording can begin while the last one is still being refined, and replaces it. */
   onStart(): void;
   onStop(): void;
-  /** A recording can always be stopped. */
+  /** Only starting is disabled. A recording can always be stopped. */
   disabled?: boolean;
-  /** The bars follow it themselves, so that a new level draws nothing else. */
+  /** Only the bars follow the level, so that a new level redraws nothing else. */
   meter: VoiceDraft['meter'];
 }
 

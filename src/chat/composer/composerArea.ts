@@ -1,6 +1,6 @@
 import type { ViewStyle } from 'react-native';
 
-/** The column at the foot of a conversation, in which strip, notices and input card stand. */
+/** The column at the foot of a conversation, with the attachments, the notices and the input card. */
 export const composerArea: ViewStyle = {
   width: '100%',
   maxWidth: 860,

@@ -17,7 +17,7 @@ export function resolveComposerInputChange(change: {
   return nextValue === '' ? 'keep-clear-guard' : 'accept';
 }
 
-/** The invocation stands apart from what was typed, and from what will be. */
+/** Puts an invocation behind the draft, with a space before and after it. */
 export function appendCapabilityInvocation(draft: string, invocation: string): string {
   return `${draft}${/\S$/.test(draft) ? ' ' : ''}${invocation} `;
 }

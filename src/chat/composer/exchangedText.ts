@@ -1,17 +1,17 @@
 import { runtimePlatform } from '@/platform/os';
 
-/** The app has put a text in the place of what the field showed, and nobody may have seen it yet. */
+/** A text that the app has put into the field in place of another. The person may not have seen it yet. */
 export interface ExchangedText {
   text: string;
   /** The text that the field has reported last. */
   before: string;
-  /** By `performance.now`. */
+  /** From this time of `performance.now` on, the person has seen the text. */
   until: number;
 }
 
 /** After this time, somebody who is typing has seen the new text. */
 const SEEN_AFTER_MS = 1000;
-/** After this time, a phone's field is empty. Nobody sends a letter and types it again that soon. */
+/** After this time a phone's field is empty. Nobody sends a letter and types it again that soon. */
 const EMPTIED_AFTER_MS = 300;
 
 export const exchanged = (before: string, text: string): ExchangedText => ({
@@ -24,9 +24,8 @@ export const exchanged = (before: string, text: string): ExchangedText => ({
 export const fieldLags = runtimePlatform !== 'web';
 
 /**
- * Somebody may go on typing just as a message comes back into their empty field. They have not seen
- * it, and are writing another one, which gets a line of its own. To be called once no input method
- * is at work.
+ * A message may come back into an empty field while the person is typing the next one. The typed text
+ * then is a message of its own and gets its own line. To be called once no input method is at work.
  */
 export function setApart(text: string, returned: string): string {
   const typed = text.startsWith(returned) && text.slice(returned.length).trimStart();
@@ -34,8 +33,8 @@ export function setApart(text: string, returned: string): string {
 }
 
 /**
- * A phone's field that does not show `text` yet reports what stood there `before`, changed by the
- * last key. This gives `text` with the same change.
+ * A phone's field may not show the new `text` yet. It then reports the text from `before`, changed by
+ * the last key press. This returns `text` with the same change.
  */
 export function typedUnseen(reported: string, text: string, before: string): string {
   const isEmptied = !reported && !before;

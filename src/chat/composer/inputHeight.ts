@@ -1,7 +1,7 @@
 export const COMPOSER_TEXT_INPUT_MIN_HEIGHT = 30;
 export const COMPOSER_TEXT_INPUT_COMPACT_MIN_HEIGHT = 24;
 export const COMPOSER_TEXT_INPUT_COMPACT_MAX_HEIGHT = 96;
-/** The room above and below the text together. */
+/** The space above and below the text together. */
 export const COMPOSER_TEXT_INPUT_PADDING = 4;
 
 const MOST_LINES = 5;
@@ -38,7 +38,7 @@ export function resolveComposerTextInputHeight(input: {
   return Math.min(maxHeight, Math.max(minHeight, Math.ceil(Math.max(contentHeight, counted))));
 }
 
-/** Undefined where the input grows by itself. That of iOS does, but stays high when it is emptied. */
+/** Undefined where the input grows by itself. On iOS it does, but it stays high when it is emptied. */
 export function resolveComposerInputStyleHeight(
   platform: string,
   value: string,

@@ -21,18 +21,18 @@ export function getReasoningEffortDisplayLabel(
 }
 
 export interface ReasoningEffortChoice {
-  /** Goes with the next message. */
+  /** The effort that is sent with the next message. */
   effort: string;
   label: string;
   /** The efforts that the model knows; there may be none. */
   efforts: readonly ReasoningEffortOption[];
   /** Remembers the effort for this model. */
   choose(effort: string): void;
-  /** Takes the model's next effort, the first after the last. */
+  /** Changes to the model's next effort. After the last comes the first. */
   cycle(): void;
 }
 
-/** Null where the agent or its model knows no efforts. */
+/** Undefined if the agent or its model has no efforts. */
 export function reasoningEffortChoice(
   agentType: string,
   model: MachineAgentModel | null | undefined,

@@ -2,7 +2,7 @@ import type { RefObject } from 'react';
 import type { TextInput } from 'react-native';
 import { runtimePlatform } from '@/platform/os';
 
-/** A browser shows the end of a long text only to somebody who types. */
+/** Scrolls to the end of a long text. A browser does this by itself only for text that is typed. */
 export function showEndOfText(input: RefObject<TextInput | null>): void {
   if (runtimePlatform !== 'web') return;
   const field = input.current as unknown as HTMLElement | null;

@@ -1,10 +1,10 @@
 import type { Chat } from '@/chat/chat';
 import { isStuck } from '@/chat/uploads/uploadTask';
-import { shouldDisableChatVoiceInput } from '@/sync/outbound/chatSendRules';
 import { useModelState } from '@/ui/useModel';
+import { shouldDisableChatVoiceInput } from './composerButtonRules';
 import { hasSendableComposerContent } from './composerText';
 
-/** All that a chat's composer goes by. It changes with every key press. */
+/** Everything that a chat's composer shows. It changes with every key press. */
 export function useChatComposerState(chat: Chat) {
   const { text } = useModelState(chat.draft);
   const { uploadTasks } = useModelState(chat.uploads);
@@ -28,7 +28,7 @@ export function useChatComposerState(chat: Chat) {
     isStopping,
     voiceDisabled,
     canSend,
-    // A message that is on its way does not hold up the next one.
+    // The next message can be sent while the last one is still on its way.
     isSending: isOnItsWay && !canSend,
     input: text,
     canStop: session?.activity?.canStop,

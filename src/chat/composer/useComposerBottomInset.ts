@@ -3,7 +3,7 @@ import { Keyboard } from 'react-native';
 
 export const COMPOSER_BOTTOM_GAP = 8;
 
-/** The room below a composer: the keyboard covers the system's bar, which then needs none. */
+/** The space below a composer. The keyboard covers the system's bar, which then needs no space. */
 export function useComposerBottomInset(safeAreaBottom: number): number {
   const [keyboardShown, setKeyboardShown] = useState(() => Keyboard.isVisible());
   useEffect(() => {

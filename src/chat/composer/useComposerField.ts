@@ -5,7 +5,10 @@ import { useModelState } from '@/ui/useModel';
 import { useFocusOfFormerField } from './useFocusOfFormerField';
 import { useInputMethod } from './useInputMethod';
 
-/** Where the app changes the draft by itself, it waits for the input method at work in this field. */
+/**
+ * Connects a draft with the text field that shows it. When the app changes the draft by itself, it
+ * waits until no input method is at work in the field.
+ */
 export function useComposerField({ draft }: Chat, input: RefObject<TextInput | null>): void {
   const whenWritten = useInputMethod(input);
   useEffect(() => draft.showIn(whenWritten), [draft, whenWritten]);

@@ -7,61 +7,65 @@ import { isDictating } from '@/voice/dictation/transcriptRules';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { returnToInput } from './returnToInput';
 
-/** What the view of a conversation gets: its messages, its composer, and the files beside them. */
+/** Props that mark the view of a conversation: its messages, its composer, and the files beside them. */
 export const conversationView = { dataSet: { conversation: 'view' } };
 const VIEW = '[data-conversation]';
 
-/** What a button gets that keeps the focus after a press, since the next key is meant for it. */
+/** Props of a button that keeps the focus after a press, since the next key is meant for it. */
 export const keepsFocus = { dataSet: { keepsFocus: 'true' } };
-/** The rows of a list do so too: the arrows lead on from them (`ui/desktop/rowList`). */
+/** The rows of a list keep the focus too, since the arrow keys go on from them (`ui/desktop/rowList`). */
 const KEEPS_FOCUS = '[data-keeps-focus], [data-row-of]';
 
-/** What a menu gets that opens inside the conversation. While it is there, letters write nothing. */
+/**
+ * Props of a menu inside the conversation. While it is open, letters are not written into the composer.
+ */
 export const inlineMenu = { dataSet: { inlineMenu: 'true' } };
 const INLINE_MENU = '[data-inline-menu]';
 
-/** A frame stands for the buttons in its page. */
+/** A press on a frame counts as a press on a button of the page in it. */
 const BUTTONS = 'button, [role=button], iframe';
 
 const closest = (target: EventTarget | null, selector: string) =>
   target instanceof Element ? target.closest<HTMLElement>(selector) : null;
 
 /**
- * Where the keys go in a conversation that is read and written with mouse and keyboard. A press on a
- * button leaves the cursor in the composer; what was pressed by key keeps the focus. A press on a text
- * moves no focus, so that the text can be marked and the arrows scroll it: there, the first letter that
- * is typed does. That letter stays Latin and an input method gets the ones after it, since browsers ask
- * it only while a field has the focus. A page without a `conversationView` is a conversation as a whole.
+ * Decides which element gets the keys in a conversation with mouse and keyboard:
+ * - After a mouse press on a button the cursor is in the composer. A button that was pressed by a key
+ *   keeps the focus.
+ * - A press on a text moves no focus, so that the text can be marked and the arrows scroll it. The first
+ *   letter that is typed then moves the focus to the composer. An input method gets only the letters
+ *   after it, since browsers ask it only while a field has the focus.
+ * A page without a `conversationView` counts as one conversation.
  */
 export function useConversationKeys(field: RefObject<TextInput | null>, voice?: VoiceDraft): void {
   useEffect(() => {
     const input = field.current as unknown as HTMLElement | null;
     if (!input) return;
     const view = input.closest<HTMLElement>(VIEW) ?? document.body;
-    /** The cursor would end the dictation. */
+    /** During a dictation nothing moves the cursor, since that would end the dictation. */
     const isBusy = () => voice?.getState().phase === 'listening' || isModalOpen();
 
     function press(event: MouseEvent): void {
-      // A screen reader's press counts no clicks, and its user reads on from the button.
+      // A screen reader's press has the `detail` 0. Its user reads on from the button.
       const isByMouse = event.button === 0 && event.detail > 0;
       if (event.defaultPrevented || !isByMouse || isBusy()) return;
       const button = closest(event.target, BUTTONS);
       if (!button || !view.contains(button) || closest(button, KEEPS_FOCUS)) return;
-      // The cursor would take the place of a marked text.
+      // Moving the cursor would unmark the text.
       const isTextMarked = document.getSelection()?.isCollapsed === false;
       if (!isTextMarked) returnToInput(field);
       // Otherwise the button would take the focus now.
       if (isTextMarked || document.activeElement === input) event.preventDefault();
     }
 
-    /** With two conversations side by side, the one that was used last. */
+    /** Whether this conversation was used last, if there are two side by side. */
     let isInUse = true;
     const noteUse = ({ target }: Event) => {
       const used = closest(target, VIEW);
       if (used) isInUse = used === view;
     };
 
-    /** Whoever answers the key has done so by now, and the browser has yet to write the letter. */
+    /** Runs after all other handlers of the key, and before the browser writes the letter. */
     function type(event: KeyboardEvent): void {
       const { target } = event;
       if (event.defaultPrevented || !isTyped(event) || isEditable(target) || isBusy()) return;
@@ -70,7 +74,10 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
       if (isHere || (isInUse && isFocusFree())) input?.focus();
     }
 
-    /** The next Enter is to send the words, and not to open the microphone again. */
+    /**
+     * After a dictation the cursor returns to the text, so that Enter sends the words. On the button it
+     * would open the microphone again.
+     */
     function takeOver(): void {
       if (isFocusFree() || view.contains(document.activeElement)) returnToInput(field);
     }

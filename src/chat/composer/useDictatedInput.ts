@@ -24,10 +24,13 @@ export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput |
 
   return {
     isReadOnly,
-    /** Why no words come; empty while nothing is wrong. */
+    /** Why no words come; empty if nothing is wrong. */
     trouble: describeDictationError(error),
     onFocus: () => void voice.stopRecording({ skipRefine: true }),
-    /** An action of a button beside the input. The cursor returns to the text, unless a dictation fills it. */
+    /**
+     * Wraps the action of a button beside the input: afterwards the cursor returns to the text, unless
+     * a dictation fills it.
+     */
     thenReturn: (action: () => unknown) => () => {
       void action();
       if (!isReadOnly) returnToInput(input);

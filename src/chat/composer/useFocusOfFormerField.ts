@@ -9,7 +9,7 @@ interface Cursor {
   toTextEnd: number;
 }
 
-/** Where somebody was writing in the field that goes in this very change of the page. */
+/** The focused field that is removed in the current update of the page. */
 let former: { place: ChatPlace; cursor: Cursor | null } | null = null;
 
 const isSamePlace = (a: ChatPlace, b: ChatPlace | undefined): boolean =>
@@ -20,15 +20,16 @@ const elementOf = (field: TextInput | null) =>
   runtimePlatform === 'web' ? (field as unknown as HTMLTextAreaElement | null) : null;
 
 /**
- * An agent of a room that begins anew gets another chat, with another composer. Whoever is writing to
- * that agent goes on there: the next key would otherwise go to the page.
+ * When a room's agent is restarted, it gets another chat with another composer. If the person was
+ * writing to the agent, the new composer takes over the focus. Otherwise the next key would go to the
+ * page.
  */
 export function useFocusOfFormerField(
   text: string,
   findPlace: () => ChatPlace | undefined,
   input: RefObject<TextInput | null>,
 ): void {
-  /** Waits for its text, which moves here a moment after the focus. */
+  /** The cursor to restore when its text is here, a moment after the focus. */
   const cursor = useRef<Cursor | null>(null);
 
   useLayoutEffect(() => {
@@ -54,7 +55,8 @@ export function useFocusOfFormerField(
     };
   }, [findPlace, input]);
 
-  // In the same change of the page as the text: a key that came in between would go to the text's end.
+  // The cursor is placed in the same update of the page as the text. A key in between would otherwise
+  // be written at the end of the text.
   useLayoutEffect(() => {
     if (!cursor.current || !text.endsWith(cursor.current.text)) return;
     const at = text.length - cursor.current.toTextEnd;

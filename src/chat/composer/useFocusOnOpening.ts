@@ -3,13 +3,13 @@ import type { TextInput } from 'react-native';
 import { isFocusFree } from '@/platform/modal/focusLayers';
 
 export interface Opening {
-  /** Grows each time that the person turns to the conversation; null while they mean another one. */
+  /** Grows each time that the person opens the conversation; null while they have chosen another one. */
   turn: number | null;
-  /** Whether they have pressed anything since. */
+  /** Whether the person has pressed anything since. */
   hasPressed(): boolean;
 }
 
-/** Follows the opening of a conversation, which may load for long. */
+/** Notes what the person presses while a conversation opens, which may take long. */
 export function useOpening(turn: number | null): Opening {
   const hasPressed = useRef(false);
   useEffect(() => {
@@ -28,8 +28,9 @@ export function useOpening(turn: number | null): Opening {
 }
 
 /**
- * Whoever opens a conversation can write at once. Somebody who has pressed something while it was
- * loading keeps the focus where it is. `isPassing` tells that they only look through conversations.
+ * Puts the cursor into the composer when a conversation opens. If the person has pressed something
+ * while it was loading, the focus stays where it is. `isPassing`: the person only looks through
+ * conversations, and the focus stays too.
  */
 export function useFocusOnOpening(
   field: RefObject<TextInput | null>,

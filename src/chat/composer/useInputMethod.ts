@@ -3,8 +3,8 @@ import type { TextInput } from 'react-native';
 import { runtimePlatform } from '@/platform/os';
 
 /**
- * Gives the function that settles once no input method is at work in the field: a text that is taken
- * away under one leaves half a word behind.
+ * Returns a function that waits until no input method is at work in the field. A text that is changed
+ * before that leaves half a word behind.
  */
 export function useInputMethod(input: RefObject<TextInput | null>): () => Promise<void> {
   const [work] = useState(() => ({ isComposing: false, waiting: [] as (() => void)[] }));

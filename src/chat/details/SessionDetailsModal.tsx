@@ -11,26 +11,26 @@ import { CurrentRun } from './CurrentRun';
 import { SummaryCard } from './SummaryCard';
 import { canShowSessionSchedules, type SessionDetails } from './sessionDetails';
 
-/** The sheet closes itself for each action, and calls it once it has left the screen. */
+/** A press on an action closes the sheet. The action is called when the sheet has left the screen. */
 interface SessionDetailsModalProps extends SessionDetails {
   sessionId: string;
   visible: boolean;
   onClose(): void;
   canManage: boolean;
-  /** The file browser then says so, and the sheet stays. */
+  /** If true, a press on the file browser only says so, and the sheet stays open. */
   machineOffline: boolean;
   onOpenFileBrowser(): void;
   onRename(): void;
   onDelete(): void;
   onOpenAgentSettings?(): void;
-  /** What a room's workspace knows of the agent whose page it is. */
+  /** How the agent works in the room. Given only in a room's workspace. */
   workMode?: {
     activationMode?: RoomActivationMode;
     picker: ReactNode;
   };
 }
 
-/** Tells what runs the conversation, and offers what may be done with it. */
+/** Shows the facts of the conversation, and the actions on it. */
 export function SessionDetailsModal(props: SessionDetailsModalProps) {
   const { isPresent, ...modal } = useLeavingModal(props.visible, props.onClose);
   return isPresent ? <PresentSheet {...props} {...modal} /> : null;

@@ -10,7 +10,7 @@ import type { SessionDetails } from './sessionDetails';
 
 const PICTURE_SIZE = 42;
 
-/** Who answers in this conversation. */
+/** Shows who answers in this conversation. */
 export function SummaryCard({ details, onPress }: { details: SessionDetails; onPress?(): void }) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -4,7 +4,7 @@ import type { ProfileAvatar } from '@/model/account/authUser';
 import { managedAgentExecutionMode, type PermissionPolicy } from '@/model/agent/permissionPolicy';
 import type { RoomSessionBinding } from '@/model/room/room';
 
-/** What runs a conversation. */
+/** The agent, model and machine of a conversation. */
 export interface SessionDetails {
   /** The name of the agent's type. */
   agentLabel: string;
@@ -12,7 +12,7 @@ export interface SessionDetails {
   machineName: string;
   workDir: string;
   sessionMode?: string | null;
-  /** The named agent whose conversation it is. What follows is known only of such an agent. */
+  /** The named agent that leads the conversation. The fields below are known only for a named agent. */
   agentIdentityId?: string | null;
   agentName?: string | null;
   agentDescription?: string | null;
@@ -38,7 +38,7 @@ export const canShowSessionSchedules = (
 export interface RuntimeRow {
   label: string;
   value: string;
-  /** Cut in the middle, as a path is. */
+  /** The value is a path, which is cut in the middle. */
   middle?: boolean;
 }
 

@@ -54,7 +54,8 @@ function Drawer({ isOpen, children, ...props }: Props) {
       onClose={() => panel.current?.close()}
       aria-label={t('file_browser')}
     >
-      {/* On Android a modal is a window of its own, in which a picture must be pinched too. */}
+      {/* On Android a modal is a window of its own, in which gestures such as a pinch need their
+          own root. */}
       <GestureHandlerRootView style={styles.window}>
         <Animated.View
           accessibilityViewIsModal

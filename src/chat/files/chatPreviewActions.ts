@@ -34,7 +34,7 @@ export interface ChatPreviewInputs {
   showToast(message: string, type: ToastType): void;
   /** A screen with a side panel shows single files there. */
   onOpenSidePreview?(params: PreviewParams): void;
-  /** Where text can be selected across the screen. */
+  /** The selected text, on a surface where text can be selected across the screen. */
   selectedText?(): string | undefined;
 }
 
@@ -45,7 +45,7 @@ export interface ChatPreviewDevice {
   ): void;
   saveImage: SaveFile<MediaSaveResult>;
   copyText(text: string): Promise<void>;
-  /** Only a surface that lives in a browser's window has another to open. */
+  /** Opens another window. Only a browser can do that. */
   openWindow?(url: string): void;
 }
 
@@ -67,7 +67,7 @@ export async function saveChatImage(
   return downloadRemoteFile({ ...attachment, rootPath: workDir }, { send, save });
 }
 
-/** What a chat does with the files, pictures and words that it shows. */
+/** The actions on the files, pictures and texts that a chat shows. */
 export function createChatPreviewActions(
   inputs: () => ChatPreviewInputs,
   { t, ...device }: ChatPreviewDevice,

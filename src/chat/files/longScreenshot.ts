@@ -19,7 +19,7 @@ interface Device {
 }
 
 function fileNameOf(title: string): string {
-  // It is cut by characters: half an emoji cannot be part of a file's address.
+  // The title is cut between characters, since half an emoji can't be part of a file's address.
   const start = [...title.replace(/[\\/:*?"<>|]+/g, '-').trim()].slice(0, 48).join('');
   return `${start || 'chat'}-${new Date().toISOString().replace(/[:.]/g, '-')}.png`;
 }

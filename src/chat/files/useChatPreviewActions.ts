@@ -33,7 +33,10 @@ const share = async (name: string, bytes: Uint8Array<ArrayBuffer>, mimeType: str
 type View = Pick<ChatPreviewInputs, 'showToast' | 'onOpenSidePreview' | 'selectedText'> &
   Pick<LongScreenshotInputs, 'chatWebViewRef'>;
 
-/** The actions read the chat when they are called, so no new message draws their holder again. */
+/**
+ * The actions read the chat only when they are called. So a new message does not redraw the component
+ * that uses them.
+ */
 export function useChatPreviewActions(chat: Chat, view: View) {
   const latestView = useLatest(view);
   return useMemo(() => {

@@ -1,22 +1,26 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { type ChatObstacle, obstacleText } from '@/chat/session/obstacle';
+import { isManagerWorkerSession } from '@/model/session/sessionList';
 import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { getChatHeaderActionIds } from './chatHeaderActions';
+
+/** A worker's session has no details here, since its manager looks after it. */
+const getChatHeaderActionIds = (sessionId: string): 'details'[] =>
+  isManagerWorkerSession({ id: sessionId }) ? [] : ['details'];
 
 interface ChatHeaderProps {
   sessionId: string;
   title: string;
   /** The title is the session's own, not the placeholder. */
   hasTitle: boolean;
-  /** What the chat waits for. */
+  /** Why the chat can't reach its machine. */
   obstacle: ChatObstacle | null;
   goBack(): void;
   onOpenTop(): void;
-  /** Not given while there are none. */
+  /** Undefined while there are no details to show. */
   onOpenDetails?(): void;
   onLongPressCenter?(): void;
 }
@@ -70,7 +74,7 @@ export function ChatHeader(props: ChatHeaderProps) {
 
 const useStyles = themedStyles((colors) => ({
   bar: {
-    // Large letters need more.
+    // A large text size needs more.
     minHeight: 48,
     flexDirection: 'row',
     borderBottomWidth: StyleSheet.hairlineWidth,

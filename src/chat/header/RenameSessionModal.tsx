@@ -3,7 +3,7 @@ import { FieldDialog } from '@/ui/modal/FieldDialog';
 import { useModelState } from '@/ui/useModel';
 import type { SessionRename } from './sessionRename';
 
-/** Draws the dialog of `useSessionRename`; typing in it draws nothing else again. */
+/** Draws the dialog of `useSessionRename`. Typing in the dialog redraws nothing else. */
 export function RenameSessionModal({ rename }: { rename: SessionRename }) {
   const { t } = useTranslation();
   const { sessionId, input, saving } = useModelState(rename);

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { delay } from '@/model/async/delay';
 import { createSessionRename } from './sessionRename';
 
-test('a title left as it was and a second press send nothing, and a late answer leaves the next dialog open', async () => {
+test('an unchanged title and a second press send nothing, and a late answer leaves the next dialog open', async () => {
   const rename = vi.fn(() => delay(0));
   const dialog = createSessionRename({ rename, onFailure() {} });
   dialog.open({ id: 'a', title: ' Notes' });

@@ -40,7 +40,7 @@ export function createSessionRename({ rename, onFailure }: Dependencies) {
       const { sessionId, shown, input, saving } = store.getState();
       if (saving) return;
       const title = input.trim();
-      // Left as it was, it may be out of date by now: the agent gives titles too.
+      // An unchanged title is not saved, because the agent may have given the session a newer one.
       if (!sessionId || !title || input === shown) return show(closed);
       const isCurrent = saves.begin();
       store.setState({ saving: true });
@@ -49,7 +49,8 @@ export function createSessionRename({ rename, onFailure }: Dependencies) {
         if (isCurrent()) show(closed);
       } catch (error) {
         if (isCurrent()) store.setState({ saving: false });
-        // Told even if the dialog was left meanwhile: the title is not what the person typed.
+        // Reported even if the dialog was closed meanwhile, since the title is not what the person
+        // typed.
         onFailure(error);
       }
     },

@@ -27,14 +27,14 @@ import { createReadMark, watermarkOf } from './readMark';
 export interface ChatHistoryPorts {
   bodies: Pick<PersonalSessionBodyStore, 'getState' | 'getMessages' | 'subscribe'>;
   catchUps: Pick<typeof bodyCatchUps, 'of' | 'subscribe'>;
-  /** The newest turns, or the newest before a message, oldest first. */
+  /** The newest turns, or the newest turns before a message; the oldest message comes first. */
   readLocalHistory(
     accountId: string,
     sessionId: string,
     turnLimit: number,
     beforeSequence?: number,
   ): Promise<PersonalSessionMessage[]>;
-  /** The number for which `readLocalHistory` would have to be asked to give these messages again. */
+  /** The `turnLimit` with which `readLocalHistory` returns these messages again. */
   turnsIn(messages: readonly ChatMessage[]): number;
   syncVisibleBody(sessionId: string): Promise<void>;
   runtime: Pick<typeof accountRuntime, 'markSessionRead'>;
@@ -42,13 +42,13 @@ export interface ChatHistoryPorts {
 
 /** The part of the chat that the person sees and writes in. */
 interface View {
-  /** Takes an unsent message back into the composer. */
+  /** Puts an unsent message back into the composer. */
   giveBack(message: OutgoingMessage): void;
   /** Whether the person has scrolled up, away from the newest messages. */
   isScrolledUp(): boolean;
 }
 
-/** What a machine says to somebody who may not read a conversation. */
+/** The machine's errors for a person who may not read the conversation. */
 const REFUSAL = /permission[ _]denied|forbidden|not_found/i;
 
 export type ChatHistory = ReturnType<typeof createChatHistory>;
@@ -68,9 +68,11 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     loadingOlder: false,
     /** False while nothing of the conversation has come from its machine. */
     isStored: true,
-    /** New messages would stand alone: what was said before has yet to come. Undefined until it is known. */
+    /**
+     * The earlier messages have yet to come, and new messages stand alone. Undefined until it is known.
+     */
     lacksBeginning: undefined as boolean | undefined,
-    /** Its machine doesn't show the conversation to this person. */
+    /** The machine refuses to show the conversation to this person. */
     isRefused: false,
     /** Newer messages are on their way, or have come and are still to be shown. */
     isCatchingUp: false,
@@ -79,7 +81,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   }));
   const isOpen = () => store.getState().isPresented && chat.isShown() && chat.isSignedIn();
   const catchUp = () => ports.catchUps.of(sessionId);
-  /** Somebody has the newest messages before them. */
+  /** The person can see the newest messages. */
   const isLookedAt = () => isOpen() && !catchUp() && getAppActivity() === 'active';
   const readMark = createReadMark(isLookedAt, (watermark) =>
     ports.runtime.markSessionRead(sessionId, new Date().toISOString(), watermark),
@@ -89,19 +91,26 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   const endings = currentOnly();
 
   let turnLimit = FIRST_TURNS;
-  /** The last reading. The page tells messages by identity, so an unchanged one keeps its object. */
+  /**
+   * The messages that were read last, by id. An unchanged message keeps its object, since the page
+   * compares messages by identity.
+   */
   let loaded = new Map<string, { stored: PersonalSessionMessage; message: ChatMessage }>();
   let running: Promise<void> | undefined;
   let isAskedAgain = false;
   /** The session's record counts messages that are not stored here. */
   let isBehind = false;
   /**
-   * The record's revision when the machine last gave all that it has. A machine that was restored from
-   * a backup has less than the record counts, and the chat would stay unread for ever.
+   * The revision in the session's record when the machine last sent everything that it has. After a
+   * restore from a backup the machine has less than the record says. Without this number, such a chat
+   * would stay unread for ever.
    */
   let completeRevision = 0;
 
-  /** Only the first record of the session tells: later ones count the new messages too. */
+  /**
+   * Compares the messages that the session's record counts with those that were sent from here. Only
+   * the first record can tell, because later ones count the new messages too.
+   */
   function lookForBeginning(): void {
     const { session } = chat.getState();
     if (!session || store.getState().lacksBeginning !== undefined) return;
@@ -119,7 +128,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     return known && isSame ? known.message : envelopeToChatMessage(stored, stored.deliveryState);
   }
 
-  /** The messages of the outbound cache that the replica holds, also further up than is shown. */
+  /** The messages of the outbound cache that have reached the replica, also above the loaded turns. */
   function readReplicated(ongoing: BodyCatchUp | undefined): Promise<PersonalSessionMessage[]> {
     const outbound = getChatOutboundMessages(accountId, sessionId);
     return ports.bodies.getMessages(accountId, sessionId, {
@@ -128,7 +137,10 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     });
   }
 
-  /** Lets go of what the replica holds now, and lays the rest back into the conversation. */
+  /**
+   * Removes the messages from the outbound cache that the replica holds now, and puts the others back
+   * into the conversation.
+   */
   function settleOutbound(replicated: readonly PersonalSessionMessage[]): void {
     const ids = new Set([...loaded.keys(), ...replicated.map(({ id }) => id)]);
     const shown = new Set(conversation().messages.map(({ id }) => id));
@@ -159,7 +171,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     const newestShown = [...loaded.values()].at(-1)?.stored.localSequence ?? Infinity;
     let page = await readTurns();
     let messages = page;
-    // Somebody who has scrolled up keeps the rows in view, however many turns have come below them.
+    // If the person has scrolled up, more turns are read until they reach the rows in view. Otherwise
+    // these rows would vanish when many new turns have come.
     const keepsRows = view.isScrolledUp();
     while (keepsRows && page[0] && page[0].localSequence > newestShown) {
       page = await readTurns(page[0].localSequence);
@@ -179,7 +192,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       ]);
       if (!isCurrent() || !isOpen()) return;
       if (ongoing !== catchUp()) {
-        // Some pages of a catch-up that has begun or ended since may be among the messages.
+        // A catch-up has begun or ended during the reading, so only some of its pages may be among the
+        // messages.
         isAskedAgain = true;
         return;
       }
@@ -207,7 +221,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     }
   }
 
-  /** One reading at a time, and one more for all who asked meanwhile. Never fails. */
+  /** Reads the replica. All calls during a reading share the next one. Never fails. */
   function load(): Promise<void> {
     if (!isOpen()) return Promise.resolve();
     isAskedAgain = true;
@@ -229,7 +243,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   async function followCatchUp([isCatchingUp]: readonly [boolean]): Promise<void> {
     if (isCatchingUp) store.setState({ isCatchingUp });
     if (isCatchingUp || !store.getState().isCatchingUp) return;
-    // Until the new messages are shown, the last one on the page is not the newest.
+    // `isCatchingUp` stays true until the new messages are shown.
     await load();
     store.setState({ isCatchingUp: !!catchUp() });
     await readMark.attempt();
@@ -274,7 +288,10 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     void load().then(() => syncVisible('visible_history_sync_failed'));
   }
 
-  /** This waits a moment, as whoever has emptied the store may be about to fill it. */
+  /**
+   * Takes the chat store when no chat holds it. This waits a moment, since the chat that has emptied
+   * the store may be about to fill it.
+   */
   function adoptIfFree(): void {
     queueMicrotask(() => {
       const isFree = conversation().sessionId === null && chat.isSignedIn();
@@ -293,7 +310,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
         void syncVisible('visible_history_sync_failed');
       }
       if (shouldRecoverVisibleBodyAfterRun(was?.activity, now.activity, true)) void finishRun();
-      // The counts of a reply come after its last words; without them it would stay unread.
+      // The session's counts arrive after the reply's last words. Until they are marked as read too,
+      // the reply stays unread.
       const counts = ['attentionCount', 'lastAttentionId', 'visibleMessageCount'] as const;
       if (counts.some((count) => now[count] !== was?.[count])) loadNews();
     });
@@ -305,7 +323,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     openings.cancel();
     store.setState({ isPresented: false });
     if (!chat.isShown()) return;
-    // Whoever comes back from a preview finds the place where they were reading.
+    // After a preview as many turns are read again, so that the person finds the place where they were.
     turnLimit = Math.max(turnLimit, shownTurns());
     conversation().clear();
   }
@@ -346,7 +364,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
         whenever(
           [useChatStore],
           () => [conversation().queue],
-          // A reading that is under way merges by itself, and knows more.
+          // A reading that is under way merges the queue by itself.
           ([queue]) => queue && !running && isOpen() && loaded.size > 0 && merge(),
         ),
       );

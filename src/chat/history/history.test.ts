@@ -43,7 +43,7 @@ it('opens with 30 turns, and adds 20 whenever the reader comes near the top', as
   expect([showsButton(151), showsButton(150)]).toEqual([true, false]);
 });
 
-it('keeps every row that has not changed, while the window moves on and under a cover', async () => {
+it('keeps the objects of unchanged rows when new ones come, and while another screen covers the chat', async () => {
   const { control, phone, chat, until } = await openSixtyTurns();
   const before = chat.rows();
   const lengths: number[] = [];
@@ -97,7 +97,7 @@ it('marks as read what was shown, and only while somebody looks', async () => {
   expect(marks()).toMatchObject([{ readWatermark: { bodyRevision: shownRevision } }]);
 });
 
-it('is read although its record counts more than the machine has', async () => {
+it('a conversation can be read to its end although its record counts more than the machine has', async () => {
   const { control, phone, open, addSession } = await startChatWorld();
   phone.rewrite = (_, text) => text.replace('"bodyRevision":1', '"bodyRevision":9');
   addSession('restored');
@@ -122,7 +122,7 @@ it.each([
   expect(control.requests(READ_MARK)).toHaveLength(times);
 });
 
-it('leaves a reply that was watched to its end read', async () => {
+it('a reply that was watched to its end is read', async () => {
   const { control, phone, open, until } = await startChatWorld();
   const chat = await open();
   chat.history.readMark.subscribe(() => confirmShown(chat));
@@ -135,7 +135,7 @@ it('leaves a reply that was watched to its end read', async () => {
   expect(userState?.lastReadAttentionCount).toBe(attentionCount);
 });
 
-it('is never unread while it is on show, unless the person marks it', async () => {
+it('a conversation on the screen is never unread, unless the person marks it', async () => {
   const { control, phone, open, until } = await startChatWorld();
   const { useSessionsStore, refreshSessionUnreadCounts } = phone.app;
   const unread = () => phone.app.getSessionUnreadCountSnapshot().get('a');
@@ -162,7 +162,7 @@ it('is never unread while it is on show, unless the person marks it', async () =
   }
 });
 
-it('takes the store back when the chat that had taken it lets go', async () => {
+it('a chat takes the chat store back when the chat above it closes', async () => {
   const { phone, open, addSession } = await startChatWorld();
   addSession('b');
   const first = await open();
@@ -173,7 +173,7 @@ it('takes the store back when the chat that had taken it lets go', async () => {
   expect(first.session.isShown()).toBe(true);
 });
 
-it('messages that waited for their machine stand in order, also before it tells their new times', async () => {
+it('messages that waited for their machine are shown in order, also before their new times are known', async () => {
   const { control, phone, open, received, until } = await startChatWorld();
   const chat = await open();
   control.setMachineOnline(HOME.machineId, false);
@@ -286,7 +286,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
     return { ...world, chat, ends };
   }
 
-  it('ends with yesterday until the newest is here, and is not read before', async () => {
+  it('ends with the messages of yesterday until the newest is here, and is not marked as read before', async () => {
     const { control, phone, chat, ends } = await openAfterTheNight();
     await phone.pass(1500);
     chat.cover();
@@ -326,7 +326,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
     expect([...titles]).toEqual([undefined, 'Delete today?']);
   });
 
-  it('gives a reader further up the older messages, and then all that follows their rows', async () => {
+  it('shows a reader further up the older messages, and then everything below them', async () => {
     const { phone, chat } = await openAfterTheNight();
     chat.scroll.report(5000, true, 0, 0);
     await phone.pass(100);
@@ -348,7 +348,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
   });
 
   it.each(['client', 'machine'] as const)(
-    'ends with what the person said last, which the first page brings under an id of the %s',
+    'ends with the last message of the person, which the first page brings under an id of the %s',
     async (ids) => {
       const { phone, chat, open } = await openAfterTheNight({}, async (world) => {
         const { control } = world;
@@ -381,7 +381,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
       },
     ],
     ['a page fails', ({ control }) => control.next(PULL, { type: 'refuse' }, 9)],
-  ])('shows what has come when %s', async (_, disturb) => {
+  ])('shows the pages that have come when %s', async (_, disturb) => {
     const world = await openAfterTheNight();
     disturb(world);
     await world.phone.pass(1500);
@@ -389,7 +389,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
   });
 });
 
-it('a device that holds nothing of a long chat waits for its newest message', async () => {
+it('a device without any message of a long chat shows nothing until the newest one is here', async () => {
   const { control, phone, open } = await startChatWorld();
   phone.disturb = ({ name }) => (name === 'session.history.sync' ? 1000 : 'pass');
   const messages = Array.from({ length: 700 }, (_, index) => ({
@@ -417,30 +417,33 @@ it('a device that holds nothing of a long chat waits for its newest message', as
 });
 
 it.each([
-  ['a long conversation has something', 700, ['alone, cut', 'whole']],
-  ['a new one has nothing', 0, ['alone']],
-])('%s before what the person says while the machine is slow', async (_, count, looks) => {
-  const { control, phone, open } = await startChatWorld();
-  phone.disturb = ({ name }) => (name === 'session.history.sync' ? 1000 : 'pass');
-  const messages = Array.from({ length: count }, (_, index) => ({
-    role: 'agent' as const,
-    payload: `${index}`,
-  }));
-  control.addSession({ ...HOME, id: 'talk', workDir: 'project' }, messages);
-  const chat = await open('talk');
-  control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Go on?', content: 'Go on?' }]);
-  await chat.say('Mine');
-  const seen = new Set<string>();
-  for (let tenths = 0; tenths < 80; tenths++) {
-    const isCut = chat.history.getState().lacksBeginning;
-    const look = chat.rows().length > 2 ? 'whole' : 'alone';
-    if (chat.rows().length > 0) seen.add(isCut ? `${look}, cut` : look);
-    await phone.pass(100);
-  }
-  expect([...seen]).toEqual(looks);
-});
+  ['long', 700, ['alone, cut', 'whole']],
+  ['new', 0, ['alone']],
+])(
+  'in a %s conversation, a message shows at once while a slow machine sends the earlier ones',
+  async (_, count, looks) => {
+    const { control, phone, open } = await startChatWorld();
+    phone.disturb = ({ name }) => (name === 'session.history.sync' ? 1000 : 'pass');
+    const messages = Array.from({ length: count }, (_, index) => ({
+      role: 'agent' as const,
+      payload: `${index}`,
+    }));
+    control.addSession({ ...HOME, id: 'talk', workDir: 'project' }, messages);
+    const chat = await open('talk');
+    control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Go on?', content: 'Go on?' }]);
+    await chat.say('Mine');
+    const seen = new Set<string>();
+    for (let tenths = 0; tenths < 80; tenths++) {
+      const isCut = chat.history.getState().lacksBeginning;
+      const look = chat.rows().length > 2 ? 'whole' : 'alone';
+      if (chat.rows().length > 0) seen.add(isCut ? `${look}, cut` : look);
+      await phone.pass(100);
+    }
+    expect([...seen]).toEqual(looks);
+  },
+);
 
-it('what waits on the phone is not taken for what was said before', async () => {
+it('a message that waits on the phone does not count as an earlier message', async () => {
   const { control, phone, open, restart } = await startChatWorld();
   phone.disturb = ({ name }) => (name === 'session.history.sync' ? 'drop' : 'pass');
   control.addSession({ ...HOME, id: 'talk', workDir: 'project' }, [

@@ -10,7 +10,7 @@ export function recordPersonalSessionRevisionGap(): void {
   revisionGaps += 1;
 }
 
-/** These are mere counts, and are kept in memory alone. */
+/** Only counts, which are kept in memory. */
 export const getPersonalSessionHistoryMetrics = () => ({
   revisionGaps,
   structuredErrors: Object.fromEntries(errors),

@@ -1,9 +1,9 @@
 import type { ChatMessage } from '@/model/message/chatMessage';
 
 /**
- * The conversation after a reading of the replica. What was shown before the loaded window stays
- * while that window joins it. Inside the window the replica is the truth: beside it stand only the
- * messages that are still `awaited`, by the outbound cache or by the machine's queue.
+ * The messages to show after the replica has been read. Older messages stay as long as the loaded ones
+ * overlap with them. In the range that was loaded, the replica is right. Of the other messages there
+ * only the `awaited` ones stay: those that wait in the outbound cache or in the machine's queue.
  */
 export function mergeVisibleChatMessages(
   current: readonly ChatMessage[],
@@ -16,11 +16,12 @@ export function mergeVisibleChatMessages(
   const kept = current.filter(
     ({ id, ts, status }) =>
       !loadedIds.has(id) &&
-      // A slow clock may date a message of this phone before the window.
+      // An unconfirmed message has this phone's time. With a slow clock it may look older than it is.
       (awaited.has(id) || (joins && ts < windowStart && !isUnconfirmed(status))),
   );
   const newest = loaded.at(-1)?.ts ?? 0;
-  // The machine dates a message anew when its turn comes. One that it has not told of yet comes later.
+  // The machine gives a message a new time when its turn comes. Until that time is known, the message
+  // stays below the others.
   const placed = kept.map((message, index) =>
     awaited.has(message.id) && message.status !== 'error' && message.ts <= newest
       ? { ...message, ts: newest + 1 + index }

@@ -24,8 +24,8 @@ export const watermarkOf = (session: Session | undefined, bodyRevision: number):
  *
  *   loaded ── the page confirms its token ──▶ shown ── somebody is looking ──▶ marked
  *
- * A newer snapshot starts over. A mark that fails stays shown for the next `attempt`; one that is
- * refused for good is the last until the chat is opened again.
+ * A newer snapshot starts over. If marking fails, the next `attempt` tries again. If it is refused for
+ * good, nothing more is marked until the chat is opened again.
  */
 export function createReadMark(
   isLookedAt: () => boolean,

@@ -11,20 +11,20 @@ export interface InstallPromptConditions {
   session: Pick<Session, 'id' | 'lastUserMessageAt'> | undefined;
   readOnly: boolean;
   isDictating: boolean;
-  /** Something stands in the composer. */
+  /** The composer is not empty. */
   hasDraft: boolean;
   conversation: Pick<ChatStore, 'sessionId' | 'messages' | 'loading' | 'sessionLoadFailed'>;
 }
 
 interface InstallPromptPorts {
-  /** Puts a text into the composer. Anybody can make a link, so only the person sends. */
+  /** Puts a text into the composer. Only the person sends it, because anybody can make such a link. */
   write(text: string): void;
   dropParameter(): void;
 }
 
 /**
- * A link may propose to a new conversation to install an agent. The result is told the conditions
- * whenever they change, and acts once for each session and agent.
+ * Handles a link that proposes to install an agent in a new conversation. The returned function is
+ * called whenever the conditions change, and acts once for each session and agent.
  */
 export function createInstallPrompt({ write, dropParameter }: InstallPromptPorts) {
   const handled = new Set<string>();
@@ -34,7 +34,7 @@ export function createInstallPrompt({ write, dropParameter }: InstallPromptPorts
     if (!session || readOnly || isDictating) return;
     if (!installAgent || !isInstallableBuiltinAgentType(installAgent)) return;
     const key = `${session.id}:${installAgent}`;
-    // Before its history is there, an old conversation looks like a new one.
+    // Until its history has loaded, an old conversation looks like a new one.
     const isLoaded =
       conversation.sessionId === session.id &&
       !conversation.loading &&

@@ -2,7 +2,7 @@ import { canOpenWorkerSession } from '@/chat-page/workerSessionLinks';
 import type { Session } from '@/model/session/session';
 
 interface WorkerSessionOpener {
-  /** The session in whose conversation the link stands. */
+  /** The session whose conversation has the link. */
   session: Session | null | undefined;
   userId: string | null | undefined;
   getSession(sessionId: string): Promise<Session>;

@@ -13,7 +13,7 @@ import { openWorkerSession } from './openWorkerSession';
 interface ChatLinkTargets {
   getSession(sessionId: string): Promise<Session>;
   openWorker(worker: Session): void;
-  /** False: the link is not one of the app's own. */
+  /** Returns false if the link is not one of the app's own. */
   onLinkPress(url: string): boolean;
 }
 
@@ -29,7 +29,7 @@ const onPhone: ChatLinkTargets = {
 const findListed = (sessionId: string): Session | undefined =>
   useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
 
-/** What an app does with the links of a conversation that lead to its own screens. */
+/** Handles the links of a conversation that lead to the app's own screens. */
 export function useChatLinks(
   chat: Chat,
   showToast: (message: string) => void,
@@ -44,7 +44,7 @@ export function useChatLinks(
         await openWorkerSession(workerId, {
           session: chat.getState().session,
           userId: chat.session.accountId,
-          // One that is listed opens without a network too.
+          // A listed session opens without a network too.
           getSession: async (id) => findListed(id) ?? targets.getSession(id),
           persistSession: accountRuntime.persistSession,
           open: (worker) => chat.session.isSignedIn() && targets.openWorker(worker),

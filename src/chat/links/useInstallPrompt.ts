@@ -6,14 +6,17 @@ import { useChatStore } from '@/model/stores/chatStore';
 import { isDictating } from '@/voice/dictation/transcriptRules';
 import { createInstallPrompt } from './installPrompt';
 
-/** Answers the route's `installAgent`. Not in an embedded chat, whose route is another's. */
+/**
+ * Handles the route's parameter `installAgent`. An embedded chat ignores it, since the route belongs to
+ * the surrounding screen.
+ */
 export function useInstallPrompt(chat: Chat, enabled: boolean): void {
   const { installAgent } = useLocalSearchParams<{ installAgent?: string }>();
   const prompt = useMemo(
     () =>
       createInstallPrompt({
         write: chat.draft.setText,
-        // Replacing the route would close this chat, and open it anew.
+        // Replacing the route would close this chat and open it again.
         dropParameter: () => router.setParams({ installAgent: undefined }),
       }),
     [chat],
@@ -33,7 +36,7 @@ export function useInstallPrompt(chat: Chat, enabled: boolean): void {
         conversation: useChatStore.getState(),
       });
     }
-    // Not at once: a model that changes in several steps is to be seen after its last.
+    // Looks a moment later, since a model may change in several steps.
     let timer = setTimeout(look);
     function lookSoon(): void {
       clearTimeout(timer);

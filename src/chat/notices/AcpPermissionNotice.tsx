@@ -19,10 +19,13 @@ import { useModelState } from '@/ui/useModel';
 import { chatWidth } from './chatWidth';
 import { openApproval } from './permissionAnswer';
 
-/** A long command must not push the buttons off the screen. At the normal size of text. */
+/**
+ * The greatest height of a command at the normal text size. A long one would push the buttons off the
+ * screen.
+ */
 const TALLEST_COMMAND = 150;
 
-/** What the agent asks to be allowed, with its own choices. */
+/** Asks for a permission that the agent needs, with the choices that the agent gives. */
 export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: boolean }) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -74,7 +77,7 @@ interface OptionsProps {
 
 function Options({ chat, permission, answeringOptionId }: OptionsProps) {
   const styles = useStyles();
-  // The next question comes where the last one was, and a second tap was not meant for it.
+  // The next question appears in the place of the last one, and must not be answered by a double tap.
   const isSettled = useSettled(true);
   return (
     <View style={styles.options}>
@@ -108,7 +111,8 @@ function Options({ chat, permission, answeringOptionId }: OptionsProps) {
 }
 
 const useStyles = themedStyles((colors) => ({
-  // Above a keyboard it gives way, as a whole: no button shows without its question.
+  // Above a keyboard the notice shrinks and scrolls as a whole, so no button is shown without its
+  // question.
   notice: { flexGrow: 0, flexShrink: 1 },
   band: {
     ...chatWidth,

@@ -10,7 +10,7 @@ import { useModelState } from '@/ui/useModel';
 import { chatWidth } from './chatWidth';
 import { UnsentWords } from './UnsentWords';
 
-/** Stands in the composer's place in somebody else's conversation. */
+/** Is shown in place of the composer in somebody else's conversation. */
 export function ReadOnlyBar({ chat, desktop }: { chat: Chat; desktop?: boolean }) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -12,7 +12,7 @@ import { summarizeWeChatRpaDeliveryNotice } from './weChatRpaDelivery';
 interface Props {
   chat: Chat;
   onShowMessage(messageId: string): void;
-  /** Called by a press while no message has anything to show. */
+  /** Called by a press if there is no message to scroll to. */
   onOpenExternalChannel?(): void;
 }
 

@@ -34,7 +34,7 @@ it.each([
   ['while', 0],
   ['after', 45_000],
 ])(
-  'a choice that got no answer is told %s it waits, when another device decides',
+  'when another device decides %s a choice waits for its answer, the person is told',
   async (_, ms) => {
     const { control, phone, chat, choose, allowElsewhere } = await startQuestion();
     control.next(RESPOND, { type: 'hang' });
@@ -47,7 +47,7 @@ it.each([
   },
 );
 
-it('a choice that counted is not spoken of, also when its answer comes after the run went on', async () => {
+it('a choice that counted brings no message, even if its answer comes after the run went on', async () => {
   const { phone, until, chat, choose } = await startQuestion();
   const release = phone.hold('received', 'res');
   const answered = choose('reject_once');

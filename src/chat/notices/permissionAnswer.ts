@@ -9,22 +9,25 @@ import type { accountRuntime } from '@/sync/account/accountRuntime';
 
 const WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
 
-/** What the agent waits for: its newest question that can be answered from here. */
+/** The newest question that the agent waits for, if it can be answered from here. */
 const newestApproval = ({ runPhase, messages }: TranscriptState) =>
   runPhase === 'waiting_approval'
     ? messages.findLast(({ approval }) => approval?.permission)?.approval
     : undefined;
 
 /**
- * The question to put to the person. While the chat is catching up there is none: the newest on the
- * page was answered long ago.
+ * The question to show. While the chat is catching up there is none: the newest question on the page
+ * was answered long ago.
  */
 export const openApproval = (
   transcript: TranscriptState,
   { isCatchingUp }: Pick<ReturnType<ChatHistory['getState']>, 'isCatchingUp'>,
 ) => (isCatchingUp ? undefined : newestApproval(transcript));
 
-/** Takes the person's decision on what an agent asks to its machine. Nothing is repeated unasked. */
+/**
+ * Sends the person's answer to the agent's question to the machine. A failed answer is not repeated by
+ * itself.
+ */
 export function createPermissionAnswer(
   chat: ChatSession,
   transcript: ScreenModel<TranscriptState>,
@@ -35,12 +38,12 @@ export function createPermissionAnswer(
     answeringOptionId: '',
     answeredPermissionId: '',
     failedPermissionId: '',
-    /** It failed for want of a connection, which the chat then tells by itself. */
+    /** The machine could not be reached. The notice then names the chat's obstacle as the reason. */
     isUnreached: false,
   }));
   let end = () => {};
 
-  /** The question has gone, though no decision of this device reached the agent for certain. */
+  /** The question is gone, but it is not certain that this device's answer reached the agent. */
   function hasGoneUnanswered(): boolean {
     const { failedPermissionId } = store.getState();
     const open = newestApproval(transcript.getState())?.permission;

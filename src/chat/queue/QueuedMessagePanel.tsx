@@ -18,10 +18,10 @@ interface Card {
   /** The message's text, cut to one line. */
   text: string;
   fullText: string;
-  /** Only false withholds an action. */
+  /** The action is left out only if this is false. */
   canDelete?: boolean;
   canPromote?: boolean;
-  /** Deleted, which the machine has yet to hear. */
+  /** Deleted here, but not confirmed by the machine yet. */
   isLeaving?: boolean;
 }
 
@@ -48,7 +48,7 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
   const [chosenId, setChosenId] = useState<string | null>(null);
   const chosenRow = useRef<View>(null);
   const chosen = messages.find(({ id }) => id === chosenId);
-  // A card that has left may come back, and must not open the sheet by itself.
+  // A card that is gone may come back, and must not open the sheet by itself.
   if (chosenId && !chosen) setChosenId(null);
   const isSettled = useSettled(messages.length);
   const list = useRef<ScrollView>(null);
@@ -100,7 +100,7 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
 
 interface RowProps extends QueuedMessagePanelProps {
   card: Card;
-  /** False while the row may just have slid into the place of one that was deleted. */
+  /** False for a moment after a deletion, when this row may have moved to the place of the deleted one. */
   isSettled: boolean;
   onOpen(id: string, row: View | null): void;
 }
@@ -194,7 +194,7 @@ function QueueButton({ kind, waits, ...button }: QueueButtonProps) {
 
 const useStyles = themedStyles((colors) => ({
   panel: {
-    // Above a keyboard it gives way, or the composer would be pushed out of sight.
+    // Above a keyboard the panel shrinks, or it would push the composer out of sight.
     flexShrink: 1,
     width: '100%',
     maxWidth: 860,

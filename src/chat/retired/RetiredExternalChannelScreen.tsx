@@ -5,7 +5,7 @@ import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
 import { Text } from '@/ui/Text';
 
-/** Where old links to the external connections end. They were offered in Chinese only. */
+/** Is shown for old links to the external connections, which were offered in Chinese only. */
 export function RetiredExternalChannelScreen() {
   return (
     <Screen scrolls testID="retired-external-channel" contentStyle={styles.page}>

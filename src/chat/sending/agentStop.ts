@@ -9,13 +9,13 @@ import { useChatStore } from '@/model/stores/chatStore';
 import { requestChatAbort } from '@/sync/outbound/durableSend';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
 
-/** A later answer may find the run of another message on screen. */
+/** An answer that takes longer is ignored. By then the run on screen may belong to another message. */
 const ANSWER_WAIT_MS = 8000;
 const SPINNER_MS = 10_000;
 
 /**
- * The stop button. It spins until the run has ended. Whoever presses it in vain hears why, and can
- * press it again.
+ * The stop button. It spins until the run has ended. If the run can't be stopped, the person is told
+ * why and can press the button again.
  */
 export function createAgentStop(chat: ChatSession, tell: (text: PlainMessageKey) => void) {
   const { sessionId } = chat;
@@ -64,11 +64,12 @@ export function createAgentStop(chat: ChatSession, tell: (text: PlainMessageKey)
         rest,
         whenever(
           [useChatStore],
-          // The next message of the queue may be taken up without a pause in between.
+          // `runId` is watched too: `isTyping` stays true when the agent goes straight on to the next
+          // message.
           () => [useChatStore.getState().isTyping, chat.getState().session?.activity?.runId],
           rest,
         ),
-        // The machine went away between the press and its answer.
+        // The connection or the machine is lost before the machine has answered the press.
         whenever([chat], () => [chat.getState().obstacle], giveUp),
       );
     },

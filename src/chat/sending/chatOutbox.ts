@@ -16,11 +16,6 @@ import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { ChatSendRejectedError } from '@/sync/outbound/chatSendErrors';
 import {
-  buildSessionPreview,
-  PENDING_RUN_ACK_GRACE_MS,
-  shouldKeepPendingRunAfterAck,
-} from '@/sync/outbound/chatSendRules';
-import {
   MessageStatusRefusedError,
   requestDurableMessageStatus,
 } from '@/sync/outbound/durableSend';
@@ -31,6 +26,11 @@ import {
   type OutgoingMessageEvent,
   unsentFrom,
 } from '@/sync/outbound/outgoingMessage';
+import {
+  buildSessionPreview,
+  PENDING_RUN_ACK_GRACE_MS,
+  shouldKeepPendingRunAfterAck,
+} from './chatSendRules';
 import { type ComposerContents, contentsOfMessage } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
 import { deliverMessage } from './deliverMessage';
@@ -43,23 +43,23 @@ export interface ChatOutboxPorts {
 }
 
 export interface ChatOutboxHooks {
-  /** Messages stand in the composer again that were not taken. */
+  /** Messages were refused and are back in the composer. */
   onRefused(): void;
   onAcknowledged(): void;
 }
 
-/** What has waited longer is no longer sent unasked: its words return to the composer. */
+/** A message that has waited longer is not sent any more. Its text returns to the composer. */
 const LONGEST_WAIT_MS = 7 * 24 * 60 * 60 * 1000;
 /** The pause between two attempts at a message. */
 const RETRY_PAUSE_MS = 3000;
-/** A machine that so often in a row won't tell what became of a message doesn't take the message. */
+/** A message counts as refused when the machine has refused this often in a row to tell its status. */
 const REFUSED_QUESTIONS = 3;
 
 type Addressed = Pick<OutgoingMessage, 'id'>;
 
 /**
- * Sees the session's messages of the outbound cache to their machine, one at a time, in order, and
- * none before the one ahead of it is settled.
+ * Brings the session's messages from the outbound cache to their machine, in order. A message leaves
+ * only when it is known what became of the message before it.
  */
 export function createChatOutbox(
   chat: ChatSession,
@@ -69,11 +69,11 @@ export function createChatOutbox(
 ) {
   const { accountId, sessionId } = chat;
   const store = createStore(() => ({
-    /** A send, a resend or an edit has the turn, if only to ask for the consent. */
+    /** A send, a resend or an edit is at work, or still asks for the consent. */
     isBusy: false,
     /** A request is on its way. */
     isSending: false,
-    /** The messages that went to an idle agent. They pass through its queue, but are no cards. */
+    /** Messages for an idle agent. They pass through its queue, but are shown as rows and not as cards. */
     directIds: new Set<string>() as ReadonlySet<string>,
   }));
   const outbound = () => getChatOutboundMessages(accountId, sessionId);
@@ -81,7 +81,7 @@ export function createChatOutbox(
   const clearPendingRun = () => mutateActiveChatSession(sessionId, (c) => c.clearPendingRun());
   const askConsent = singleFlight(ports.askConsent);
   const turns = keyedQueue();
-  /** The messages as they stood in the composer, with their thumbnails. */
+  /** What was in the composer when each message was entered, with the thumbnails. By message id. */
   const typedAs = new Map<string, ComposerContents>();
   /** How often in a row the machine has not told what became of a message. */
   const refusedQuestions = new Map<string, number>();
@@ -109,7 +109,7 @@ export function createChatOutbox(
 
   const canReach = () => chat.getState().isReachable && !!chat.identity();
 
-  /** They stand in the composer again, in order. */
+  /** Puts messages back into the composer, in order. */
   async function giveBack(returning: readonly OutgoingMessage[]): Promise<void> {
     const typed = (held: OutgoingMessage) => typedAs.get(held.id) ?? contentsOfMessage(held);
     await draft.restore(returning.map((held) => ({ id: held.id, typed: typed(held) })));
@@ -119,10 +119,10 @@ export function createChatOutbox(
     }
   }
 
-  /** The messages behind it were written to follow it, and return too. */
+  /** Also gives back the unsent messages behind this message, since they were written to follow it. */
   const giveBackFrom = ({ id }: Addressed) => giveBack(unsentFrom(outbound(), id));
 
-  /** To be asked once for each failure of a message that has left: the unanswered questions count. */
+  /** To be called once for each failure of a message that has left, since each call counts. */
   function isRefusal({ id }: Addressed, error: unknown): boolean {
     if (error instanceof ChatSendRejectedError) return true;
     const isQuestion = error instanceof MessageStatusRefusedError;
@@ -133,7 +133,7 @@ export function createChatOutbox(
 
   async function refuse({ id }: Addressed): Promise<void> {
     const held = find(id);
-    // The conversation may have shown meanwhile that the machine has it.
+    // The conversation may show by now that the machine has the message.
     if (!held || !isOwed(held)) return;
     if (held.withdrawn) return advance(held, { type: 'withdrawn' });
     await giveBackFrom(held);
@@ -173,8 +173,8 @@ export function createChatOutbox(
   }
 
   /**
-   * Sees to it that the machine doesn't keep a message that was deleted here. `hasTurn`: no request
-   * for it can be on the way.
+   * Makes the machine drop a message that was deleted here. `hasTurn`: this is the message's own turn,
+   * so no other request for it is on the way.
    */
   async function takeBack(
     { id, queueMessageId = id }: OutgoingMessage,
@@ -183,7 +183,7 @@ export function createChatOutbox(
     const status = await dropFromQueue(chat, { id: queueMessageId, clientMessageId: id });
     const asked = find(id);
     if (!status) advance({ id }, { type: 'withdrawn' });
-    // A message that the machine does not know yet may still be on its way there.
+    // While a send is under way, "not found" may only mean that the message has not arrived yet.
     else if (asked && (status.state !== 'not_found' || hasTurn || !attemptsUnderWay.has(id)))
       advance({ id }, { type: 'statusAnswered', asked, status });
   }
@@ -208,13 +208,13 @@ export function createChatOutbox(
       return;
     }
     if (!(await askConsent())) return giveBackFrom(held);
-    // It may have been deleted while the person was asked.
+    // The person may have deleted the message instead of answering at once.
     if (!find(held.id)) return;
     advance(held, { type: 'resent', message: held });
     await deliver(held, isFirst);
   }
 
-  /** One more try to find out about a message, or to bring it to its machine. */
+  /** Tries once to send a message, or to find out what became of it. */
   async function attempt(held: OutgoingMessage): Promise<void> {
     attemptsUnderWay.add(held.id);
     await settle(held).catch((error) => (isRefusal(held, error) ? refuse(held) : undefined));
@@ -234,7 +234,7 @@ export function createChatOutbox(
     if (attemptsUnderWay.has(held.id)) return { held, waitMs: RETRY_PAUSE_MS };
     const triedAt = toMs(held.lastAttemptAt);
     const paused = Date.now() - triedAt;
-    // A try that lies ahead was made before the clock was put back.
+    // `paused` is negative when the device's clock was put back after the last attempt.
     const isDue = triedAt === held.ts || paused < 0 || paused >= RETRY_PAUSE_MS;
     return { held, waitMs: isDue ? 0 : RETRY_PAUSE_MS - paused };
   }
@@ -270,7 +270,7 @@ export function createChatOutbox(
     giveBack,
     giveBackFrom,
 
-    /** Deletes a message that waits here, wherever it may have got to meanwhile. */
+    /** Deletes a message that waits on this device, and on the machine if it has got there meanwhile. */
     async withdraw(id: string): Promise<void> {
       advance({ id }, { type: 'takenBack' });
       filesUnderWay.get(id)?.cancel();
@@ -278,7 +278,7 @@ export function createChatOutbox(
       if (held && canReach()) await takeBack(held).catch(() => {});
     },
 
-    /** Another request that must not overlap a send, and shows as one. */
+    /** Runs a request that must not overlap a send, and shows it as a send. */
     asSend: <Result>(request: () => Promise<Result>) =>
       inTurn(() => {
         store.setState({ isSending: true });

@@ -31,7 +31,7 @@ interface ChatQueueState {
   editingQueueMessageId: string | null;
 }
 
-/** A lost event of the queue leaves no trace, so the machine is asked again this often. */
+/** The queue is asked for this often, since nothing shows that an event of the queue was lost. */
 const LOOK_MS = 45_000;
 
 export type ChatQueue = ReturnType<typeof createChatQueue>;
@@ -60,7 +60,7 @@ export function createChatQueue(
   let end = () => {};
 
   function showCards(): void {
-    // A chat that is covered keeps its picture.
+    // A chat that is covered by another screen keeps the cards that it showed last.
     if (!chat.isShown()) return;
     const held = getChatOutboundMessages(accountId, sessionId);
     const withdrawnIds = new Set(held.flatMap(({ id, withdrawn }) => (withdrawn ? id : [])));
@@ -73,7 +73,8 @@ export function createChatQueue(
     const ids = waitingHere.map(({ id }) => id);
     const { controllablePending, localPendingIds } = store.getState();
     if (deepEqual([cards, ids], [controllablePending, [...localPendingIds]])) return;
-    // A failure is about the cards that were there; a panel that opens anew does not show it.
+    // The failure of an action is forgotten once its cards are gone, so that no new card appears with
+    // it.
     const queueActionFailed = store.getState().queueActionFailed && controllablePending.length > 0;
     store.setState({
       controllablePending: cards,
@@ -82,7 +83,7 @@ export function createChatQueue(
     });
   }
 
-  /** Gives the function that shows the answer's queue. */
+  /** Returns a function that shows the queue from the machine's answer. */
   async function ask(method: 'get' | 'promote' | 'edit', params: object = {}) {
     const identity = chat.identity();
     if (!identity) throw new Error('Not connected');
@@ -122,7 +123,8 @@ export function createChatQueue(
     if (status?.state === 'queued') throw new Error('The machine has kept the message');
     const isGone = !status || status.state === 'not_found';
     if (isGone) advance(entry.clientMessageId || entry.id, { type: 'withdrawn' });
-    // The agent was quicker: the conversation shows what it does.
+    // The machine did not drop the message, as when the agent has just taken it up. Shows the queue as
+    // it is now.
     if (status) (await ask('get'))();
   }
 
@@ -138,7 +140,7 @@ export function createChatQueue(
     if (store.getState().queueAction === queueAction) store.setState({ queueAction: null });
   }
 
-  /** What has been written since `editedText` stays in the composer. */
+  /** Brings the person's draft back. A text that differs from `editedText` stays in the composer too. */
   function endEdit(): void {
     if (!store.getState().editingQueueMessageId) return;
     store.setState({ editingQueueMessageId: null });

@@ -21,24 +21,24 @@ interface ChatSenderHooks extends ChatOutboxHooks {
   isDictating(): boolean;
   /** The composer has been emptied. */
   onDraftTaken(): void;
-  /** A message that `waits` becomes a card, any other a row. */
+  /** `waits`: the agent is busy, so the message becomes a card and not a row. */
   onSubmitted(waits: boolean): void;
   onResent(): unknown;
 }
 
 export interface SendOptions {
   bypassVoicePhaseGuard?: boolean;
-  /** Sent in place of what stands in the composer, which stays there. */
+  /** Is sent instead of the composer's contents, which stay where they are. */
   besideDraft?: ComposerContents;
-  /** Called when the message is on its way, waits for its turn, or stands in the composer instead. */
+  /** Called when the message has been entered, or was put into the composer because it can't be sent. */
   onTaken?(): void;
 }
 
 export type ChatSender = ReturnType<typeof createChatSender>;
 
 /**
- * Turns the composer's contents into a message. Whoever presses "send" never waits: the message joins
- * those that are on their way.
+ * Turns the composer's contents into a message and hands it to the outbox. Sending never has to wait
+ * for earlier messages: the new message queues up behind them.
  */
 export function createChatSender(
   chat: ChatSession,
@@ -49,9 +49,9 @@ export function createChatSender(
   const outbox = createChatOutbox(chat, draft, ports, hooks);
   const { outbound, find, advance, typedAs, canReach, inTurn } = outbox;
 
-  /** Makes a message of the composer's contents, as they stand at this moment. */
+  /** Makes a message of the composer's present contents. */
   function enter({ bypassVoicePhaseGuard, besideDraft, onTaken }: SendOptions) {
-    if (!besideDraft && draft.endsLine()) return undefined;
+    if (!besideDraft && draft.endLineInstead()) return undefined;
     const typed = besideDraft ?? draft.contents();
     const finished = typed.attachments.filter((task) => !isUnfinished(task));
     const attachments = finished.map(toAttachment);
@@ -67,12 +67,12 @@ export function createChatSender(
       return undefined;
     }
 
-    const id = besideDraft ? ports.newMessageId() : draft.becomes();
+    const id = besideDraft ? ports.newMessageId() : draft.nextMessageId();
     const ts = Math.max(Date.now(), (outbound().at(-1)?.ts ?? 0) + 1);
     const { currentRunId, isTyping, queue } = useChatStore.getState();
     const isAgentBusy = !!currentRunId || isTyping || !!queue?.busy;
-    // A row at once; whatever has to wait for its turn is a card. Of a chat that was left during a
-    // dictation nobody knows whether its agent is busy.
+    // A message that can leave at once is shown as a row, any other as a card. A chat that is not in
+    // front doesn't know whether its agent is busy, so its messages start as cards.
     const isDirect =
       chat.isShown() && !isAgentBusy && !awaitsFiles && canReach() && !outbound().some(isOwed);
     const message = { id, ts, content, attachments };
@@ -91,7 +91,10 @@ export function createChatSender(
     return message;
   }
 
-  /** Files of the message are still going up. Without one of them it is not what was entered. */
+  /**
+   * Waits for the files of an entered message. If one fails, the message returns to the composer,
+   * because without that file it is not what the person entered.
+   */
   async function complete(id: string, { text, attachments: files }: ComposerContents) {
     const uploaded = await draft.bringFiles(id, files);
     if (!find(id)) return;
@@ -106,7 +109,8 @@ export function createChatSender(
   function findResendable(id: string | undefined): Message | undefined {
     const waiting = outbound().find((held) => isOwed(held) && (!id || held.id === id));
     const { messages, isTyping } = useChatStore.getState();
-    // A message that was pressed joins the queue of a working agent, like any other.
+    // While the agent works, a failed message is sent again only if the person pressed that very
+    // message.
     if (waiting || !chat.isShown() || (isTyping && !id)) return waiting;
     return messages.findLast(
       (shown, index) =>
@@ -132,7 +136,8 @@ export function createChatSender(
 
     /** Settles when the message has had its turn, or waits here for its machine. */
     async handleSend(options: SendOptions = {}): Promise<void> {
-      // It cannot return to the composer after a refusal, so the consent is asked for first.
+      // The text was never in the composer and is not to land there when the person declines. So the
+      // consent is asked for before the message is entered.
       if (options.besideDraft && !(await outbox.askConsent())) return;
       const message = enter(options);
       if (!message) return;
@@ -141,7 +146,10 @@ export function createChatSender(
       if (!isKept) await inTurn(() => outbox.giveBackFrom(message));
     },
 
-    /** Without an id: the oldest that waits here, else the newest that failed or is in doubt. */
+    /**
+     * Without an id, resends the oldest message that waits here, else the newest that failed or is in
+     * doubt.
+     */
     handleResend: (id?: string) => inTurn(() => resend(id)),
   };
 }

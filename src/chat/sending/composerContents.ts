@@ -30,7 +30,7 @@ export const toDraftUploadTasks = (attachments: readonly Attachment[]): ChatUplo
 export const contentsOfDraft = (draft: ComposedDraft | null): ComposerContents =>
   draft ? { text: draft.text, attachments: toDraftUploadTasks(draft.attachments) } : NO_CONTENTS;
 
-/** What was typed to make this message. */
+/** The composer's contents from which this message was made. */
 export const contentsOfMessage = ({
   content,
   attachments = [],
@@ -48,7 +48,7 @@ const isNotIn =
 export function joinContents(parts: readonly ComposerContents[]): ComposerContents {
   const attachments: ChatUploadTask[] = [];
   for (const task of parts.flatMap((part) => part.attachments)) {
-    // Tasks from storage are numbered from 0 in each.
+    // The ids of stored tasks start anew in each draft, so two tasks may have the same id.
     const isTaken = attachments.some(({ id }) => id === task.id);
     attachments.push(isTaken ? { ...task, id: `${task.id}-${attachments.length}` } : task);
   }
@@ -56,7 +56,10 @@ export function joinContents(parts: readonly ComposerContents[]): ComposerConten
   return { text: texts.join('\n\n'), attachments };
 }
 
-/** What could not be sent, in front of what has been typed since. Nothing stands twice. */
+/**
+ * Puts contents that could not be sent in front of what has been typed since. A text or a file that is
+ * in both is kept once.
+ */
 export function mergeFailedSend(
   failed: ComposerContents,
   current: ComposerContents,

@@ -39,7 +39,10 @@ const textOf = (draft: ChatDraft) => toPersistedDraft(contentsOfDraft(draft));
 
 export type ComposerDraft = ReturnType<typeof createComposerDraft>;
 
-/** What stands in the composer, kept in step with the session's stored draft both ways. */
+/**
+ * The contents of the composer. They are saved to the session's stored draft, and the composer shows
+ * what others change there.
+ */
 export function createComposerDraft(
   address: ChatAddress,
   uploads: Pick<ChatUploads, 'getState' | 'subscribe' | 'replacePendingAttachments' | 'bringFiles'>,
@@ -62,21 +65,27 @@ export function createComposerDraft(
 
   /** The stored draft as this composer has last written or read it. */
   let known = EMPTY;
-  /** Comes in front of what stands in the field, as soon as no input method is at work there. */
+  /**
+   * Contents that are about to return to the composer, in front of what the field holds. They wait
+   * while an input method or a dictation is at work there.
+   */
   let returning: ComposerContents | null = null;
-  /** The draft proper, while the composer holds a waiting message that is being edited. */
+  /** The person's own draft, while the composer holds a queued message that is being edited. */
   let aside: ComposerContents | null = null;
   let isShowing = false;
-  /** What was typed before the composer had started: its field is there a moment earlier. */
+  /** Text that was typed before `start`, since the field is on the screen a moment earlier. */
   let typedEarly = '';
   let end: (() => void) | undefined;
 
   const stored = () => getChatDraft(accountId, sessionId) ?? EMPTY;
 
-  /** Each text tells where it was written, and is still here when the database is not. */
+  /** The session's stored texts. Each names its place and origin, and outlives a wiped database. */
   const written = () => [stored(), ...getChatOutboundMessages(accountId, sessionId)];
 
-  /** A closed chat no longer learns its machine: the texts that were written in it may name it. */
+  /**
+   * The session's place. A chat that is closed may not learn its machine; the place then comes from a
+   * text that was stored when the machine was known.
+   */
   function place() {
     const own = session?.place();
     return own?.machineId ? own : (written().find((text) => text.place)?.place ?? own);
@@ -85,8 +94,9 @@ export function createComposerDraft(
   const isOver = () => isChatSessionDeleted(sessionId) || !!stored().isOrphan;
 
   /**
-   * What the session can be made from again while it has no conversation. The service's record, which is
-   * all that there is right after a forced sign-out, does not tell that this device has made the session.
+   * What the session can be made from again as long as it has no conversation. Right after a forced
+   * sign-out only the service's record is there, and this record doesn't tell that the session was made
+   * on this device. The origin then comes from the stored texts.
    */
   function origin(): ChatDraft['origin'] {
     const record = session?.getState().session;
@@ -94,16 +104,19 @@ export function createComposerDraft(
     return (record && draftOriginOf(record)) ?? written().find((text) => text.origin)?.origin;
   }
 
-  /** By what the draft finds a session again when its own is gone. */
+  /** Is stored with the draft, so that the text finds another session if its own is gone. */
   const whereabouts = (): Pick<ChatDraft, 'place' | 'origin' | 'isOrphan'> =>
     isOver() ? { place: place(), isOrphan: true } : { place: place(), origin: origin() };
 
-  /** Its session is deleted and no other takes the words. They last as long as this composer. */
+  /**
+   * The session is deleted, and no other session of the same place can take over the text. The text is
+   * not stored then and lasts only as long as this composer.
+   */
   const isAlone = () => isChatSessionDeleted(sessionId) && !place();
 
   /**
-   * What moves between the draft and the outbound cache is read from the stored draft each time: the
-   * chat may have been closed and opened again, and each of its composers writes there.
+   * The ids in `Moving` are read from the stored draft each time. When a chat was closed and opened
+   * again, two composers write there, and neither knows what the other has moved.
    */
   function write(draft: ComposerContents, moved: Moving = {}): void {
     if (isAlone()) return;
@@ -113,7 +126,7 @@ export function createComposerDraft(
     saveChatDraft(accountId, sessionId, known);
   }
 
-  /** The draft with what is about to return to it. */
+  /** The person's draft, together with the contents that are about to return to it. */
   const whole = () => {
     const draft = aside ?? contents();
     return returning ? mergeFailedSend(returning, draft) : draft;
@@ -143,7 +156,10 @@ export function createComposerDraft(
     replace(draft);
   }
 
-  /** Neither under an input method nor during a dictation, which another's change would end. */
+  /**
+   * Waits until neither an input method nor a dictation is at work in the field. A change of the text
+   * would leave half a word behind, or end the dictation.
+   */
   function bringBackSoon(): void {
     const spoken = !aside && dictation();
     if (spoken) void spoken.then(bringBackSoon);
@@ -151,7 +167,10 @@ export function createComposerDraft(
     else field.whenFree(bringBack);
   }
 
-  /** The chat that was here before may give a refused message back after it has closed. */
+  /**
+   * Shows a change of the stored draft by somebody else. An earlier chat of this session, for example,
+   * may give back a refused message after it has closed.
+   */
   function followStored(): void {
     const draft = stored();
     if (deepEqual(textOf(draft), textOf(known)) || (draft === EMPTY && isAlone())) return;
@@ -160,7 +179,8 @@ export function createComposerDraft(
     const own = whole().text;
     const below = own && `\n\n${own}`;
     if (text.endsWith(below) && (below || dictation())) {
-      // Something has come in front of it, and the person may be in the middle of a word.
+      // Only something in front of the text is new. The text itself is left alone, since the person may
+      // be in the middle of a word.
       const added = { text: text.slice(0, text.length - below.length), attachments };
       returning = joinContents([added, returning ?? NO_CONTENTS]);
       bringBackSoon();
@@ -172,7 +192,10 @@ export function createComposerDraft(
     });
   }
 
-  /** The app may have died while texts moved between the draft and the outbound cache. */
+  /**
+   * Finishes what was interrupted if the app died while a text moved between the draft and the outbound
+   * cache.
+   */
   function settleStored(): void {
     const { returned } = stored();
     const advance = ({ id }: { id: string }, type: 'withdrawn' | 'refused') =>
@@ -188,8 +211,9 @@ export function createComposerDraft(
   }
 
   /**
-   * Takes what was written for the same agent here out of the sessions that it no longer has. Files
-   * are of use on their own machine only, so a draft with files waits until this one is known.
+   * Takes over the drafts that deleted sessions of the same agent in the same room have left. A file
+   * can only be used on the machine that holds it, so a draft with files waits until this session's
+   * machine is known.
    */
   function takeLeftBehind(): ComposerContents | null {
     const own = session?.place();
@@ -216,7 +240,10 @@ export function createComposerDraft(
     bringBackSoon();
   }
 
-  /** Nobody has typed here yet, so the text is simply this composer's own: a sentence goes on in it. */
+  /**
+   * Like `inherit`, but before anybody can have typed here. The inherited text becomes this session's
+   * draft at once, and the person can go on with the sentence.
+   */
   function inheritFirst(): void {
     const left = takeLeftBehind();
     if (!left) return;
@@ -225,8 +252,8 @@ export function createComposerDraft(
   }
 
   /**
-   * Settles when all that has left the composer is stored in the outbound cache, and the draft
-   * tells so. Fails when it cannot be stored.
+   * Waits until the messages that have left the composer are stored in the outbound cache, then takes
+   * them off the draft's `leaving`. Fails when they cannot be stored.
    */
   async function settled(): Promise<void> {
     const left = stored().leaving ?? [];
@@ -245,32 +272,34 @@ export function createComposerDraft(
     origin,
     bringFiles: uploads.bringFiles,
 
-    /** The id of the message that it will be. */
-    becomes: () => stored().becomes ?? newMessageId(),
+    /** The id that the draft will have as a message. */
+    nextMessageId: () => stored().becomes ?? newMessageId(),
 
-    /** The session's place has become known, or its conversation has begun. */
+    /** To be called when the session's place has become known, or its conversation has begun. */
     tellWhereabouts(): void {
       saveChatDraft(accountId, sessionId, { ...stored(), ...whereabouts() });
       inherit();
     },
 
-    /** Empties the composer: its contents have become that message. */
+    /** Empties the composer, whose contents have become the message `id`. */
     take(id: string): void {
       const sent = contents();
       const leaving = [...(stored().leaving ?? []), { id, ...toPersistedDraft(sent) }];
       show(NO_CONTENTS);
       field.sent(sent.text);
       write(whole(), { becomes: newMessageId(), leaving });
-      // Whoever sends it may be another, as when the person has gone to another chat.
+      // Starts here and not when the message is sent: if the person goes to another chat, another
+      // sender does that.
       settled().catch(() => {});
     },
 
     settled,
 
-    /** Takes back messages that were not sent, in front of what has been typed since. */
+    /** Puts messages that were not sent back into the composer, in front of what has been typed since. */
     async restore(messages: readonly { id: string; typed: ComposerContents }[]): Promise<void> {
       const { leaving, returned = [] } = stored();
-      // Files of two messages may fail at once, and the later message comes back with each.
+      // If the files of two messages fail at once, the later message is given back twice: with the
+      // earlier message, and by itself.
       const back = messages.filter(({ id }) => !returned.includes(id));
       const failed = joinContents(back.map(({ typed }) => typed));
       const moved = {
@@ -283,7 +312,7 @@ export function createComposerDraft(
         bringBackSoon();
       } else {
         write(mergeFailedSend(failed, readStoredContents(address)), moved);
-        // A file that has failed is in no stored draft.
+        // The stored draft doesn't hold files whose upload has failed, so they are added here.
         const standing = uploads.getState().uploadTasks;
         uploads.replacePendingAttachments([...standing, ...failed.attachments.filter(isStuck)]);
       }
@@ -291,8 +320,8 @@ export function createComposerDraft(
     },
 
     /**
-     * Lends the composer to something else. The returned function brings the draft back, behind what
-     * stands in the composer if that is to stay.
+     * Shows other contents in the composer, as for the edit of a queued message. The returned function
+     * brings the draft back; `keepsTyped` puts the composer's contents in front of the draft.
      */
     lend(borrowed: ComposerContents): (keepsTyped?: boolean) => void {
       aside = contents();
@@ -301,7 +330,7 @@ export function createComposerDraft(
         const spoken = keepsTyped && dictation();
         if (spoken) return void spoken.then(() => giveBack(true));
         if (keepsTyped && aside) aside = mergeFailedSend(contents(), aside);
-        // The chat may close before the field is free.
+        // Saves at once, because the chat may close before the field is free.
         save();
         field.whenFree(() => {
           const draft = aside;

@@ -10,7 +10,7 @@ import {
 import { readable } from '@/model/screen/screenModel';
 
 interface Hooks {
-  /** The text is another, and not only because `put` has shown it. */
+  /** The text has changed, other than by `put`. */
   onChange(): void;
   /** A person has typed this text. */
   onTyped(text: string): void;
@@ -18,17 +18,24 @@ interface Hooks {
 
 /**
  * The text of the composer's field. Messages leave the field and come back to it while somebody is
- * typing there, so this tells what the person means by what the field reports.
+ * typing. The field may then report a key press on a text that the app has already replaced, and this
+ * works out what the person meant.
  */
 export function createComposerField({ onChange, onTyped }: Hooks) {
   const store = createStore(() => ({ text: '' }));
-  /** A text field may report the text of a message once more after it has been cleared. */
+  /** The text that was sent last. A field may report it once more after it has been cleared. */
   let pendingClearedValue: string | null = null;
-  /** The last one. `isTyping`: the person has gone on typing since, below a message that came back. */
+  /**
+   * The latest exchange. `isTyping`: since then the person has gone on typing below a message that came
+   * back.
+   */
   let exchange: (ExchangedText & { isTyping: boolean }) | null = null;
   let whenWritten: (() => Promise<void>) | undefined;
 
-  /** A text that is exchanged under an input method leaves stray letters behind. */
+  /**
+   * Waits with a change until no input method is at work in the field. It would leave stray letters
+   * behind.
+   */
   function whenFree(change: () => void): void {
     if (whenWritten) void whenWritten().then(change);
     else change();
@@ -40,7 +47,7 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
     onChange();
   }
 
-  /** The app puts a text in the place of another, which the person may not see at once. */
+  /** Notes that the app has replaced the field's text, which the person may not see at once. */
   function exchangeText(before: string, text: string): void {
     exchange = { ...exchanged(before, text), isTyping: false };
   }
@@ -73,14 +80,14 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
       exchangeText(text, '');
     },
 
-    /** What is for the field itself, and for whoever writes into it. */
+    /** For the text field, and for everything else that writes into it. */
     input: {
       ...readable(store),
       setText,
 
-      /** What a text field reports that never repeats itself. */
+      /** For a text field that never reports a cleared text once more. */
       type,
-      /** What any text field reports. */
+      /** For any text field. */
       change(nextValue: string): void {
         if (resolveComposerInputChange({ nextValue, pendingClearedValue }) === 'accept') {
           type(nextValue);
@@ -88,21 +95,24 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
       },
 
       /**
-       * Whether an Enter only ends a line: it comes from somebody who has gone on typing and has not
-       * seen yet that an earlier message is back.
+       * Handles an Enter of somebody who goes on typing and can't have seen yet that an earlier message
+       * is back in the field. It only ends the line. Returns false when the text may be sent.
        */
-      endsLine(): boolean {
+      endLineInstead(): boolean {
         if (!unseen()?.isTyping) return false;
         setText((text) => `${text}\n`);
         return true;
       },
 
-      /** Whatever the field reports from now on was typed. */
+      /** Whatever the field reports from now on was typed, and is no echo of the sent text. */
       focused(): void {
         pendingClearedValue = null;
       },
 
-      /** A field shows the text until the returned function is called. See `useInputMethod`. */
+      /**
+       * A field shows the text until the returned function is called. `isWritten` waits for its input
+       * method (see `useInputMethod`).
+       */
       showIn(isWritten: () => Promise<void>): () => void {
         whenWritten = isWritten;
         return () => {

@@ -24,9 +24,9 @@ export interface Attempt {
   ensureSession(sessionId: string): Promise<void>;
   /** Whether this failure of a message that has left means that the machine doesn't take it. */
   isRefusal(error: unknown): boolean;
-  /** Settles when the message is on disk, and there in one place only. */
+  /** Settles when the message is on disk in the outbound cache, and the draft has let go of it. */
   whenStored(): Promise<void>;
-  /** Its request is about to leave. Settles when that is on disk. */
+  /** Notes on disk that the request is about to leave. */
   markLeaving(): Promise<void>;
 }
 
@@ -39,15 +39,18 @@ export type Outcome = Extract<
 const ANSWER_LAG_MS = 1000;
 
 /**
- * One attempt to bring a message of the outbound cache to its machine. Never fails. "refused" is
- * said only where the machine is known not to have it, or keeps refusing to tell: the text then returns
- * to the composer, and sending it again makes another message.
+ * One attempt to bring a message of the outbound cache to its machine. Never throws. The outcome is
+ * "refused" only when the machine is known not to have the message, or keeps refusing to tell. The text
+ * then returns to the composer, and sending it again makes a new message.
  */
 export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promise<Outcome> {
   const { accountId, sessionId } = chat;
   const { message } = attempt;
   let mayHaveArrived = !attempt.isFirst;
-  /** The phone hears late of a machine that has gone: after a start it goes by what it has stored. */
+  /**
+   * The relay has answered that the machine is offline. The phone may not have heard that yet: after a
+   * start it goes by what it has stored.
+   */
   let wasTurnedAway = false;
   try {
     await attempt.whenStored();
@@ -85,7 +88,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     const entry = queue?.pending.find(({ id, clientMessageId }) => {
       return (clientMessageId || id) === message.id;
     });
-    // Only a message that waits has a place in the queue.
+    // Only a message that still waits has an id in the queue.
     const named = ack.deliveryState === 'queued' && Reflect.get(ack, 'queueMessageId');
     return { type: 'acknowledged', ack, queueMessageId: entry?.id ?? read.nonEmptyText(named) };
   } catch (error) {
@@ -98,9 +101,10 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
 }
 
 /**
- * When the machine's copy of the message turns up and its answer does not, the answer is lost: this
- * gives none then, and the status query follows now and not after the time-out. A wrong guess costs
- * only that query.
+ * Sends the request and waits for its answer. If the conversation shows the machine's copy of the
+ * message first, and the answer doesn't follow soon, the answer is taken for lost. The result is then
+ * undefined, so the message's status is asked for now and not after the time-out. A wrong guess costs
+ * only that question.
  */
 function sendUntilOverheard(chat: ChatSession, frame: RelayRequestFrame, content: string) {
   const countCopies = () =>

@@ -12,8 +12,9 @@ interface Waiting {
 }
 
 /**
- * Has the machine drop a message from its queue. Gives null when it is dropped, and otherwise what
- * the machine knows of it: the answer may be lost, another device may have been quicker, or the agent.
+ * Asks the machine to drop a message from its queue. Returns null when the message is dropped.
+ * Otherwise the machine is asked for the message's status: its answer may be lost, or the agent or
+ * another device was quicker.
  */
 export async function dropFromQueue(
   chat: ChatSession,

@@ -5,7 +5,7 @@ import { HOME } from '../../../local-service/server';
 const workspace = { workspaceRoomId: ROOM, workspaceAgentIdentityId: 'a' };
 
 it.each(['here', 'elsewhere', 'elsewhere, with the app closed', 'elsewhere, during a sign-out'])(
-  'what was written for an agent stands in its new chat, when it begins anew %s',
+  'what was written for an agent is in its next chat, when the agent is restarted %s',
   async (where) => {
     const world = await roomWorld({ inRoom: ['a'] });
     const { control, phone, sessionsOf, bindingOf, ports, models } = world;
@@ -47,7 +47,7 @@ it.each(['here', 'elsewhere', 'elsewhere, with the app closed', 'elsewhere, duri
   },
 );
 
-it('so does a text that its machine refused when the chat was closed', async () => {
+it('a text that the machine refused after its chat was closed is in the next chat too', async () => {
   const { control, phone, sessionsOf, bindingOf } = await roomWorld({ inRoom: ['a'] });
   const [before = ''] = sessionsOf('a');
   onTestFinished(phone.app.sendWaitingMessages());
@@ -68,7 +68,7 @@ it('so does a text that its machine refused when the chat was closed', async () 
   expect(now.text()).toBe('waits');
 });
 
-it('a sentence goes on in the next chat, whose room hears of it before the last one is deleted', async () => {
+it('a half sentence goes on in the next chat, which the room opens before the last one is deleted', async () => {
   const { control, phone, sessionsOf } = await roomWorld({ inRoom: ['a'] });
   const { app } = phone;
   const room = app.createRoomWorkspaceData(app.accountRoomPorts(HOME.userId, ROOM));

@@ -5,17 +5,17 @@ import {
   queuedContent,
 } from '@/model/message/chatMessage';
 import { toMs } from '@/model/text/time';
-import { buildSessionPreview } from '@/sync/outbound/chatSendRules';
 import { getControllablePendingForPanel, mergePendingCards } from '@/sync/outbound/pendingCards';
+import { buildSessionPreview } from './chatSendRules';
 import { contentsOfMessage } from './composerContents';
 
 /** A row of the panel of waiting messages. */
 export interface QueuedMessageCard extends ChatQueueEntry {
-  /** What was typed, where `text` is its preview. */
+  /** The whole text as it was typed. `text` is only a preview of it. */
   fullText: string;
   canDelete?: boolean;
   canPromote?: boolean;
-  /** Deleted here, which the machine has not confirmed. */
+  /** Deleted on this device, but not confirmed by the machine yet. */
   isLeaving?: boolean;
 }
 
@@ -27,7 +27,7 @@ interface Sources {
   waitingHere: readonly Written[];
   queue: ChatQueueSnapshot | null;
   directIds: ReadonlySet<string>;
-  /** Deleted here. */
+  /** Messages that were deleted on this device. */
   withdrawnIds: ReadonlySet<string>;
 }
 
@@ -46,7 +46,8 @@ export function queuedMessageCards(sources: Sources): QueuedMessageCard[] {
     sessionId,
     ...textsOf(message),
     attachments: message.attachments,
-    // It joins the machine's queue at the end, whatever the two clocks say.
+    // The message will join the machine's queue at the end, so it comes after all entries there, even
+    // if the two clocks differ.
     createdAt: new Date(Math.max(message.ts, newestThere + 1 + place)).toISOString(),
   });
   const cards = mergePendingCards<QueuedMessageCard>(

@@ -32,7 +32,7 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
     expect(received()).toEqual(['Go']);
   });
 
-  it('a relay that drops and stays away leaves it uncertain, and out of the composer', async () => {
+  it('a message stays uncertain while the relay is away, and does not return to the composer', async () => {
     const { phone, chat, received, storedDraft, outbound, until } = await start();
     phone.disturb = ({ kind }) => (kind === 'received' ? 'drop' : 'pass');
     void chat.say('Go');
@@ -63,7 +63,7 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
     expect(received()).toEqual(['older', 'newer']);
   });
 
-  it('one whose request was lost twice is sent again, and none overtakes it', async () => {
+  it('a message whose request was lost twice is sent again, before those behind it', async () => {
     const { control, phone, chat, received, until } = await start();
     control.next(ENQUEUE, { type: 'hang' }, 2);
     for (const text of ['one', 'two', 'three']) void chat.say(text);
@@ -72,7 +72,7 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
     expect(received()).toEqual(['one', 'two', 'three']);
   });
 
-  it('one in doubt joins the queue of a working agent; a press that cannot help says why', async () => {
+  it('an uncertain message joins the queue of a working agent; a press that cannot help says why', async () => {
     const { control, phone, chat: before, keepAgentBusy, restart } = await start();
     await keepAgentBusy(before);
     control.next(ENQUEUE, { type: 'hang' });
@@ -120,7 +120,7 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
     }
   });
 
-  it('cards come back with the chat, and one taken back elsewhere leaves nothing', async () => {
+  it('cards come back with the chat, and a message that is cancelled elsewhere leaves none', async () => {
     const { control, phone, chat, keepAgentBusy } = await start();
     await keepAgentBusy(chat);
     await chat.say('later');
@@ -140,7 +140,7 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
   });
 });
 
-it('no card outlasts a short break, of which its screen hears nothing', async () => {
+it('a message that is cancelled during a short break leaves no card, though no screen sees the break', async () => {
   const { control, phone, open, keepAgentBusy } = await startChatWorld();
   const { followMachine, sendToMachine: send } = phone.app.accountRuntime;
   const hold: typeof followMachine = (id, onState) =>
@@ -162,7 +162,7 @@ it('a press on a message whose turn failed sends it anew, beside what is being t
   await until(() => userRows(chat).at(-1)?.status === 'error');
   chat.draft.setText('And then');
   const failed = userRows(chat).at(-1)?.id ?? '';
-  // A double tap, in two lengths.
+  // A double tap, and a third press right after it.
   const press = () => chat.actions.handleResendPress(failed);
   await Promise.all([press(), press()]);
   await press();
@@ -172,7 +172,7 @@ it('a press on a message whose turn failed sends it anew, beside what is being t
   expect(userRows(chat).map(({ status }) => status)).toEqual(['sent', 'error', 'sent']);
 });
 
-it('a failed message of whose file only the path is known stands in the composer', async () => {
+it('a failed message returns to the composer if only the path of its file is known', async () => {
   const { control, phone, open, received, until } = await startChatWorld();
   const chat = await open();
   control.scriptReply(machineId, [{ do: 'fail', text: '' }]);
@@ -195,7 +195,7 @@ it.each([
   ['Quota exceeded', 'sent'],
   ['', 'run_failed'],
 ])(
-  'what fails after the agent has begun is the run, not the sending (%j)',
+  'a failure after the agent has begun is one of the run, not of the sending (%j)',
   async (text, status) => {
     const { control, open, until } = await startChatWorld();
     const chat = await open();
@@ -211,18 +211,21 @@ it.each([
   },
 );
 
-it.each([4001, 1006])('a token that expires on the way holds nothing up (%i)', async (code) => {
-  const { control, phone, open, received, until } = await startChatWorld();
-  const chat = await open();
-  control.next(ENQUEUE, { type: 'hang' });
-  void chat.say('Go');
-  await phone.idle();
-  control.expireAccessTokens();
-  control.closeSockets(code);
-  await phone.pass(3000);
-  await until(() => received().length);
-  expect([received(), chat.text()]).toEqual([['Go'], '']);
-});
+it.each([4001, 1006])(
+  'an access token that expires during a send does not hold the message up (%i)',
+  async (code) => {
+    const { control, phone, open, received, until } = await startChatWorld();
+    const chat = await open();
+    control.next(ENQUEUE, { type: 'hang' });
+    void chat.say('Go');
+    await phone.idle();
+    control.expireAccessTokens();
+    control.closeSockets(code);
+    await phone.pass(3000);
+    await until(() => received().length);
+    expect([received(), chat.text()]).toEqual([['Go'], '']);
+  },
+);
 
 it('a message that is still on its way is not in doubt when its chat is opened again', async () => {
   const { control, phone, open } = await startChatWorld();
@@ -331,7 +334,7 @@ describe('a message that is deleted while its request is out', () => {
     },
   );
 
-  it('shows that it runs, where its agent was quicker', async () => {
+  it('is shown as running if the agent was quicker', async () => {
     const { control, phone, chat, remove, received, until } = await start();
     control.next(ENQUEUE, { type: 'loseAnswer' });
     void chat.say('go on');
@@ -344,7 +347,7 @@ describe('a message that is deleted while its request is out', () => {
   });
 
   it.each(['elsewhere too', 'and the answer is lost'])(
-    'is gone from the queue without a complaint: %s',
+    'leaves the queue without an error: %s',
     async (how) => {
       const { control, phone, chat } = await start();
       await chat.say('later');
@@ -384,14 +387,14 @@ describe('a refused message', () => {
     ['', 'a'],
     ['b', 'a\n\nb'],
     ['a ', 'a '],
-  ])('stands before %j in the composer, and its row is gone', async (typed, expected) => {
+  ])('returns to the composer in front of %j, and its row is gone', async (typed, expected) => {
     const { chat, storedDraft, outbound } = await refuse(({ chat }) => chat.draft.setText(typed));
     expect([chat.text(), storedDraft(), outbound()]).toEqual([expected, expected, []]);
     expect(texts(userRows(chat))).toEqual(['Hello, a']);
     expect(chat.transcript.getState().isTyping).toBe(false);
   });
 
-  it('stands apart from what somebody types who has not seen it come back', async () => {
+  it('gets a line of its own when somebody types on without having seen it come back', async () => {
     const { chat, phone, received, until } = await refuse(() => {});
     for (const key of 'two') chat.draft.change(chat.text() + key);
     await chat.actions.handleComposerSend();
@@ -416,12 +419,12 @@ describe('a refused message', () => {
     { type: 'refuse', error: 'Unknown method' },
     { type: 'alter', answer: { state: 'asleep' } },
   ] as const)(
-    'is also one whose status is answered with nonsense again and again',
+    'is also a message whose status the machine answers with nonsense again and again',
     async (told) => {
       const { control, phone, chat, outbound } = await start();
       control.next(ENQUEUE, { type: 'refuse', error: 'agent_unavailable' }, 9);
       control.next(STATUS, told, 2);
-      // These two come from the way to the machine.
+      // These two errors come from the connection, not from the machine.
       control.next(STATUS, { type: 'refuse', error: 'Connection lost' });
       control.next(STATUS, { type: 'refuse', error: 'machine_offline' });
       control.next(STATUS, told, 99);
@@ -435,7 +438,7 @@ describe('a refused message', () => {
     },
   );
 
-  it('is not one whose acknowledgement cannot be read', async () => {
+  it('is not a message whose acknowledgement cannot be read', async () => {
     const { control, chat, received, until } = await start();
     control.next(ENQUEUE, { type: 'alter', answer: { bodyRevision: 'many' } });
     await chat.say('Go');
@@ -444,7 +447,7 @@ describe('a refused message', () => {
   });
 });
 
-it('a text stands in one place, wherever in its sending the app dies', async () => {
+it('a text is in one place only, at whatever step of its sending the app dies', async () => {
   const { phone, open, restart, received, outbound } = await startChatWorld();
   let chat = await open();
   for (let steps = 1; steps < 16; steps += 1) {
@@ -461,13 +464,13 @@ it('a text stands in one place, wherever in its sending the app dies', async () 
   }
 });
 
-it('leaves no earlier state of its text behind, when the app dies right after a key', async () => {
+it('a sent text leaves no earlier draft behind when the app dies right after a key', async () => {
   const { phone, open, restart, received, outbound } = await startChatWorld();
   let chat = await open();
   for (let steps = 1; steps < 10; steps += 1) {
     const text = `Go ${steps}`;
     chat.draft.setText(text);
-    // The write of that has begun, so the next must wait for it.
+    // Waits until the write of this text has begun. The next write must then wait for it.
     for (const before = phone.steps; phone.steps === before; ) await null;
     phone.killAfter(steps);
     void chat.say(`${text}!`);
@@ -479,7 +482,7 @@ it('leaves no earlier state of its text behind, when the app dies right after a 
   }
 });
 
-it('is on the disk when its draft is, though its chat was left at once', async () => {
+it('a sent text is on the disk as soon as its draft is, even if its chat was left at once', async () => {
   const { phone, addSession, open } = await startChatWorld();
   addSession('b');
   const chat = await open();
@@ -498,7 +501,7 @@ it('is on the disk when its draft is, though its chat was left at once', async (
   expect(await isSafe).toBe(true);
 });
 
-it('an order of last week is not sent unasked, but stands in the composer', async () => {
+it('a message of last week is not sent any more, but returns to the composer', async () => {
   const { phone, received, storedDraft, outbound } = await startChatWorld();
   const written = { id: 'old', role: 'user', content: 'Deploy', status: 'sending' } as const;
   const ts = Date.now() - 8 * 24 * 3_600_000;
@@ -508,7 +511,7 @@ it('an order of last week is not sent unasked, but stands in the composer', asyn
   expect([received(), outbound(), storedDraft()]).toEqual([[], [], 'Deploy']);
 });
 
-it('a card shows one line of what was typed, wherever it waits, and keeps the whole', () => {
+it('a card shows one line of its text and keeps the whole, wherever the message waits', () => {
   const typed = `First line\n${'and more '.repeat(20)}`.trim();
   const content = `![a.png](</w/a.png>)\n\n${typed}`;
   const image = { path: '/w/a.png', name: 'a.png', mimeType: 'image/png', kind: 'image' } as const;
@@ -526,7 +529,7 @@ it('a card shows one line of what was typed, wherever it waits, and keeps the wh
   expect(cards).toMatchObject([card, card]);
 });
 
-it('waits for a machine that is not known yet', async () => {
+it('a message waits for a machine that is not known yet', async () => {
   const { control, phone, open, received, until } = await startChatWorld();
   const { useMachinesStore } = phone.app;
   const { machines } = useMachinesStore.getState();
@@ -540,7 +543,7 @@ it('waits for a machine that is not known yet', async () => {
   expect([received(), chat.cards()]).toEqual([['Go'], []]);
 });
 
-it('keeps what is typed before the stored draft stands in the field', () => {
+it('keeps what is typed before the stored draft is shown', () => {
   saveChatDraft('me', 'a', { text: 'Of yesterday', attachments: [] });
   const noUploads = {
     getState: () => ({ uploadTasks: [], isUploading: false }),
@@ -648,7 +651,7 @@ describe('a message whose file is still going up', () => {
   });
 });
 
-it('what is entered while the consent is asked for follows, or returns with the rest', async () => {
+it('messages that are entered while the consent is asked for leave in order, or return together', async () => {
   for (const agrees of [true, false]) {
     const { phone, open, received, until } = await startChatWorld();
     let answer = (_: boolean) => {};
@@ -748,7 +751,7 @@ describe('the first message of a new session', () => {
   });
 
   it.each(['launch', 'shortcut'] as const)(
-    'stands in the field again after a forced sign-out, when a %s began its session',
+    'is in the composer again after a forced sign-out, when a %s began its session',
     async (began) => {
       const { phone, chat, id, open, received, until } = await launch(began);
       chat.draft.change('Dear');
@@ -774,7 +777,7 @@ describe('the first message of a new session', () => {
     },
   );
 
-  it('is in the lists after a forced sign-out, though refused before they were read', async () => {
+  it('brings its session back into the lists after a forced sign-out, though it was refused', async () => {
     const { control, phone, chat, id, open } = await launch('shortcut');
     control.setMachineOnline(machineId, false);
     await phone.idle();

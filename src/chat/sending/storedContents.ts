@@ -13,7 +13,10 @@ import {
 
 type Address = Pick<ChatAddress, 'accountId' | 'sessionId'>;
 
-/** The stored draft, without what has become a message and with what was on its way to be one. */
+/**
+ * The contents of the stored draft. Entered messages that have not reached the outbound cache are part
+ * of them again; a text that is already a message there is left out.
+ */
 export function readStoredContents({ accountId, sessionId }: Address): ComposerContents {
   const stored = getChatDraft(accountId, sessionId) ?? { text: '', attachments: [] };
   const sent = new Set(getChatOutboundMessages(accountId, sessionId).map(({ id }) => id));
@@ -23,8 +26,9 @@ export function readStoredContents({ accountId, sessionId }: Address): ComposerC
 }
 
 /**
- * The stored draft behind the messages that can no longer be sent, because the app has ended while
- * their files went up. Null when there is nothing of either. `newId` serves a draft without an id.
+ * The draft with which the app goes on after a restart. If the app ended while files of messages were
+ * uploading, these messages can't be sent any more: their contents are put in front of the stored
+ * draft. Null when there are neither such messages nor a draft. `newId` serves a draft without an id.
  */
 export function draftAfterRestart({ accountId, sessionId }: Address, newId: string) {
   const stored = getChatDraft(accountId, sessionId);
@@ -37,9 +41,11 @@ export function draftAfterRestart({ accountId, sessionId }: Address, newId: stri
     readStoredContents({ accountId, sessionId }),
   ]);
   const returned = returning.map(({ id }) => id);
-  // Another composer may hold the same text.
+  // The draft's id is kept, since another open composer may hold the same text under the same id. Only
+  // an id that a message already has is replaced.
   const isSent = held.some(({ id }) => id === stored?.becomes);
-  // A chat that was closed a moment ago may have them in the memory of the outbound cache only.
+  // These messages may be in the outbound cache's memory only and not on disk yet, as when their chat
+  // was closed a moment ago.
   const leaving = (stored?.leaving ?? []).filter(
     (left) => held.some((message) => message.id === left.id) && !returned.includes(left.id),
   );

@@ -14,10 +14,10 @@ const timeout = 60_000 + numRuns * 10_000;
 const ENQUEUE = 'chat.enqueue';
 const ROOM = 'room';
 const FINISH_UPLOAD = 'fs.transfer.finish';
-/** With every answer lost. It is less than the clock is put back. */
+/** How long a message may wait while every answer is lost. The clock is put back by more than this. */
 const LONGEST_WAIT_MS = 15 * 60_000;
 
-/** What becomes of a request: a number delays its answer. */
+/** What happens to a request. A number is a delay in milliseconds. */
 const fates = fc.array(
   fc.oneof(
     { weight: 6, arbitrary: fc.integer({ min: 0, max: 3000 }) },
@@ -38,14 +38,17 @@ function meddleWith(
     if (kind !== 'sent' || name !== ENQUEUE) return 'pass';
     const fate = isRefused ? 'refuse' : (left.shift() ?? 0);
     if (typeof fate === 'number' || fate === 'drop') return fate;
-    // It is sent once more before it counts as refused.
+    // A message is sent once more before it counts as refused.
     if (fate === 'refuse') isRefused = !isRefused;
     control.next(ENQUEUE, { type: fate });
     return 'pass';
   };
 }
 
-/** Only here the two differ: a phone's keyboard goes with each message, and its field has echoes. */
+/**
+ * What differs between the surfaces: a phone's keyboard closes with each message, and its field may
+ * report a sent text once more.
+ */
 const KEYBOARDS: Record<string, (chat: OpenChat, text: string) => void> = {
   phone(chat, text) {
     if (!chat.text()) chat.draft.focused();
@@ -55,7 +58,7 @@ const KEYBOARDS: Record<string, (chat: OpenChat, text: string) => void> = {
 };
 const keyboard = fc.constantFrom(...Object.keys(KEYBOARDS));
 
-/** Lets time pass until each message has got somewhere, and the agent has dealt with it. */
+/** Lets time pass until every message has reached the machine or the composer, and the agent is done. */
 async function rest({ phone, control }: World, sessionId = 'a'): Promise<void> {
   const isUnsent = () =>
     phone.app.getChatOutboundMessages(userId, sessionId).some(({ messageId }) => !messageId);
@@ -109,7 +112,7 @@ it('an agent receives what was entered, line by line, however late or lost the a
       if (!field.hasRefused()) expect([taken(), chat.text()]).toEqual([entered, '']);
       else {
         expect(taken()).toEqual(entered.slice(0, taken().length));
-        // Behind it stands what had been begun when the refusal was seen.
+        // Behind these lines is the one that was being typed when the person saw the refusal.
         expect([...taken(), ...inField()].slice(0, entered.length)).toEqual(entered);
       }
     } finally {
@@ -119,7 +122,7 @@ it('an agent receives what was entered, line by line, however late or lost the a
   await fc.assert(property, { seed, numRuns, endOnFailure: true });
 });
 
-/** The file that goes with a line, if it has one: it takes so long, and may be refused in the end. */
+/** The file that is sent with a line, if any. Its upload takes a while and may be refused in the end. */
 const files = fc.array(
   fc.option(
     fc.record({ isFirst: fc.boolean(), takesMs: fc.nat(20_000), isRefused: fc.boolean() }),
@@ -128,10 +131,10 @@ const files = fc.array(
   { maxLength: 6 },
 );
 
-/** Without what tells the files of a message, and the breaks between messages that came back. */
+/** The text without references to files and without the breaks between messages that came back. */
 const letters = (text: string) => text.replace(/\[a\.txt\]\(<[^>]*>\)|\s/g, '');
 
-it('all that was typed arrives once or stands in its chat, whatever comes between two keys', {
+it('all that was typed arrives once or stays in its chat, whatever happens between two keys', {
   timeout,
 }, async () => {
   const run = fc.record({
@@ -139,7 +142,7 @@ it('all that was typed arrives once or stands in its chat, whatever comes betwee
     toType: lines,
     fates,
     files,
-    /** Before this interruption the agent begins anew, in another session. */
+    /** The number of the interruption before which the agent is restarted, in another session. */
     restartsBefore: fc.option(fc.nat(3)),
   });
   const property = fc.asyncProperty(run, async ({ keyboard, toType, fates, files, ...plan }) => {
@@ -173,7 +176,7 @@ it('all that was typed arrives once or stands in its chat, whatever comes betwee
       };
 
       let typed = '';
-      /** By the agent before it began anew. */
+      /** What the agent received before it was restarted. */
       let taken = '';
       let line = 0;
       let interruptions = 0;
@@ -208,7 +211,7 @@ it('all that was typed arrives once or stands in its chat, whatever comes betwee
             await interruptOnPhone(phone, interruption, screen);
           },
         },
-        // A text that comes back under the same text stands there once, so no two may be alike.
+        // Of two equal texts that come back only one is kept, so each line has a number.
         toType.map((given, index) => ({ ...given, text: `${given.text} #${index}` })),
       );
       await rest(world, sessionId);

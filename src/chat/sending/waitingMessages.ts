@@ -22,8 +22,8 @@ const noUploads = {
 };
 
 /**
- * Sends what waits on this device for a machine also when its chat is not in front. The person may
- * have gone on, or have started the app anew. Runs until the returned function is called.
+ * Sends the messages that wait on this device in chats that are not in front: the person may have
+ * opened another chat, or restarted the app. Runs until the returned function is called.
  */
 export const startWaitingMessages = (ports: Ports): (() => void) =>
   whenever(
@@ -67,7 +67,8 @@ function startSender(address: { accountId: string; sessionId: string }, ports: P
     context: { ...ports.context, ...unasked },
   });
   const draft = createComposerDraft(address, noUploads, ports.newMessageId, session);
-  // Once the machine has a message, nobody can tell that the draft holds it too.
+  // After a crash the stored draft may still hold a text that is also a waiting message. This must be
+  // settled before the message is sent: afterwards nothing shows that the two are the same.
   draft.settleStored();
   const sender = createChatSender(session, draft, ports, {
     isDictating: () => false,

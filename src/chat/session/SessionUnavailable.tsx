@@ -14,20 +14,21 @@ import { useModelState } from '@/ui/useModel';
 
 interface Props {
   chat: Chat;
-  /** Without it there is no header. */
+  /** Called by the header. Without this there is no header. */
   onBack?: () => void;
-  /** Leads back where there is no header to do it. */
+  /** Called by a button in the notice, where no header leads back. */
   onLeave?: () => void;
   desktop?: boolean;
 }
 
-/** Stands in the place of a conversation that this device does not have. */
+/** Is shown in place of a conversation that this device does not have. */
 export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
   const { t } = useTranslation();
   const { sessionState, absenceText } = useModelState(chat);
   const draft = useModelState(chat.draft, ({ text }) => text);
   const { bottom } = useSafeAreaInsets();
-  // Whoever embeds it is there still.
+  // Without the two, the chat is embedded, and the address names the surrounding screen, which still
+  // exists.
   const isAddressed = !!(onBack || onLeave);
   return (
     <>
@@ -61,7 +62,7 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
           </LoadState>
         </>
       )}
-      {/* What has not left this device is nowhere else. */}
+      {/* Waiting messages are stored nowhere else, so they are still shown. */}
       <WaitingMessages chat={chat} desktop={desktop} />
       {!!draft.trim() && (
         <View style={[styles.words, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>

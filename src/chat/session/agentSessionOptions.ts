@@ -18,7 +18,7 @@ const readOptions = read.record<AgentSessionOptions>({
   ),
 });
 
-/** Nothing when the machine does not tell; its own list of models then stays in use. */
+/** Undefined when the machine does not answer. The models of the machine's record then stay in use. */
 export const askAgentSessionOptions = (
   runtime: Pick<typeof accountRuntime, 'requestMachine'>,
   machineId: string,

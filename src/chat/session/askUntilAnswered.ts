@@ -8,7 +8,10 @@ export const FETCH_RETRY = { baseMs: 2000, maxMs: 30_000 };
 export const isFinal = (error: unknown): boolean =>
   isRefusal(error, 'NOT_FOUND') || isRefusal(error, 'FORBIDDEN');
 
-/** Asks, after growing pauses, until there is an answer, a refusal, or the returned function is called. */
+/**
+ * Asks again after growing pauses, until there is an answer or a refusal, or the returned function is
+ * called.
+ */
 export function askUntilAnswered<Answer>(
   question: (isWanted: () => boolean) => Promise<Answer>,
   onAnswer: (answer: Answer) => void,

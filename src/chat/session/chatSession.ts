@@ -71,14 +71,14 @@ const withoutMachine = (found: ChatSessionContext): ChatSessionContext => ({
   absenceText: 'machine_not_found_body',
 });
 
-/** The session of a chat and the way to its machine: what all other models of the chat go by. */
+/** The session of a chat and the connection to its machine. All other models of the chat rely on it. */
 export function createChatSession(address: ChatAddress, ports: ChatSessionPorts) {
   const { accountId, sessionId } = address;
   const context = createChatSessionContext(address, ports.context);
   const own = createStore(() => ({
-    /** The channel to the machine, which goes with every break. */
+    /** Whether the channel to the machine is open. Every short break closes it. */
     isConnected: false,
-    /** What a person may see of it. */
+    /** The connection as the person sees it, without short breaks. */
     relayState: 'disconnected' as RelayConnectionState,
     connectedAt: null as number | null,
     sessionOptions: null as AgentSessionOptions | null,
@@ -86,7 +86,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
   }));
 
   const findMachine = () => heldMachine(context.getState().session?.machineId);
-  /** Until the service has spoken, it is only known that the machine was offline when the app was left. */
+  /** Until the service has answered, `online` only tells how the machine was when the app was closed. */
   const isMachineOffline = () =>
     findMachine()?.online === false && useMachinesStore.getState().remoteResolved;
 
@@ -109,10 +109,12 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
       /** Why the person has to wait. */
       obstacle,
       machineOffline: obstacle === 'machine_offline',
-      /** Somebody else's session may be shown to a person who can't reach its machine. */
+      /**
+       * The machine is not in the account's list. A person may see a session there without reaching it.
+       */
       machineUnlisted: isUnlisted(),
       relayState,
-      /** Another number is another connection: what was told between the two is lost. */
+      /** Changes with each new connection. Events between two connections are lost. */
       connectedAt,
       isReachable: isConnected && records.machine?.online !== false,
       isDraft: session?.localCreationState === 'draft',
@@ -138,7 +140,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     mutateActiveChatSession(sessionId, (chat) => chat.restoreRunPhase(activity));
   }
 
-  /** A run of which nobody has told for minutes counts as dead, and that moment is no event. */
+  /** A run without news for minutes counts as dead. No event marks that moment, so a timer does. */
   function followRun() {
     let expiry: ReturnType<typeof setTimeout> | undefined;
     (function look() {
@@ -158,7 +160,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     );
   }
 
-  /** A run may change what the agent offers, so it is asked again after each. */
+  /** The options are asked for again after each run, since a run may change them. */
   const optionsKeys = () => {
     const isIdle = !isShown() || !useChatStore.getState().currentRunId;
     const { machineId, agentType, isReachable, connectedAt } = facts();
@@ -185,13 +187,13 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     restoreRunPhase,
     reload: context.reload,
 
-    /** None while the machine's installation is unknown; nothing can be asked of it then. */
+    /** Undefined while the machine's installation is unknown. No request can be made without it. */
     identity() {
       const { daemonInstallationId } = facts();
       return daemonInstallationId ? personalSyncIdentity(daemonInstallationId) : undefined;
     },
 
-    /** The binding of an agent that works in a room. */
+    /** The room, agent and machine of the session, if its agent works in a room. */
     place(): ChatPlace | undefined {
       const { agentIdentityId, linkedRoomBinding, machineId } = facts();
       const roomId = address.workspaceRoomId ?? linkedRoomBinding?.room.id;
@@ -206,7 +208,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
       return ports.channel.send(machineId, frame, waits);
     },
 
-    /** Shows a change while it is being saved, whatever else is heard of the session meanwhile. */
+    /** Shows a change while it is being saved, in place of what the session's records say. */
     showUnsaved: (unsaved: SessionPatch | null) => own.setState({ unsaved }),
 
     start(): void {

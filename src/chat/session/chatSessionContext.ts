@@ -16,7 +16,7 @@ export interface ChatContextPorts {
   getSession(sessionId: string): Promise<Session>;
   getAgent(agentId: string): Promise<Agent | null>;
   getSessionBinding(sessionId: string): Promise<RoomSessionBinding | null>;
-  /** The local record, which lists leave out while it has no conversation. Null: it is deleted. */
+  /** The session's local record, also if no list shows it. Null if the session is deleted. */
   readStoredSession(sessionId: string): Promise<Session | null | undefined>;
   persistSession(session: Session): Promise<void>;
 }
@@ -36,9 +36,9 @@ type Progress = 'loading' | 'ready' | 'failed';
 
 export interface ChatSessionContext {
   session: Session | undefined;
-  /** Why there is none. "missing": deleted, or another account's. */
+  /** Tells why `session` is undefined. "missing": deleted, or another account's. */
   sessionState: Progress | 'missing';
-  /** What to tell of a "missing" or a "failed" one. */
+  /** The text to show for a session that is "missing" or "failed". */
   absenceText:
     | 'chat_not_found_hint'
     | 'machine_not_found_body'
@@ -54,10 +54,13 @@ export interface ChatSessionContext {
   linkedRoomBinding: RoomSessionBinding | null | undefined;
 }
 
-/** A room's agent that begins anew has its next session in a moment, and the room leads there. */
+/**
+ * When a room's agent is restarted, its session is deleted, and a moment later the room opens the next
+ * one. Until then the deleted session stays on the screen.
+ */
 const SUCCESSOR_WAIT_MS = 5000;
 
-/** No store tells the changes of a session that is in no list, so its record is read again. */
+/** A session in no list is read again this often, since no store reports its changes. */
 const UNLISTED_LOOK_MS = 2000;
 
 function noneIfFinal(error: unknown): null {
@@ -105,7 +108,10 @@ export function createChatSessionContext(
     clearTimeout(nextLookup);
   }
 
-  /** Before it is shown: sending and the conversation's replica go by the local record. */
+  /**
+   * Stores the session before it is shown: sending and the conversation's replica need its local
+   * record.
+   */
   async function keep(session: Session): Promise<void> {
     useSessionsStore.getState().noteAccess([session]);
     await ports.persistSession(session);
@@ -142,7 +148,7 @@ export function createChatSessionContext(
     }
   }
 
-  /** Shows the answer once there is one; the returned function ends the asking. */
+  /** Asks until there is an answer, and stores it. The returned function ends the asking. */
   const ask = (
     question: (isWanted: () => boolean) => Promise<Partial<ChatSessionContext>>,
     failed: Partial<ChatSessionContext>,

@@ -18,7 +18,7 @@ export interface ChatRecords {
   session: Session | undefined;
   access?: SessionAccess;
   machine: Machine | undefined;
-  /** The session's own, else that of the room's agent. */
+  /** The agent of the session, or else the agent that the room names. */
   agentIdentityId: string | undefined;
   managedAgentProfile: Agent | null;
   /** Undefined until it is known whether there is one. */
@@ -86,7 +86,7 @@ export function describeChat(records: ChatRecords, t: TFunction) {
   };
 }
 
-/** An agent behind the agent client protocol may offer more, or other things, in a session. */
+/** An agent that speaks the agent client protocol may offer other models or modes in each session. */
 function listModels(
   { machine, session, sessionOptions }: ChatRecords,
   agentType: string,

@@ -46,7 +46,7 @@ it.each([
   expect(chat.getState().obstacle).toBe(expected);
 });
 
-it('what the app knew of a machine when it was left is no news', async () => {
+it('an offline machine is no obstacle after a restart until the service has confirmed it', async () => {
   const world = await startChatWorld();
   setMachine(world, false);
   await world.phone.idle();
@@ -57,7 +57,7 @@ it('what the app knew of a machine when it was left is no news', async () => {
   expect(chat.getState().obstacle).toBe('machine_offline');
 });
 
-it('without a network nobody knows how the machine is', async () => {
+it('without a network the chat says so, and does not speak of the machine', async () => {
   const world = await startChatWorld();
   const chat = await world.open();
   setMachine(world, false);
@@ -68,7 +68,7 @@ it('without a network nobody knows how the machine is', async () => {
   expect(chat.getState().obstacle).toBe('network_offline');
 });
 
-it('"Stop" and "Allow" say at once what they wait for, and nothing of it stays', async () => {
+it('"Stop" and "Allow" say at once that the machine is offline, and can be pressed again', async () => {
   const world = await startChatWorld();
   const chat = await world.open();
   await world.keepAgentBusy(chat);
@@ -93,7 +93,7 @@ it('"Stop" and "Allow" say at once what they wait for, and nothing of it stays',
   expect(chat.told.at(-1)).toBe('agent_task_stop_failed');
 });
 
-it('"Stop" and "Allow" say what they wait for when the machine goes before it has answered', async () => {
+it('"Stop" and "Allow" say so when the machine goes offline before it has answered', async () => {
   const world = await startChatWorld();
   const { control, phone } = world;
   const chat = await world.open();

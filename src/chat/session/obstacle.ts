@@ -1,10 +1,10 @@
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { RelayConnectivityFeedback } from '@/sync/relay/status/connectivity';
 
-/** What a chat waits for: the way to its machine, or the machine. A short break is none. */
+/** Why a chat can't reach its machine. A short break of the connection is no obstacle. */
 export type ChatObstacle = 'machine_offline' | Exclude<RelayConnectivityFeedback, 'hidden'>;
 
-/** While the way there is closed, what is known of the machine may be old. */
+/** Trouble with the connection comes first: without one, the known state of the machine may be old. */
 export const findObstacle = (
   machineOffline: boolean,
   feedback: RelayConnectivityFeedback,
@@ -13,7 +13,6 @@ export const findObstacle = (
   return machineOffline ? 'machine_offline' : null;
 };
 
-/** The texts are true of any device, and of any computer. */
 const TEXTS: Record<ChatObstacle, PlainMessageKey> = {
   machine_offline: 'machine_offline_error',
   machine_unavailable: 'machine_offline_error',
@@ -28,7 +27,7 @@ const TEXTS: Record<ChatObstacle, PlainMessageKey> = {
 
 export const obstacleText = (obstacle: ChatObstacle): PlainMessageKey => TEXTS[obstacle];
 
-/** Why something has failed: what the chat waits for explains it best. */
+/** The text for a failure. If there is an obstacle, it explains the failure best. */
 export const reasonText = (
   obstacle: ChatObstacle | null,
   otherwise: PlainMessageKey,

@@ -110,7 +110,7 @@ describe('a session that is in no list', () => {
     expect([received('hidden'), chat.transcript.getState().isTyping]).toEqual([['Go'], false]);
   });
 
-  it("takes a message at once in a room's workspace, where its agent has just begun anew", async () => {
+  it("takes a message at once in a room's workspace whose agent was just restarted", async () => {
     const { phone, open, addSession, received } = await startChatWorld();
     phone.disturb = ({ name }) => (name === 'session.update' ? 'drop' : 'pass');
     addSession('anew', { agentIdentityId: 'bo' });
@@ -132,14 +132,14 @@ describe('a session that is in no list', () => {
     for (const chat of [unknown, deleted]) {
       expect(chat.getState()).toMatchObject({ sessionState: 'missing', canManage: false });
     }
-    // The page that tells it still shows them. Nothing else has them.
+    // The page that says so still shows the unsent texts. They are stored nowhere else.
     expect(deleted.text()).toBe('Wait\n\nHalf a');
     deleted.close();
     expect([phone.app.getChatDrafts(HOME.userId), outbound()]).toEqual([[], []]);
   });
 });
 
-it('is missing while its machine is not of the account, and what waits there is kept', async () => {
+it('a session is missing while its machine is removed, and its unsent messages are kept', async () => {
   const { control, phone, open, received, until } = await startChatWorld();
   const before = await open();
   control.setMachineOnline(HOME.machineId, false);
@@ -180,7 +180,7 @@ it('asks again for the agent and the room that the service did not name at first
   expect(control.requests('GET /rooms/session/*')).toHaveLength(1);
 });
 
-it('knows who may write in a session, which no local record does, without asking', async () => {
+it('knows without a request who may write in a session, though no local record tells it', async () => {
   const { control, phone, open, addSession, restart } = await startChatWorld({ canManage: false });
   const owner = control.addAccount('+8613900000009', { name: 'Maya' });
   addSession('theirs', { userId: owner.id });

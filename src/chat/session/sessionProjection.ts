@@ -32,7 +32,7 @@ const FIELDS = [
 
 type ProjectedSession = Pick<Session, (typeof FIELDS)[number]>;
 
-/** The sessions of one working directory, as each message tells them to the machine. */
+/** The sessions of one working directory. Each message sends this list to the machine. */
 export const projectSessionList = (sessions: readonly Session[], workDir: string) =>
   filterManagerSubstrateSessions(sessions)
     .filter((session) => session.workDir === workDir && session.agentType !== 'manager')

@@ -15,11 +15,11 @@ const agrees = async () => true;
 
 export type OpenChat = ReturnType<typeof openChat>;
 
-/** Sends what waits in chats that are not open, as the app's frame does. */
+/** Sends the waiting messages of chats that are not open, as the running app does. */
 export const sendWaitingMessages = () =>
   startWaitingMessages({ ...accountChatPorts, t, askConsent: agrees });
 
-/** The chat as its screen holds it, in front, with a person who agrees to everything. */
+/** An open chat, which is in front, and whose person agrees to everything. */
 export function openChat(
   sessionId: string,
   given: { ports?: Partial<ChatPorts>; view?: Partial<ChatView>; workspace?: ChatWorkspace } = {},

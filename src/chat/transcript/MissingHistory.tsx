@@ -20,8 +20,8 @@ const NOTICES = {
 } as const;
 
 /**
- * Stands in a conversation without messages: they are to come, or there are none yet. Once something
- * new has been said there, a line above says where the earlier messages are.
+ * Says why a conversation shows no messages. Once something new has been said there, a line above it
+ * tells where the earlier messages are.
  */
 export function MissingHistory({ chat }: { chat: Chat }) {
   const { t } = useTranslation();
@@ -57,7 +57,7 @@ export function MissingHistory({ chat }: { chat: Chat }) {
 }
 
 const styles = StyleSheet.create({
-  // Above a keyboard there may be less room than it needs.
+  // Above a keyboard there may be too little space for the notice.
   layer: { ...StyleSheet.absoluteFill, zIndex: 1, overflow: 'hidden', pointerEvents: 'none' },
   notice: { paddingVertical: 8 },
   line: { paddingHorizontal: 16, paddingTop: 12 },

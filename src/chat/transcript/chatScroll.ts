@@ -4,9 +4,9 @@ import { NEAR_BOTTOM_PX } from '@/chat-page/channel';
 import { readable } from '@/model/screen/screenModel';
 import type { ChatScrollPosition, ReadingPlace } from '@/storage/documents/scrollPositions';
 
-/** How a surface lets its conversations be read. */
+/** When a surface loads older messages, and whether it remembers the reader's place. */
 export interface ReadingRules {
-  /** Whether somebody who has come this close to the top is to be given older messages. */
+  /** Whether older messages are to be loaded at this distance from the top. */
   wantsOlder(distanceFromTop: number, goesUp: boolean): boolean;
   /** Where the conversation was left; null for the newest message. */
   recall(chat: ChatAddress): ChatScrollPosition | null;

@@ -13,10 +13,9 @@ import { useChatStore } from '@/model/stores/chatStore';
 import { deepEqual } from '@/model/value/deepEqual';
 import { withoutPendingCardMessages } from '@/sync/outbound/pendingCards';
 import { withFailedRuns } from './failedRuns';
-import { presentAgentUpstreamError } from './presentAgentUpstreamError';
+import { presentAgentUpstreamError, withCachedPreviews } from './messagePresentation';
 import { createQueueShadowFilter } from './queueShadows';
 import { type ToolDetails, withToolDetails } from './toolDetails';
-import { withCachedPreviews } from './withCachedPreviews';
 
 export interface TranscriptPorts {
   getCachedPreview(machineId: string | undefined, image: Attachment): string | undefined;
@@ -25,11 +24,11 @@ export interface TranscriptPorts {
 
 export interface TranscriptState {
   messages: readonly ChatMessage[];
-  /** Of the turn as it is drawn, which ends with its last words. */
+  /** The phase of the last turn on the screen, which goes on until its last words are shown. */
   runPhase: RunPhase;
-  /** Whether the agent is at work, which ends at once where no other message waits for it. */
+  /** Whether the agent is at work. Stays true between two messages of a queue. */
   isTyping: boolean;
-  /** Only until there is a first picture. */
+  /** True until the conversation is drawn for the first time. */
   isLoading: boolean;
   loadFailed: boolean;
 }
@@ -44,8 +43,8 @@ interface Sources {
 const NEXT_RUN_MS = 500;
 
 /**
- * The conversation as it is drawn. While the chat is covered or reads its history anew, the last
- * picture stays. A message that looks as before stays the same object, and so does the list.
+ * The conversation as it is drawn. Nothing changes while the chat is covered or reads its history anew.
+ * A message that looks as before stays the same object, and so does the list.
  */
 export function createChatTranscript(
   chat: ChatSession,
@@ -63,7 +62,7 @@ export function createChatTranscript(
   let end = () => {};
   let pause: ReturnType<typeof setTimeout> | undefined;
 
-  /** The pause between two messages of a queue is no end: "Stop" would go and come back. */
+  /** Bridges the pause between two messages of a queue. Otherwise "Stop" would go and come back. */
   function isAtWork(): boolean {
     const { isTyping, queue } = useChatStore.getState();
     const wasAtWork = store.getState().isTyping;
@@ -108,8 +107,9 @@ export function createChatTranscript(
     const { messages, runPhase, loading, sessionLoadFailed } = useChatStore.getState();
     if (!history.getState().isPresented || !chat.isShown() || loading) return;
     const shown = store.getState();
-    // A finished turn folds around its answer, so it stays open until the last words are there. One that
-    // has folded, as its run was thought dead, does not open again when the end is told after all.
+    // When a turn is finished, its steps are folded and only the answer stays. So the turn counts as
+    // running until its last words are there. A turn that was folded before, because its run counted as
+    // dead, does not open again.
     const wasOpen = shown.runPhase !== 'idle';
     const isEnding = runPhase === 'idle' && wasOpen && history.getState().isFinishing;
     const next: TranscriptState = {
@@ -123,7 +123,7 @@ export function createChatTranscript(
     if (fields.some((field) => next[field] !== shown[field])) store.setState(next);
   }
 
-  /** Once for all that changes together: the steps in between are nothing to show. */
+  /** Changes that come together are drawn once. */
   let isDue = false;
   function drawSoon(): void {
     if (isDue) return;

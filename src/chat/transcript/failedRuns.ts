@@ -5,9 +5,9 @@ export const isAnswered = (messages: readonly ChatMessage[], index: number): boo
   messages[index + 1]?.role === 'agent';
 
 /**
- * A message counts as failed when its turn has failed. Where the agent had begun to answer, that is
- * no failure to send: "Send failed" would invite the person to repeat the command. The agent's own
- * word on what went wrong says enough.
+ * A message has the status "error" when its turn has failed. If the agent had begun to answer, the
+ * message itself did arrive, and "Send failed" would make the person repeat the command. Its status is
+ * then "sent" if the agent has said what went wrong, and otherwise "run_failed".
  */
 export function withFailedRuns(messages: readonly ChatMessage[]): readonly ChatMessage[] {
   const failedRun = ({ role, status }: ChatMessage, index: number) =>

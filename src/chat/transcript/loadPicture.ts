@@ -1,8 +1,8 @@
 import type { Subscribable } from '@/model/screen/whenever';
 
 /**
- * The page asks for a picture only once, and often before its machine can be reached: then the answer
- * waits for the machine.
+ * The page asks for each picture only once, often before the machine can be reached. If the picture
+ * can't be loaded then, this waits for the machine and tries again.
  */
 export async function loadPicture(
   chat: Subscribable & { getState(): { isReachable: boolean } },

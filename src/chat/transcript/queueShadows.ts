@@ -5,9 +5,11 @@ import {
 } from '@/model/message/chatMessage';
 
 /**
- * The replica holds a waiting message too, and its copy is no row either:
- * - where the machine gives ids of its own, only the text tells that it is the card's message;
- * - when the card has gone, the replica learns a moment later whether it runs or was taken back.
+ * A queued message is shown as a card. The replica holds a copy of the message, which must not become a
+ * row as well:
+ * - Where the machine gives ids of its own, only the text tells that the copy belongs to the card.
+ * - When the card has gone, it takes a moment until the replica tells whether the message runs or was
+ *   deleted.
  */
 export function createQueueShadowFilter() {
   const cardIds = new Set<string>();

@@ -13,7 +13,7 @@ import { createReplyAnnouncer } from './replyAnnouncer';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** "q1" is a question, "a1" the answer to it, "a1!" the same with its last words. */
+/** "q1" is a question, "a1" the answer to it, "a1!" the answer with its last words. */
 function toMessage(word: string): ChatMessage {
   const role = word.startsWith('q') ? 'user' : 'agent';
   const content = word.endsWith('!') ? `**All** of ${word.slice(0, 2)}` : word;
@@ -57,11 +57,11 @@ function listen(isLookedAt = true) {
   };
 }
 
-it('tells of a reply once, when its run is over and its last words have come', () => {
+it('announces a reply once, when its run is over and its last words have come', () => {
   const { heard, show, pass } = listen();
   show('q1 a1');
   pass();
-  // The news of a run may come before its question.
+  // A run may be reported before its question.
   show('q1 a1', 'thinking');
   pass();
   show('q1 a1 q2', 'thinking');
@@ -79,7 +79,7 @@ it('tells of a reply once, when its run is over and its last words have come', (
   expect(heard).toEqual(['Codex answered: All of a2']);
 });
 
-it('tells of a reply although the next run has begun', () => {
+it('announces a reply although the next run has begun', () => {
   const { heard, show, pass } = listen();
   show('q1 a1', 'streaming_text');
   show('q1 a1! q2', 'thinking');
@@ -91,7 +91,7 @@ it('tells of a reply although the next run has begun', () => {
   expect(heard).toEqual(['Codex answered: All of a1', 'Codex answered: All of a2']);
 });
 
-it('what the phone has missed is no news when the chat opens', () => {
+it('replies that the phone has missed are not announced when the chat opens', () => {
   const { heard, show, pass } = listen();
   show('q1 a1');
   show('q1 a1 q2 a2 q3 a3');
@@ -142,7 +142,7 @@ describe('with a machine', () => {
     expect(heard).toEqual([`Something went wrong${reason}`]);
   });
 
-  it('the end of a reply is waited for where it comes long after the news that the run is over', async () => {
+  it('waits for the end of a reply that comes long after the news that the run is over', async () => {
     const { chat, control, phone, until, heard, isOver } = await start();
     const allowed: AgentStep[] = [{ do: 'say', text: 'All is well.' }];
     const question: AgentStep = { do: 'ask', title: 'Look?', content: 'ls', allowed };

@@ -15,20 +15,26 @@ export interface AnnouncerPorts {
 
 /** The last words of a reply may come after the news that its run has ended. */
 const LAST_WORDS_MS = 1000;
-/** So long they are waited for where the question still counts as being answered. */
+/** The announcement waits this long while the machine still counts the question as being answered. */
 const MISSING_WORDS_MS = 30_000;
 
 const isQuestion = ({ role }: ChatMessage) => role === 'user';
 
-/** Its machine has not yet written that the question is dealt with, which it does after the reply. */
+/**
+ * Whether the machine still counts the question as being answered. It changes that only after the
+ * reply.
+ */
 const isInWork = (question: ChatMessage | undefined): boolean =>
   question?.deliveryState === 'committed' || question?.deliveryState === 'executing';
 
-/** The agent has failed, and no message of its own tells of that. */
+/** The agent has failed without a message that says so. */
 const hasFailedSilently = ({ status, deliveryState }: ChatMessage): boolean =>
   status === 'run_failed' || (status === 'error' && deliveryState === 'failed');
 
-/** Words of the agent that end a turn, or a question on which it has failed without any. */
+/**
+ * Whether a message tells how a turn has ended: a reply of the agent, or a question on which the agent
+ * has failed without a word.
+ */
 const isOutcome = (message: ChatMessage): boolean =>
   isQuestion(message)
     ? hasFailedSilently(message)
@@ -36,7 +42,7 @@ const isOutcome = (message: ChatMessage): boolean =>
       !isToolMessage(message) &&
       (!!message.content || !!message.attachments?.length || message.status === 'error');
 
-/** A turn is known by its question. The loaded history may begin in the middle of one. */
+/** A turn is identified by its question. The loaded history may begin in the middle of a turn. */
 const turnOf = (question: ChatMessage | undefined): string => question?.id ?? '';
 
 /**
@@ -51,7 +57,7 @@ export function createReplyAnnouncer(
 ) {
   /** Turns that were seen running, and whose reply is still to be announced. */
   const awaited = new Set<string>();
-  /** Outcomes that were told of, or were there before. A message that grows is a new object. */
+  /** Outcomes that were announced, or were there before. A message that grows becomes a new object. */
   const known = new WeakSet<ChatMessage>();
   let end = () => {};
 

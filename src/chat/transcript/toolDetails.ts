@@ -12,7 +12,7 @@ import { useChatStore } from '@/model/stores/chatStore';
 import { boundedDepth } from '@/model/value/boundedDepth';
 
 type Details = Partial<DetailedToolCall>;
-/** `asked` makes each answer a change, even the same as last time: the page waits for one. */
+/** `asked` counts the requests, so that each answer is a change for the page, which waits for one. */
 type ToolDetailOverlays = ReadonlyMap<string, Details & { asked: number }>;
 
 const MAX_BYTES = 32_768;
@@ -78,7 +78,7 @@ export function withToolDetails(message: ChatMessage, overlays: ToolDetailOverla
 
 export type ToolDetails = ReturnType<typeof createToolDetails>;
 
-/** Tool calls arrive in short form; the rest is fetched from the machine when one is opened. */
+/** Tool calls arrive in short form. The rest is fetched from the machine when the person opens a call. */
 export function createToolDetails(chat: ChatSession) {
   const store = createStore(() => ({ overlays: new Map() as ToolDetailOverlays }));
   let asked = 0;
@@ -93,7 +93,7 @@ export function createToolDetails(chat: ChatSession) {
     const hasResult = call.result != null;
     if (hasResult && (call.args != null || call.argsSummary != null || call.command)) return;
 
-    // The call's status is laid over only when the machine tells one: a running call goes on.
+    // A running call keeps its status, unless the machine's answer has another.
     const base = { name: name || call.name, resultOmitted: !hasResult, asked: ++asked };
     const lay = (details: Details) =>
       store.setState(({ overlays }) => ({

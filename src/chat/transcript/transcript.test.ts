@@ -9,8 +9,7 @@ import { startChatWorld } from '@/chat/testing/startChatWorld';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { HOME } from '../../../local-service/server';
 import { loadPicture } from './loadPicture';
-import { presentAgentUpstreamError } from './presentAgentUpstreamError';
-import { withCachedPreviews } from './withCachedPreviews';
+import { presentAgentUpstreamError, withCachedPreviews } from './messagePresentation';
 
 const UPSTREAM = '{"type":"upstream_error","message":"x"}';
 const agent = (id: string, more = {}): ChatMessage => ({
@@ -59,7 +58,7 @@ it('lays a thumbnail of the device over inline data, and leaves the rest alone',
   ]);
 });
 
-it('a picture that was asked for in vain comes when its machine does', async () => {
+it('a picture that could not be loaded is loaded once its machine can be reached', async () => {
   const chat = createStore(() => ({ isReachable: false }));
   const load = vi.fn(async () => (chat.getState().isReachable ? 'blob:a' : null));
   const picture = loadPicture(chat, load);
@@ -72,7 +71,7 @@ it('a picture that was asked for in vain comes when its machine does', async () 
   expect(load).toHaveBeenCalledOnce();
 });
 
-it('marks the replies that wait for WeChat, the first of a key winning', () => {
+it('marks the replies that wait for WeChat; of two with the same key the first counts', () => {
   const wechatRpaPendingReplies = [
     { replyId: ' a ', idempotencyKey: 'b', status: 'queued' },
     { idempotencyKey: 'b', status: 'sending' },
@@ -155,7 +154,7 @@ it('"Stop" goes when the agent has finished, and the turn goes on until its last
   expect(drawn.slice(-3)).toEqual(['ending: Go', 'ending: Done', 'over: Done']);
 });
 
-it('a run of which nobody tells any more ends here too, and its turn folds only once', async () => {
+it('a run without any news ends after minutes, and its turn folds only once', async () => {
   const { phone, control, open, until, keepAgentBusy } = await startChatWorld();
   const chat = await open();
   await keepAgentBusy(chat);
@@ -175,7 +174,7 @@ it('a run of which nobody tells any more ends here too, and its turn folds only 
   expect(phases).toEqual(['idle']);
 });
 
-it('"Stop" stays between two messages of a queue, unless the machine leaves the next one', async () => {
+it('"Stop" stays between two messages of a queue, unless the next one does not start', async () => {
   const { phone, control, open, keepAgentBusy } = await startChatWorld();
   const chat = await open();
   await keepAgentBusy(chat);

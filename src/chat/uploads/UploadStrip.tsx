@@ -31,7 +31,7 @@ function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
   const styles = useStyles();
   const { t } = useTranslation();
   const percent = Math.round(task.progress * 100);
-  // Until it is finished its path is a guess, at which the machine holds nothing, or an older file.
+  // Until the upload is finished, its path is a guess: the machine has no file there, or an older one.
   const preview = isUnfinished(task) ? undefined : onPreviewUpload;
   return (
     <AttachmentCard
@@ -54,11 +54,11 @@ function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
   );
 }
 
-/** A key press draws the strip again, and a thumbnail may be a whole picture in base64. */
+/** Each key press draws the strip again, and a thumbnail may be a whole picture in base64. */
 const Visual = memo(DrawnVisual);
 
 function DrawnVisual({ task }: { task: ChatUploadTask }) {
-  // A picture that will not be sent has no thumbnail, or it would look like one that will.
+  // A picture that can't be sent shows no thumbnail, so that it looks different from the others.
   if (isStuck(task)) return <AttachmentVisual icon={ICONS.failed} />;
   return (
     <AttachmentVisual

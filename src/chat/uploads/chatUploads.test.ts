@@ -45,7 +45,7 @@ async function composer() {
   };
   const leave = uploads.aimAt(target);
   const tasks = () => uploads.getState().uploadTasks;
-  /** What has reached the machine; a chunk by its offset. */
+  /** The requests that have reached the machine. A chunk is named by its offset. */
   const steps = async () => {
     await phone.idle();
     return control
@@ -114,13 +114,16 @@ test.each([
   ['start', { daemonInstallationId: 'another' }],
   ['chunk', { nextOffset: 4 }],
   ['finish', { sha256: '0'.repeat(64) }],
-])('a %s answered with %j takes the card away, and the code stays unsaid', async (step, answer) => {
-  const { uploads, control, tasks, alert } = await composer();
-  control.next(`fs.transfer.${step}`, { type: 'alter', answer });
-  await uploads.addFiles([file('notes.txt', 'hello')]);
-  expect(tasks()).toEqual([]);
-  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败');
-});
+])(
+  'after a bad answer to %s (%j) the card goes, and the alert shows no error code',
+  async (step, answer) => {
+    const { uploads, control, tasks, alert } = await composer();
+    control.next(`fs.transfer.${step}`, { type: 'alter', answer });
+    await uploads.addFiles([file('notes.txt', 'hello')]);
+    expect(tasks()).toEqual([]);
+    expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败');
+  },
+);
 
 test('a file that has changed since it was picked fails alone', async () => {
   const { uploads, tasks, alert } = await composer();
@@ -159,7 +162,7 @@ test('an upload whose target changes stays unfinished, and goes when uploads are
   expect(tasks()).toEqual([]);
 });
 
-test('an upload goes on when its chat is left', async () => {
+test('an upload goes on when its chat is closed', async () => {
   const { uploads, leave, keep, tasks, midway } = await composer();
   midway(leave);
   await uploads.addFiles([file('film.mp4', CHUNK + 1)]);
@@ -167,7 +170,7 @@ test('an upload goes on when its chat is left', async () => {
   expect(keep).toHaveBeenCalledExactlyOnceWith(tasks()[0]);
 });
 
-test('a file that goes up while its chat is left stands there on coming back', async () => {
+test('a file that uploads while its chat is closed is there when the chat is opened again', async () => {
   const { phone, open, until } = await startChatWorld();
   let finish = () => {};
   const held = new Promise<void>((resolve) => (finish = resolve));
@@ -202,7 +205,7 @@ test('a file that goes up while its chat is left stands there on coming back', a
 });
 
 test.each(['in the composer', 'for a message'])(
-  'a file that goes up %s when the sign-in ends has failed, and is removed by hand',
+  'a file that uploads %s when the person signs out has failed, and can be removed',
   async (where) => {
     const { control, phone, open, until, received } = await startChatWorld();
     control.next('fs.transfer.finish', { type: 'hang' });
@@ -229,7 +232,7 @@ test.each(['in the composer', 'for a message'])(
   },
 );
 
-test('files that were picked while the machine dropped off are told about once', async () => {
+test('one alert tells of all files that were picked while the machine went offline', async () => {
   const { uploads, isOnline, pickDocuments, tasks, send, alert } = await composer();
   pickDocuments.mockImplementation(async () => {
     isOnline.mockReturnValue(false);
@@ -261,7 +264,7 @@ test.each([
   },
 );
 
-test('what a picker gives after the chat was closed has nowhere to go', async () => {
+test('files that are picked after the chat was closed are ignored', async () => {
   const { uploads, leave, pickDocuments, send, alert } = await composer();
   const changed = vi.fn();
   uploads.subscribe(changed);
@@ -273,7 +276,7 @@ test('what a picker gives after the chat was closed has nowhere to go', async ()
   for (const call of [changed, send, alert]) expect(call).not.toHaveBeenCalled();
 });
 
-test('pictures of one name keep their own thumbnails; one that cannot be drawn is a file', async () => {
+test('pictures of the same name keep their own thumbnails; a HEIC picture is a file', async () => {
   const { uploads, tasks, keepThumbnail } = await composer();
   for (const colour of ['red', 'blue']) {
     await uploads.addFiles([file('image.png', colour, { mimeType: 'image/png', uri: colour })]);
@@ -298,7 +301,7 @@ test('a folder travels as one transfer', async () => {
   }
 });
 
-test('items of the photo library get a name and a type, and no size to be held to', () => {
+test('items of the photo library get a name and a type, but no size', () => {
   const items = [
     { uri: 'a', name: 'IMG_1.PNG', size: 900 },
     { uri: 'b', mimeType: 'video/quicktime' },

@@ -24,7 +24,7 @@ const RESPONSE_TIMEOUT_MS = 600_000;
 /** How long a picked file waits for its machine to be known, as right after a start. */
 const LONGEST_START_MS = 15_000;
 const LOOK_MS = 100;
-/** Each is held in memory as a whole. */
+/** More files are not uploaded side by side, since each is held in memory as a whole. */
 const MOST_AT_ONCE = 6;
 
 /** Where uploads go. */
@@ -37,7 +37,7 @@ interface UploadTarget {
 
 export interface ChatUploadPorts {
   send: SendTransferRequest;
-  /** Undefined until the service has told. */
+  /** Undefined until the service has answered. */
   isOnline(machineId: string): boolean | undefined;
   alert(text: string): void;
   pickDocuments(): Promise<PickerFile[]>;
@@ -49,13 +49,13 @@ export interface ChatUploadPorts {
 /** The chat that the files are for. */
 interface UploadOwner {
   isSignedIn(): boolean;
-  /** The file is there, and the chat was left meanwhile. */
+  /** Saves a file in the chat's draft when its upload has ended after the chat was closed. */
   keep(file: ChatUploadTask): void;
 }
 
 export type ChatUploads = ReturnType<typeof createChatUploads>;
 
-/** Finds the files, which may take a while, and stops once they are not wanted. */
+/** Finds the files, which may take a while. Stops when `isWanted` turns false. */
 type FindSources = (isWanted: () => boolean) => Promise<readonly ChatUploadSource[]>;
 
 interface Upload extends Pick<ChatUploadSource, 'name' | 'mimeType'> {
@@ -63,14 +63,18 @@ interface Upload extends Pick<ChatUploadSource, 'name' | 'mimeType'> {
   findSources: FindSources;
 }
 
-/** The composer's attachments. A message names them by their paths, so each is uploaded at once. */
+/**
+ * The composer's attachments. A message names them by their paths on the machine, so each is uploaded
+ * as soon as it is added.
+ */
 export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   const list = createUploadList();
   let target: UploadTarget | undefined;
   let isClosed = false;
-  /** The running uploads by task id. One that is taken out has been aborted, and ends silently. */
+  /** The running uploads by task id. An aborted upload is removed from here, and ends without an alert. */
   const running = new Map<string, Transfer | undefined>();
-  const ends = new Map<string, Promise<void>>();
+  /** Settle when an upload is over, by task id. */
+  const endings = new Map<string, Promise<void>>();
   const sideBySide = workerPool(MOST_AT_ONCE);
 
   function newTransfer(transferId = `attachment_${randomUUID()}`): Transfer | undefined {
@@ -82,7 +86,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
 
   const isOnline = () => (target?.machineId ? ports.isOnline(target.machineId) : undefined);
 
-  /** Right after a start, a machine may be there and not be known yet. */
+  /** Waits until it is known whether the machine is online, which takes a moment after a start. */
   async function whenKnown(transferId: string, isAborted: () => boolean) {
     for (let waited = 0; waited < LONGEST_START_MS && !isAborted(); waited += LOOK_MS) {
       const transfer = isOnline() ? newTransfer(transferId) : undefined;
@@ -98,8 +102,8 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     abortPersonalAttachmentUpload(transfer).catch(() => {});
   }
 
-  /** Gives "offline" when the machine is not there. */
-  async function bring(
+  /** Reads the files and sends them. Returns "offline" when the machine can't be reached. */
+  async function transferFiles(
     task: ChatUploadTask & { transferId: string },
     { name, mimeType, kind, findSources }: Upload,
     isAborted: () => boolean,
@@ -156,10 +160,10 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     const task = { ...meta, id, transferId, progress: 0 };
     list.add(task);
     let hasEnded = () => {};
-    ends.set(id, new Promise((resolve) => (hasEnded = resolve)));
+    endings.set(id, new Promise((resolve) => (hasEnded = resolve)));
 
     try {
-      return await sideBySide(() => bring(task, added, isAborted));
+      return await sideBySide(() => transferFiles(task, added, isAborted));
     } catch (error) {
       if (isAborted()) return undefined;
       list.drop(id);
@@ -167,20 +171,21 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       ports.alert(describeFailed(i18n.t('upload_failed'), error));
     } finally {
       const last = list.latest(id);
-      // The sign-in has ended meanwhile. Whoever comes back finds that the file has failed.
+      // An upload that is still running here was ended by a sign-out. The person finds it marked as
+      // failed after the next sign-in.
       if (running.delete(id) && last && isUnfinished(last)) list.change(id, { aborted: true });
       hasEnded();
     }
     return undefined;
   }
 
-  const asTheyAre = (given: readonly ChatUploadTask[]) =>
-    given.flatMap((task) => (ends.has(task.id) ? (list.latest(task.id) ?? []) : task));
+  const latestStateOf = (given: readonly ChatUploadTask[]) =>
+    given.flatMap((task) => (endings.has(task.id) ? (list.latest(task.id) ?? []) : task));
 
-  /** Settles when each has ended, one way or another. */
+  /** Waits for all uploads. If the machine was offline, one alert says so for all of them. */
   async function settled(uploads: readonly ReturnType<typeof upload>[]): Promise<void> {
-    const ends = await Promise.all(uploads);
-    if (ends.includes('offline')) ports.alert(i18n.t('machine_offline_error'));
+    const outcomes = await Promise.all(uploads);
+    if (outcomes.includes('offline')) ports.alert(i18n.t('machine_offline_error'));
   }
 
   const addFiles = (sources: readonly ChatUploadSource[]) =>
@@ -206,19 +211,20 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   return {
     getState: list.getState,
     subscribe: list.subscribe,
-    /** Something of it is in no draft, and may be a message's. */
+    /** Whether there are files that no stored draft holds yet. The uploads must then outlive the chat. */
     isAtWork: () => running.size > 0 || list.getState().isUploading,
 
     /**
-     * Uploads go there from now on, and those for another place are aborted. After the returned
-     * function was called nothing is added, and what is under way goes on.
+     * Changes the place to which files are uploaded, and aborts uploads to another place. The returned
+     * function closes the uploads: no file is added any more, but those under way go on.
      */
     aimAt(next: UploadTarget): () => void {
       if (target?.enabled && !next.enabled) list.show([]);
       target = next;
       isClosed = false;
       for (const [id, transfer] of running) {
-        // What a message has taken along has to tell of its failure itself.
+        // Files of a message that was already entered are not aborted here. Their upload fails by
+        // itself, and the message learns of the failure.
         const isShown = !next.enabled || !!list.find(id);
         if (transfer && isShown && leadsElsewhere(transfer, next)) abort(id, transfer);
       }
@@ -237,25 +243,25 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
 
     cancelUpload,
 
-    replacePendingAttachments: (next: readonly ChatUploadTask[]) => list.show(asTheyAre(next)),
+    replacePendingAttachments: (next: readonly ChatUploadTask[]) => list.show(latestStateOf(next)),
     /**
-     * For a message that leaves the composer while its files go up. Gives them when each has ended,
-     * without those of whose failure the person has been told.
+     * For a message that leaves the composer while its files are uploading. Settles when all uploads
+     * are over, and leaves out the files for which an alert was shown.
      */
     async bringFiles(messageId: string, files: readonly ChatUploadTask[]) {
       const cancel = () => {
         for (const { id } of files) if (running.has(id)) cancelUpload(id);
       };
       filesUnderWay.set(messageId, { attachments: [...files], cancel });
-      await Promise.all(files.map(({ id }) => ends.get(id)));
+      await Promise.all(files.map(({ id }) => endings.get(id)));
       filesUnderWay.delete(messageId);
-      return asTheyAre(files);
+      return latestStateOf(files);
     },
     clearPendingAttachments: () => list.show([]),
   };
 }
 
-/** What is not known at the moment has not changed. */
+/** A machine or installation that is unknown at the moment counts as unchanged. */
 const leadsElsewhere = (transfer: Transfer, next: UploadTarget): boolean =>
   !next.enabled ||
   (!!next.machineId &&

@@ -5,5 +5,5 @@ interface FilesOfMessage {
   cancel(): void;
 }
 
-/** The files that still go up for a message that has left the composer without them, by its id. */
+/** The files that are still uploading for a message that has left the composer, by the message's id. */
 export const filesUnderWay = new Map<string, FilesOfMessage>();

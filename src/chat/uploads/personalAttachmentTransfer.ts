@@ -16,11 +16,11 @@ import { sha256Hex } from '@/platform/crypto';
 
 export const PERSONAL_ATTACHMENT_CHUNK_BYTES = 768 * 1024;
 
-/** The attempts that an upload may make without getting any further. */
+/** How many attempts in a row may fail without getting any further. */
 const MOST_REPEATS = 4;
 const REPEAT_PAUSE = { baseMs: 1000, maxMs: 10_000 };
 
-/** The key of a single file's offset; those of a folder's files are their relative paths. */
+/** The key of a single file's offset. In a folder, the key of each file is its relative path. */
 const SINGLE_FILE = '__file__';
 
 type Step = 'start' | 'chunk' | 'finish' | 'abort';
@@ -42,7 +42,7 @@ export interface Transfer {
 }
 
 interface TransferFile {
-  /** Asked for each time that they are needed, so that no more than one file of a folder is held. */
+  /** Reads the file each time, so that no more than one file of a folder is in memory. */
   bytes(): Promise<Uint8Array<ArrayBuffer>>;
   mimeType: string;
   relativePath?: string;
@@ -57,7 +57,7 @@ export interface Upload extends Transfer {
   onProgress?(fraction: number): void;
 }
 
-/** The machine's record of what it holds. */
+/** The machine's record of an uploaded file or folder. */
 interface UploadedAttachment {
   path: string;
   name: string;
@@ -79,12 +79,12 @@ const readUploaded = record<UploadedAttachment>({
 });
 
 /**
- * Sends what the machine lacks of a file or a folder, one chunk at a time. After a lost connection it
- * goes on where the machine stands, as long as that leads further.
+ * Sends the part of a file or folder that the machine lacks, one chunk at a time. After a lost
+ * connection the upload goes on from there, as long as the attempts get any further.
  */
 export async function uploadPersonalAttachment(upload: Upload): Promise<UploadedAttachment> {
   const content = await describeContent(upload);
-  /** How much the machine holds; -1 before it has taken the transfer up. */
+  /** The fraction that the machine holds; -1 before it has accepted the transfer. */
   let furthest = -1;
   let stuck = 0;
   const attempt: Upload = {
@@ -109,13 +109,13 @@ export async function uploadPersonalAttachment(upload: Upload): Promise<Uploaded
       if (!isLost || furthest < 0 || stuck === MOST_REPEATS)
         throw isUnanswered ? error.cause : error;
       await delay(backoff(stuck, REPEAT_PAUSE));
-      // In the background there is no connection, however long the person stays away.
+      // In the background there is no connection, so attempts that fail there don't count.
       if (getAppActivity() !== 'background') stuck += 1;
     }
   }
 }
 
-/** No answer has come, whatever became of the request. */
+/** A request has got no answer. It may have arrived or not. */
 class Unanswered extends Error {}
 
 async function sendContent(upload: Upload, described: Content): Promise<UploadedAttachment> {
@@ -170,7 +170,7 @@ export async function abortPersonalAttachmentUpload(transfer: Transfer): Promise
 
 type Content = Awaited<ReturnType<typeof describeContent>>;
 
-/** A file is known by the digest of its bytes, a folder by that of its manifest. */
+/** A file is identified by the digest of its bytes, a folder by the digest of its manifest. */
 async function describeContent({ kind, files, isAborted }: Upload) {
   const manifest: (FsTransferManifestEntry & { mimeType: string })[] = [];
   for (const { mimeType, relativePath = '', ...file } of files) {

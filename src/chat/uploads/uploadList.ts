@@ -4,11 +4,11 @@ import { type ChatUploadTask, isUnfinished } from './uploadTask';
 
 interface ChatUploadsState {
   uploadTasks: readonly ChatUploadTask[];
-  /** Some task is unfinished, if only because it was aborted. Nothing is sent meanwhile. */
+  /** Some task is unfinished. Aborted tasks count too. */
   isUploading: boolean;
 }
 
-/** The composer's attachments. What has become of one is known also while it is out of the composer. */
+/** The composer's attachments. `latest` also has the state of those that have left the composer. */
 export function createUploadList() {
   const store = createStore<ChatUploadsState>()(() => ({ uploadTasks: [], isUploading: false }));
   const latest = new Map<string, ChatUploadTask>();
@@ -35,7 +35,7 @@ export function createUploadList() {
       latest.set(id, changed);
       show(tasks().map((shown) => (shown.id === id ? changed : shown)));
     },
-    /** It has come to nothing. */
+    /** Forgets a task that has failed. */
     drop(id: string): void {
       latest.delete(id);
       hide(id);

@@ -12,7 +12,7 @@ export function documentSource({ uri, name, mimeType, size }: PickerFile): ChatU
   return { uri, name: named, mimeType: mimeType || inferMimeTypeFromName(named), size: size ?? 0 };
 }
 
-/** A file that a browser was given. A picture needs an address, for its thumbnail. */
+/** A file that was chosen in a browser. A picture gets an address, from which its thumbnail is made. */
 export function browserFileSource(given: FileUploadSource): ChatUploadSource {
   const { name, type: mimeType, size, relativePath } = given;
   const file = given as File;
@@ -26,7 +26,7 @@ export function browserFileSource(given: FileUploadSource): ChatUploadSource {
   };
 }
 
-/** No size is given: Android may tell that of the original, and hand over a converted copy. */
+/** The size is left out: Android may give the size of the original, but a converted copy of the file. */
 export function mediaSources(items: readonly PickerFile[], pickedAt: number): ChatUploadSource[] {
   return items.map(({ uri, name, mimeType = '', type }, index) => {
     const isVideo = type === 'video' || mimeType.startsWith('video/');

@@ -2,7 +2,7 @@ import { getPreviewFileType } from '@/files/fileTypes';
 import { addressOfData } from '@/files/preview/dataUrl';
 import type { Attachment } from '@/model/message/attachment';
 
-/** One attachment of the composer. Its `path` is a guess until the machine has told its own. */
+/** One attachment of the composer. Its `path` is a guess until the machine has sent the real one. */
 export interface ChatUploadTask extends Attachment {
   id: string;
   /** At most 0.99 until the machine holds the whole file, then 1. */
@@ -28,7 +28,7 @@ export interface ChatUploadSource {
 
 export const isUnfinished = ({ progress }: ChatUploadTask): boolean => progress < 1;
 
-/** It will not go on, and is for the person to remove. */
+/** The upload has failed for good, and the person has to remove the file. */
 export const isStuck = (task: ChatUploadTask): boolean => isUnfinished(task) && !!task.aborted;
 
 export const isVideoTask = ({ name, mimeType }: ChatUploadTask): boolean =>

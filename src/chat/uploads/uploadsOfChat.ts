@@ -5,12 +5,12 @@ import { type ChatUploadPorts, type ChatUploads, createChatUploads } from './cha
 
 const NO_DRAFT: ChatDraft = { text: '', attachments: [] };
 
-/** The uploads of each chat, by account and session. */
+/** The uploads that go on in closed chats, by account and session. */
 const left = new Map<string, ChatUploads>();
 
 /**
- * The uploads of a chat. Files that go up while it is left stand there again when it is opened, or in
- * its stored draft.
+ * The uploads of a chat. They go on when the chat is closed. When it is opened again, its composer
+ * shows the files, either from here or from the stored draft.
  */
 export function uploadsOfChat(
   { accountId, sessionId }: ChatAddress,
@@ -32,7 +32,7 @@ export function uploadsOfChat(
       });
   return {
     ...uploads,
-    /** The chat is closed. */
+    /** To be called when the chat is closed. */
     leave(): void {
       if (uploads.isAtWork()) left.set(key, uploads);
       else left.delete(key);

@@ -3,10 +3,7 @@ import { anAgent, holdNext, settle, started } from '@/agents/testing/agentFixtur
 import { createDesktopAgentDetail } from '@/desktop/agents/detail/desktopAgentDetail';
 import { createDesktopAgentList } from '@/desktop/agents/list/desktopAgentList';
 import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
-import {
-  clearAgentListSnapshots,
-  getAgentListSnapshot,
-} from '@/storage/documents/agentListSnapshot';
+import { clearAgentListSnapshots, getAgentListSnapshot } from '@/model/stores/agentListSnapshot';
 
 const hosted = (id: string, fields: Partial<DesktopAgent> = {}): DesktopAgent => ({
   ...anAgent(id),
@@ -45,7 +42,7 @@ async function openList() {
   return { ...ports, list, ids: () => list.getState().agents.map(({ id }) => id) };
 }
 
-test('three revisions during a reading cause one more, and only that is shown and kept', async () => {
+test('three revisions during a reading cause one more reading, and only its answer is shown', async () => {
   const { list, listAgents, revise, ids } = await openList();
   const answer = holdNext(listAgents);
   revise();
@@ -58,7 +55,7 @@ test('three revisions during a reading cause one more, and only that is shown an
   expect(getAgentListSnapshot('me')).toEqual(list.getState().agents);
 });
 
-test('a failed reading keeps the agents; a retry asks the host to look first', async () => {
+test('a failed reading keeps the agents, and a retry begins with a reconcile', async () => {
   const { list, listAgents, revise, reconcile, ids } = await openList();
   listAgents.mockRejectedValueOnce(new Error('no'));
   revise();
@@ -71,7 +68,7 @@ test('a failed reading keeps the agents; a retry asks the host to look first', a
   expect(list.getState().failed).toBe(false);
 });
 
-test('to delete an agent that is gone already is no failure', async () => {
+test('deleting an agent that is already gone succeeds', async () => {
   const { list, listAgents, deleteAgent, ids } = await openList();
   deleteAgent.mockRejectedValueOnce(refusal('NOT_FOUND'));
   listAgents.mockResolvedValueOnce([]);
@@ -80,7 +77,7 @@ test('to delete an agent that is gone already is no failure', async () => {
   expect([ids(), list.getState().error]).toEqual([[], null]);
 });
 
-test('an agent is pinned by one request at a time, and a refusal is told only to who asked', async () => {
+test('one request at a time pins an agent, and a failure is shown only to the account that asked', async () => {
   const { list, updateAgent, isSignedIn } = await openList();
   const [agent] = list.getState().agents;
   if (!agent) throw new Error('No agent');

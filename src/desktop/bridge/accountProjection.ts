@@ -38,7 +38,7 @@ function showStatus({ phase, remoteResolved, lists }: DesktopAccountStatus): voi
   takeListAnswers(lists ?? allListsAre(remoteResolved ? 'answered' : 'awaited'));
 }
 
-/** A host in this very page hands over the list that is shown already. */
+/** The page host's snapshot holds the very lists of the stores, which are shown already. */
 function showList<Item>(
   told: unknown,
   shown: Item[],
@@ -96,7 +96,7 @@ const EFFECTS: Record<DesktopAccountEventType, (value: unknown, accountId: strin
     'relay-event': applyRelayEvent,
   };
 
-/** Carries what the host tells of the account to the stores and buses that every screen follows. */
+/** Writes the host's snapshots and events into the stores and buses that the screens follow. */
 export const createDesktopAccountProjection = (): DesktopAccountProjection => ({
   applySnapshot(snapshot) {
     showList(snapshot.sessions, sessions().sessions, readSession, sessions().setSessions);

@@ -10,7 +10,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 
 let current: DesktopAccountRuntime | undefined;
 
-/** The window's one runtime, made on first use. Without a host that fails, and is tried again. */
+/** The window's one runtime, made on first use. Throws without a host; the next call then tries again. */
 function runtime(): DesktopAccountRuntime {
   if (current) return current;
   const made = new DesktopAccountRuntime(
@@ -28,22 +28,23 @@ export const getDesktopAccountRuntimeState = (): DesktopAccountRuntimeState => r
 export const subscribeDesktopAccountRuntimeState = (listener: () => void): (() => void) =>
   runtime().subscribeState(listener);
 
-/** Starts a runtime that has failed again; does nothing to one that runs. */
+/** Restarts the runtime after a failure. A running runtime stays as it is. */
 export const startDesktopAccountRuntime = (): Promise<void> => runtime().start();
 
-/** Follows the account that the host keeps, which runs as long as a component uses this. */
+/** Keeps the window's copy of the account up to date while a component uses this hook. */
 export function useDesktopAccountSync(): DesktopAccountRuntimeState {
   const signedInId = useAuthStore((state) => state.user?.id);
-  // Screens ask the host in their first effects, which must wait until it has told whom it keeps.
+  // Screens send requests in their first effects. The layout effect subscribes before these, so
+  // that the requests wait until the host has named its account.
   useLayoutEffect(() => runtime().retain(), []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the host may have followed before the window
+  // biome-ignore lint/correctness/useExhaustiveDependencies: starts anew for another account
   useEffect(() => void startDesktopAccountRuntime().catch(() => {}), [signedInId]);
   return useSyncExternalStore(subscribeDesktopAccountRuntimeState, getDesktopAccountRuntimeState);
 }
 
 type Runtime = DesktopAccountRuntime;
 
-/** What desktop screens ask of the host. None of these starts the runtime. */
+/** The requests that desktop screens send to the host. None of them starts the runtime. */
 export const desktopAccountActions = {
   createSession: (...args: Parameters<Runtime['createSession']>) =>
     runtime().createSession(...args),

@@ -43,7 +43,7 @@ const snapshot = (change: object = {}) => ({
   ...change,
 });
 
-/** A host that answers when it is told to. */
+/** A host whose requests wait until the test answers them with `answer`. */
 function scriptedHost() {
   const listeners = new Set<(event: unknown) => void>();
   const answers: ((result: DesktopBridgeResult) => void)[] = [];
@@ -89,7 +89,7 @@ beforeEach(() => {
   useMachinesStore.setState(useMachinesStore.getInitialState());
 });
 
-test('events that came during the snapshot follow it by their revisions, without the old ones', async () => {
+test('events that arrive before the snapshot are applied after it, without the older ones', async () => {
   const { host, runtime } = start();
   host.tell(7, 'session-upsert', session('s1', 'seven'));
   host.tell(5, 'session-upsert', session('s1', 'five'));
@@ -104,7 +104,7 @@ test('events that came during the snapshot follow it by their revisions, without
   expect(titles()).not.toContain('late');
 });
 
-test('one bad session voids its batch, and a good batch tells each change with what was before', async () => {
+test('one unreadable session voids its batch, and a good batch tells the old version of each session', async () => {
   const { host } = await started();
   const told: [string | undefined, string][] = [];
   const end = subscribeSessionChanges(({ previous, session: { title } }) =>
@@ -121,9 +121,12 @@ test('one bad session voids its batch, and a good batch tells each change with w
 });
 
 test.each([
-  ['a phase that its connection denies', { phase: 'ready', connectivity: { phase: 'recovering' } }],
+  [
+    'a phase that contradicts its connection',
+    { phase: 'ready', connectivity: { phase: 'recovering' } },
+  ],
   ['an unknown field of the connection', { phase: 'ready', connectivity: { extra: 1 } }],
-  ['a half count', { phase: 'ready', connectivity: { retryAttempt: 1.5 } }],
+  ['a fractional count', { phase: 'ready', connectivity: { retryAttempt: 1.5 } }],
 ])('a snapshot with %s is refused, and the next start asks again', async (_, wrong) => {
   const { host, runtime } = start();
   const connectivity = { ...connected, ...wrong.connectivity };
@@ -142,7 +145,7 @@ test.each([
   expect(runtime.getState()).toMatchObject({ bootstrapped: true, error: null });
 });
 
-test('a session made for the last account is not given to the next', async () => {
+test('a session created for the previous account is not returned to the next', async () => {
   const { host, runtime } = await started();
   const payload = { machineId: 'm1', agentType: 'codex', workDir: '/w', sessionMode: 'standard' };
   const made = runtime.createSession(payload as never);
@@ -151,7 +154,7 @@ test('a session made for the last account is not given to the next', async () =>
   await expect(made).rejects.toMatchObject({ code: 'ACCOUNT_CHANGED' });
 });
 
-test('a host that still keeps the last account shows nothing of it, and is asked nothing until it has followed', async () => {
+test('while the host keeps the previous account, none of its data is shown and requests wait', async () => {
   const signedIn = { id: 'u1' };
   const { host, runtime } = await started(signedIn);
   useSessionsStore.setState({ sessions: [] });
@@ -171,7 +174,7 @@ test('a host that still keeps the last account shows nothing of it, and is asked
   await reading;
 });
 
-test('a host that keeps nobody yet is asked nothing by whoever is signed in until it has followed', async () => {
+test('requests wait while the host has not noticed the sign-in', async () => {
   const { host, runtime, release } = start();
   const reading = runtime.markSessionRead('s1');
   const signedOut = { phase: 'signed-out', remoteResolved: false, connectivity: null };
@@ -186,7 +189,7 @@ test('a host that keeps nobody yet is asked nothing by whoever is signed in unti
   release();
 });
 
-test('a snapshot that is refused for now is asked for again after growing pauses, as long as it is wanted', async () => {
+test('a snapshot refused for now is requested again after growing pauses, until the last release', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { sync } = scriptedHost();
@@ -206,7 +209,7 @@ test('a snapshot that is refused for now is asked for again after growing pauses
   expect([...asked, getState.mock.calls.length]).toEqual([1, 2, 2, 3, 3]);
 });
 
-test('the last release during the snapshot still shows it, and then lets the host go', async () => {
+test('a snapshot that arrives after the last release is shown, and then the subscription ends', async () => {
   const { host, release } = start();
   release();
   release();
@@ -215,7 +218,7 @@ test('the last release during the snapshot still shows it, and then lets the hos
   expect([titles(), host.listeners.size]).toEqual([['s1'], 0]);
 });
 
-test('arguments that were not given are only left out at the end', async () => {
+test('missing arguments are left out only at the end of the list', async () => {
   const { host, runtime } = await started();
   void runtime.requestMachineOperation('machine.fs.list', 'm1', {}, undefined, 5);
   void runtime.requestMachineOperation('machine.fs.list', 'm1', {});
@@ -234,7 +237,7 @@ test.each([
       runtime.requestMachineOperation('machine.fs.list', 'm1', {}),
   ],
   ['a page of sessions', (runtime: DesktopAccountRuntime) => runtime.loadProjectSessions('p1')],
-])('an answer without sense for %s is a failure', async (_, ask) => {
+])('an unreadable answer for %s is a failure', async (_, ask) => {
   const { host, runtime } = await started();
   const asked = ask(runtime);
   const isRefused = expect(asked).rejects.toThrow(/^invalid_/);
@@ -242,7 +245,7 @@ test.each([
   await isRefused;
 });
 
-test('a shell tells what is known of each list; an older one speaks for all with its machines', async () => {
+test('a shell says which lists are known; with an older shell, the machines stand for all lists', async () => {
   const { host } = await started();
   expect(answerOf(['machines', 'projects', 'agents'])).toBe('answered');
   const lists = { ...allListsAre('answered'), projects: 'failed' };

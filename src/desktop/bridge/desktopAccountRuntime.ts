@@ -31,7 +31,7 @@ export class DesktopAccountRuntimeError extends DesktopHostError {
 }
 
 export interface DesktopAccountRuntimeState {
-  /** That of the last snapshot or event applied; 0 before the first. */
+  /** The revision of the last applied snapshot or event; 0 before the first. */
   revision: number;
   accountId: string | null;
   /** Null before the first snapshot. */
@@ -49,7 +49,7 @@ const UNKNOWN: DesktopAccountRuntimeState = {
   error: null,
 };
 
-/** Carries what the host tells to the stores of the screens. */
+/** Writes the host's snapshots and events into the stores of the screens. */
 export interface DesktopAccountProjection {
   applySnapshot(snapshot: DesktopAccountSnapshot): void;
   applyEvent(event: DesktopAccountSyncEvent): void;
@@ -77,20 +77,22 @@ function bootstrapFailure(error: unknown): DesktopAccountRuntimeError {
   );
 }
 
-/** Later arguments stand at fixed places, so an absent one only falls away at the end. */
+/** The host reads arguments by position, so missing ones are left out only at the end. */
 const upToLastGiven = (...args: unknown[]): unknown[] =>
   args.slice(0, args.findLastIndex((arg) => arg !== undefined) + 1);
 
 /**
- * The window's copy of the account that the host keeps. It asks for a snapshot, lays the events that
- * came meanwhile over it, and follows the rest in the order of their revisions:
+ * The window's copy of the account that the host keeps. The runtime requests a snapshot, applies
+ * the events that arrived meanwhile, and then each further event in the order of the revisions:
  *
  *   stopped ──retain/start──▶ starting ──snapshot──▶ following ──last release──▶ stopped
  *                                └──failure──▶ stopped, with its error
  *
- * What the host can answer later it is asked again after growing pauses. A host that has yet to follow a
- * sign-in or a sign-out of this window keeps another account, or nobody: nothing of that is shown, what is
- * asked of the host waits, and a new snapshot is taken once the host has followed.
+ * After a retryable failure the snapshot is requested again, with growing pauses.
+ *
+ * The host notices a sign-in or sign-out of this window only after a while. Until then it keeps the
+ * previous account, or none. The window shows none of that account's data, and its requests wait.
+ * Once the host has followed, the window takes a new snapshot.
  */
 export class DesktopAccountRuntime {
   private state = UNKNOWN;
@@ -105,13 +107,13 @@ export class DesktopAccountRuntime {
   private failedStarts = 0;
   private nextStart: ReturnType<typeof setTimeout> | undefined;
   private sent = 0;
-  /** Changes with the account that the host tells of. */
+  /** Grows with each change of the account, here or at the host. */
   private scopeVersion = 0;
 
   constructor(
     private readonly sync: DesktopSyncFacet,
     private readonly projection: DesktopAccountProjection,
-    /** Who is signed in in this window. */
+    /** The account that is signed in in this window. */
     private readonly signedInId: () => string | undefined,
   ) {}
 
@@ -119,7 +121,7 @@ export class DesktopAccountRuntime {
 
   subscribeState = this.changed.subscribe;
 
-  /** Runs the copy until the returned function is called; a failed start shows in the state. */
+  /** Keeps the runtime running until the returned function is called. A failed start shows in the state. */
   retain(): () => void {
     this.consumers += 1;
     this.releaseAfterBootstrap = false;
@@ -171,7 +173,7 @@ export class DesktopAccountRuntime {
     await this.command('session.body.syncVisible', [sessionId]);
   }
 
-  /** For whoever has signed out, whom the host has yet to follow. */
+  /** Does not wait for the host to notice the sign-out, as the other commands do. */
   clearLocalData = () => this.send('account.clearLocalData', []);
 
   reconnect = (reason?: string) => this.command('account.reconnect', upToLastGiven(reason));
@@ -268,7 +270,7 @@ export class DesktopAccountRuntime {
     await this.bootstrap();
   }
 
-  /** Not the account that is signed in here. Null stands for nobody. */
+  /** Whether this is another account than the one signed in here. Null stands for nobody. */
   private isElsewhere = (accountId: string | null): boolean =>
     accountId !== (this.signedInId() ?? null);
 
@@ -316,8 +318,8 @@ export class DesktopAccountRuntime {
   }
 
   /**
-   * For whatever is asked of the host: waits for it to keep the account in whose name that is asked.
-   * Without a subscription nobody would hear of that, and the host is asked at once.
+   * Lets a request wait until the host keeps the account that is signed in here. Without a
+   * subscription the window would never learn of that, so the request does not wait then.
    */
   untilFollowed(): Promise<void> | undefined {
     const mustWait = () => this.unsubscribe !== null && this.isElsewhere(this.state.accountId);
@@ -348,7 +350,7 @@ export class DesktopAccountRuntime {
     );
   }
 
-  /** For what belongs to the account that asked: another one must not get the answer. */
+  /** For answers that belong to one account: fails if the account changes before the answer arrives. */
   private async scopedCommand(operation: string, args: unknown[]): Promise<unknown> {
     const scope = () => [
       this.state.accountId,

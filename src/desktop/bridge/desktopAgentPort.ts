@@ -7,12 +7,12 @@ import { isRecord } from '@/model/value/isRecord';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 
 export interface DesktopAgent extends Agent {
-  /** False where its rights can't be read: saved again, it would get others than it has. */
+  /** False if the agent's permissions can't be read. Saving such an agent would change them. */
   isEditable: boolean;
 }
 
 export interface DesktopAgentSaveRequest {
-  /** The same for every repetition of one attempt. */
+  /** A repeated request carries the same id, so that the host saves only once. */
   operationId: string;
   /** Absent for a new agent. */
   agentId?: string;
@@ -21,7 +21,7 @@ export interface DesktopAgentSaveRequest {
 
 export interface DesktopAgentSaveResult {
   agentId: string;
-  /** The agent's conversations start anew. */
+  /** The machine, agent program or folder has changed, so the agent's conversations have to start anew. */
   requiresRestart: boolean;
 }
 
@@ -41,7 +41,7 @@ const host = createDesktopPort({
 const invalid = () =>
   new DesktopAgentPortError('INVALID_OUTPUT', 'Desktop Agent response is invalid.');
 
-/** An agent that lacks one of these is a broken answer, not an agent without sessions. */
+/** `readAgent` fills in missing fields, but an answer without these fields is broken. */
 const isWhole = (agent: unknown): boolean =>
   isRecord(agent) &&
   ['displayName', 'description', 'machineId'].every((name) => typeof agent[name] === 'string') &&
@@ -57,7 +57,7 @@ function readWhole(value: unknown): DesktopAgent {
 const memberOf = (value: unknown, name: 'agent' | 'agents' | 'avatar'): unknown =>
   isRecord(value) ? value[name] : undefined;
 
-/** The account's named agents, from the host. A change shows when the host reports it. */
+/** The account's named agents, from the host. A change shows when the host announces it. */
 export const desktopAgentPort = {
   async listAgents(): Promise<DesktopAgent[]> {
     const agents = memberOf(await host.sync('agent.projection.list'), 'agents');
@@ -79,8 +79,8 @@ export const desktopAgentPort = {
   },
 
   /**
-   * Has the host test and store a configuration. Fails with the host's code as its message, and with
-   * "agent_save_uncertain" where an answer leaves open what was done.
+   * Has the host test and store a configuration. Fails with the host's code as its message, or with
+   * "agent_save_uncertain" if the answer does not tell whether the agent was saved.
    */
   async saveAgent(request: DesktopAgentSaveRequest): Promise<DesktopAgentSaveResult> {
     const saved = await host.sync('agent.editor.save', [request]);
@@ -99,7 +99,7 @@ export const desktopAgentPort = {
     if (!avatar) throw invalid();
   },
 
-  /** The agent wears its owner's picture again. */
+  /** Afterwards the agent shows its owner's picture. */
   async removeAvatar(agentId: string): Promise<void> {
     await host.account('agent.avatar.remove', { agentId });
   },

@@ -55,7 +55,7 @@ const HOST_IS_AWAY: RelayConnectivitySnapshot = {
   reason: 'server_unavailable',
 };
 
-/** Without an answer of the host, nobody can tell whether the relay is connected. */
+/** While the host does not answer, nobody knows whether the relay is connected. */
 const getConnectivitySnapshot = (): RelayConnectivitySnapshot | null => {
   const { error, status } = getDesktopAccountRuntimeState();
   return error ? HOST_IS_AWAY : (status?.connectivity ?? null);
@@ -66,7 +66,7 @@ const channelState = (): RelayConnectionState => {
   return phase ? CHANNEL_STATES[phase] : 'disconnected';
 };
 
-/** Calls the listener at once, and whenever the value has become another. */
+/** Calls the listener at once, and again whenever the value changes. */
 function follow<Value>(get: () => Value, listener: (value: Value) => void): () => void {
   let told = get();
   listener(told);
@@ -78,18 +78,18 @@ function follow<Value>(get: () => Value, listener: (value: Value) => void): () =
   });
 }
 
-/** The service has no draft yet: the host keeps its changes until it has. */
+/** The service does not know a session that is still a draft, so the host alone stores its changes. */
 async function changeSession(sessionId: string, change: SessionUpdate): Promise<void> {
   const held = useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
   const isDraft = held?.localCreationState === 'draft';
   const current = isDraft ? held : await updateListedSession(sessionId, change);
   if (!current) return;
   const stored = desktopAccountActions.persistSession({ ...current, ...change });
-  // What the service has accepted is done, and it will tell it again.
+  // The service has accepted the change and will report it to the host, so a failure here is ignored.
   await (isDraft ? stored : stored.catch(() => {}));
 }
 
-/** Serves the account's screens from the host of a desktop window. */
+/** Answers the account requests of the screens through the host of a desktop window. */
 export const hostAccountRuntime: AccountRuntime = {
   loadProjectSessions: desktopAccountActions.loadProjectSessions,
 
@@ -121,7 +121,7 @@ export const hostAccountRuntime: AccountRuntime = {
     });
   },
 
-  /** The host finds it in the service's list; until then the window shows it. */
+  /** Shows the new project at once. The host finds the project in the service's list. */
   async persistProject(project) {
     useProjectsStore.getState().upsertProject(project);
     await desktopAccountActions.reconcile().catch(() => {});
@@ -135,7 +135,7 @@ export const hostAccountRuntime: AccountRuntime = {
     ]);
   },
 
-  /** It may have noticed the sign-out already, and keep nobody or the next person. */
+  /** The host may keep the next person's account by now, whose data must stay. */
   async forgetAccount(accountId) {
     const kept = getDesktopAccountRuntimeState().accountId;
     if (!kept || kept === accountId) await desktopAccountActions.clearLocalData();

@@ -6,8 +6,9 @@ interface LaunchSubmissionOptions<Payload, Result> {
 }
 
 /**
- * Lets a dialog submit once at a time, and only while it is open for the same account. `submit` gives
- * whether the outcome was taken; a closed dialog hears of none, not even of a failure.
+ * Runs one submission of a dialog at a time, and only while the dialog is open for the same
+ * account. `submit` returns whether `onCommitted` was called. If the dialog has closed or the
+ * account has changed meanwhile, the result is dropped, and so is a failure.
  */
 export function createDesktopLaunchSubmission<Payload, Result>({
   isCurrent,

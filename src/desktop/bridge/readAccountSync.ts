@@ -16,7 +16,7 @@ export interface DesktopAccountStatus {
   phase: DesktopAccountPhase;
   /** The service has confirmed the list of machines. */
   remoteResolved: boolean;
-  /** An older host speaks of the machines alone. */
+  /** Which lists the service has answered. Older hosts leave this out. */
   lists?: ListAnswers;
   connectivity: RelayConnectivitySnapshot | null;
 }
@@ -52,7 +52,7 @@ export interface DesktopAccountSyncEvent {
   revision: number;
   accountId: string | null;
   type: DesktopAccountEventType;
-  /** Read where it is applied, but for the first three types. */
+  /** Already read for the types in `VALUE_READERS`; for the others, `accountProjection` reads the value. */
   value: unknown;
 }
 
@@ -96,7 +96,7 @@ const connectivityFields: read.Fields<RelayConnectivitySnapshot> = {
 const readConnectivityFields = read.record(connectivityFields);
 const connectivitySize = Object.keys(connectivityFields).length;
 
-/** Whole and exact, because a host of another version may mean something else by it. */
+/** Accepts exactly these fields: in another version of the host they may have another meaning. */
 const readConnectivity: read.Reader<RelayConnectivitySnapshot> = (value) =>
   isRecord(value) && Object.keys(value).length === connectivitySize
     ? readConnectivityFields(value)
@@ -130,7 +130,7 @@ const readAccountStatus: read.Reader<DesktopAccountStatus> = (value) => {
   return agrees ? status : undefined;
 };
 
-/** One bad record voids the whole list: what a host leaves out in error must not vanish here. */
+/** One unreadable record makes the whole list unreadable. Otherwise that record would vanish. */
 const wholeList =
   <Item>(reader: read.Reader<Item>): read.Reader<Item[]> =>
   (value) => {
@@ -142,7 +142,7 @@ export const readSessions = wholeList(readSession);
 export const readMachines = wholeList(readMachine);
 export const readProjects = wholeList(readProject);
 
-/** The lists are read where they are applied. */
+/** Checks all but the content of the lists, which `accountProjection` reads. */
 export function isAccountSnapshot(value: unknown): value is DesktopAccountSnapshot {
   return (
     isRecord(value) &&

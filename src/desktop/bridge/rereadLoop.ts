@@ -2,7 +2,7 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 
 interface Reading<Answer> {
-  /** Whether anybody still wants to know. */
+  /** Whether the answer is still wanted. */
   isCurrent(): boolean;
   read(): Promise<Answer>;
   show(answer: Answer): void;
@@ -10,8 +10,8 @@ interface Reading<Answer> {
 }
 
 /**
- * Reads what the host holds, as often as it is told that this has changed: one reading at a time, and
- * one more for all that came during it. Only the newest reading is shown.
+ * Reads the host's data again at each request. One reading runs at a time, and all requests that
+ * come during it share the next one. Only the newest reading is shown.
  */
 export function rereadLoop<Answer>({ isCurrent, read, show, fail }: Reading<Answer>) {
   const requests = currentOnly();
@@ -32,7 +32,7 @@ export function rereadLoop<Answer>({ isCurrent, read, show, fail }: Reading<Answ
   });
 
   return {
-    /** Settles with the reading that serves it. Never fails. */
+    /** Settles when the reading for this request has ended. Never fails. */
     request(): Promise<void> {
       isNewest = requests.begin();
       return loop.request();

@@ -54,20 +54,20 @@ const readSessionPage = read.record<SessionPageResult>({
   nextBefore: read.needed((value) => (value == null ? null : read.count(value))),
 });
 
-/** Without its answers, older sessions would seem not to exist. */
+/** Fails on an unreadable page. Taken for an empty page, it would hide the older sessions. */
 export function readDesktopSessionPage(value: unknown): SessionPageResult {
   const page = readSessionPage(value);
   if (!page) throw new Error('invalid_project_page');
   return page;
 }
 
-/** A machine's refusal is an answer with `ok` false. */
+/** Accepts a machine's refusal too, which is an answer with `ok: false`. */
 export function readDesktopMachineAnswer(value: unknown): RelayResponseFrame {
   if (!isRecord(value) || typeof value.ok !== 'boolean') throw new Error('invalid_machine_answer');
   return value as unknown as RelayResponseFrame;
 }
 
-/** A session that is made here never belongs to a named agent. */
+/** Refuses a session of a named agent, which these requests never create. */
 export function readDesktopCreatedSession(value: unknown): Session {
   const told = isRecord(value) && isRecord(value.session) ? value.session : {};
   const session = told.agentIdentityId == null && filledText(told.workDir) && readSession(told);

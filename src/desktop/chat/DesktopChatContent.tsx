@@ -39,9 +39,9 @@ import { TurnToChatContext } from './TurnToChatContext';
 import { useDesktopChatShortcuts } from './useDesktopChatShortcuts';
 import type { OpenWorker } from './worker/DesktopWorkerNavigation';
 
-/** Where a chat stands. */
+/** The surroundings of a chat: alone on its route, or embedded in a room's workspace. */
 export interface ChatPlace extends ChatWorkspace {
-  /** Whoever embeds it keeps clear of the top edge. */
+  /** The surrounding page leaves space at the top edge, so the chat does not. */
   embedded?: boolean;
   hideHeader?: boolean;
   workspaceAgentName?: string;
@@ -49,7 +49,7 @@ export interface ChatPlace extends ChatWorkspace {
 
 interface Props extends ChatPlace {
   sessionId: string;
-  /** Without it a worker's chat opens on a route of its own. */
+  /** Without this callback, a worker's chat opens on its own route. */
   onOpenWorkerSession?(worker: OpenWorker): void;
 }
 
@@ -70,10 +70,10 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
       showToast,
       focusInput() {
         textInputRef.current?.focus();
-        // What was added there is drawn by then.
+        // Waits a frame, until text that was added to the field is drawn.
         requestAnimationFrame(() => showEndOfText(textInputRef));
       },
-      // The field follows the draft, and whoever has sent a message goes on typing.
+      // Nothing to do: the field follows the draft, and keeps the focus for the next message.
       clearInput() {},
       scrollToBottom: () => page.current?.scrollToBottom(),
       onDeleted: () => router.replace('/(main)'),
@@ -112,7 +112,8 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   );
   const links = useChatLinks(chat, showToast, targets);
 
-  // A room shows the chat of an agent that has just begun anew, and the person may be in mid-sentence.
+  // In a room, an agent's session may just have been replaced. The chat stays while the new session loads,
+  // because the person may be typing.
   const isAwaited = !!props.workspaceRoomId && sessionState === 'loading';
   if (!session && !deleting && !isAwaited) {
     return (
@@ -160,12 +161,13 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
               previewRequest={files.previewRequest}
               onClose={() => {
                 files.close();
-                // In a narrow window the composer has yet to come back. Whoever has pressed Escape in the
-                // composer of a room beside it writes on there.
+                // In a narrow window the composer reappears only after this. Nothing happens if another
+                // field has the focus, such as the composer of the room beside the chat, in which Escape
+                // was pressed.
                 setTimeout(() => isFocusFree() && textInputRef.current?.focus());
               }}
             />
-            {/* The conversation shows its own, unless the files have taken its place. */}
+            {/* In a narrow window the files hide the conversation, and the conversation's toast with it. */}
             {narrow && toast && <Toast visible {...toast} onHide={hideToast} />}
           </>
         )}

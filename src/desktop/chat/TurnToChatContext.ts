@@ -1,7 +1,7 @@
 import { createContext } from 'react';
 
 /**
- * Grows each time that the person turns to the chat below, which then gets the cursor. Null around a chat
- * that stands beside the conversation in which they want to write.
+ * Grows each time the person selects the chat inside this context, which then gets the cursor. Null if the
+ * chat must not take the cursor, because the person writes in the conversation beside it.
  */
 export const TurnToChatContext = createContext<number | null>(0);

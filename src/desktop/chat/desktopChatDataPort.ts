@@ -29,11 +29,11 @@ async function ask(operation: string, sessionId: string): Promise<Record<string,
 const invalid = () =>
   new DesktopChatDataError('INVALID_OUTPUT', 'Desktop Chat projection is invalid.');
 
-/** What the host knows of one session. */
+/** Asks the host about one session. */
 export const desktopChatDataPort = {
   async getSession(sessionId: string): Promise<Session> {
     const session = readSession((await ask('session.index.get', sessionId)).session);
-    // Another session's record would put its conversation under this one's name.
+    // With another session's record, the chat would show the wrong conversation.
     if (session?.id !== sessionId) throw invalid();
     return session;
   },

@@ -11,7 +11,7 @@ import { createSessionPromoter } from '@/sync/account/ensureLocalSession';
 import { desktopChatDataPort } from './desktopChatDataPort';
 import { readDesktopChatHistory } from './readDesktopChatHistory';
 
-/** What the chat of a wide window takes from its host, and how it is read there. */
+/** The phone's ports for a chat, except for what the host answers or the window remembers. */
 export const desktopChatPorts: ChatPorts = {
   ...phoneChatPorts,
   context: {

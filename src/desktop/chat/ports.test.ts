@@ -26,7 +26,7 @@ test.each<[string, () => Promise<unknown>, unknown, unknown]>([
   ['an agent', () => getAgent('a'), { agent }, { id: 'a' }],
   ['no such agent', () => getAgent('a'), { agent: null }, null],
   ['no agents', listAgents, { agents: [] }, []],
-])('the host tells of %s', async (_, ask, value, expected) => {
+])('an answer with %s is read', async (_, ask, value, expected) => {
   hostAnswers({ ok: true, value });
   const answer = await ask();
   if (expected) expect(answer).toMatchObject(expected);
@@ -48,7 +48,7 @@ test.each<[string, () => Promise<unknown>, unknown]>([
   await expect(ask()).rejects.toMatchObject({ code: 'INVALID_OUTPUT' });
 });
 
-test('a refusal keeps the words of the host, and a broken id is never sent', async () => {
+test('a refusal keeps the host’s code and message, and an invalid id is never sent', async () => {
   const error = { code: 'FORBIDDEN', message: 'No', retryable: true, action: 'sign-in' };
   const execute = hostAnswers({ ok: false, error });
   await expect(getSession('s1')).rejects.toMatchObject(error);

@@ -9,7 +9,7 @@ import type { ToastType } from '@/ui/status/Toast';
 import { useModelState } from '@/ui/useModel';
 import { createSessionRefresh, REFRESH_OUTCOMES } from './refresh/sessionRefresh';
 
-/** The commands of the chat that is in front. */
+/** The keyboard shortcuts of the visible chat. */
 export function useDesktopChatShortcuts(
   chat: Chat,
   copyCurrentMessage: () => void,

@@ -126,7 +126,7 @@ const iconOf = ({ name }: { name: string }): IconName =>
   getPreviewFileType(name) === 'image' ? 'image-outline' : 'document-outline';
 
 interface LineProps {
-  /** The arrows lead through the rows of the same list. */
+  /** The arrow keys lead through the rows with the same list name. */
   list: string;
   label: string;
   icon?: IconName;

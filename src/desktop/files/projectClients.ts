@@ -18,14 +18,14 @@ export interface ProjectClientPorts {
 
 interface ProjectClientEvents {
   changed(projectId: string, state: ProjectFsClientState): void;
-  /** The project or its machine has gone, and its client with it. */
+  /** The project or its machine is gone, and with it the project's client. */
   projectLeft(projectId: string): void;
-  /** The files can be asked for again. */
+  /** The machine answers again, so the files can be requested. */
   machineIsBack(target: ProjectTarget): void;
   accountLeft(): void;
 }
 
-/** One client for each project whose files are open. It ends with its project, machine or account. */
+/** One client for each project with open files. It ends with the project, the machine or the account. */
 export function createProjectClients(ports: ProjectClientPorts, events: ProjectClientEvents) {
   const clients = new Map<string, ProjectFsClient>();
   let accountId = ports.accountId();
@@ -76,7 +76,7 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
     drop,
     held: (projectId: string) => clients.get(projectId),
 
-    /** Begins with the first call. Null while the project is not on that machine. */
+    /** Returns the project's client, made if needed. Null if the project is not on that machine. */
     of({ projectId, machineId }: ProjectTarget): ProjectFsClient | null {
       const held = clients.get(projectId);
       if (held) return held;

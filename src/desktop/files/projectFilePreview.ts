@@ -19,7 +19,7 @@ export interface PreviewPorts {
   saveStream: typeof saveDesktopFileStream;
   addressOf(file: Blob): string;
   revoke(address: string): void;
-  /** Gives the focus back to what had opened the preview. */
+  /** Gives the focus back to the control that opened the preview. */
   focus(testId: string): void;
 }
 
@@ -28,10 +28,10 @@ interface Owner {
   dispatch(action: ProjectFilesUiAction): void;
 }
 
-/** Each piece becomes a blob by itself: taking over a whole file at once would stop the window. */
+/** Each chunk becomes a blob of its own. Converting a whole file at once would freeze the window. */
 const pieceOf = ({ dataBase64 }: ProjectFsReadChunk) => new Blob([base64ToBytes(dataBase64)]);
 
-/** What one reading has given. Null unless its chunks follow each other from the first byte to the last. */
+/** Joins the chunks of one reading. Null unless they cover the whole file without a gap. */
 function wholeOf(chunks: readonly ProjectFsReadChunk[], pieces = chunks.map(pieceOf)): Blob | null {
   const follow = chunks.every(({ offset }, at) => offset === (chunks[at - 1]?.nextOffset ?? 0));
   const last = chunks.at(-1);
@@ -40,7 +40,7 @@ function wholeOf(chunks: readonly ProjectFsReadChunk[], pieces = chunks.map(piec
   return whole.size === last.totalSize ? whole : null;
 }
 
-/** Reads a file from its first byte on: what was read before may be of an older one. */
+/** Always begins at the first byte, because earlier chunks may be of an older version of the file. */
 async function readWhole(
   client: ProjectFsClient,
   { handle, size = 0 }: ProjectFsEntry,
@@ -69,7 +69,7 @@ async function readWhole(
   return { chunks, whole };
 }
 
-/** The one file of all projects that is looked at. */
+/** The open file. There is only one for all projects. */
 export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatch }: Owner) {
   let requests = 0;
   let bytesAddress: string | null = null;
@@ -87,7 +87,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
   return {
     forgetBytes,
 
-    /** A file that was read before shows at once. Meanwhile it is read again, and replaced if it has changed. */
+    /** Shows a file that was read before at once, reads it again, and replaces it if it has changed. */
     async open(
       client: ProjectFsClient,
       projectId: string,
@@ -123,12 +123,12 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
         if (!shown || !isSame || chunks.length !== held.length) await show(whole);
       } catch (error) {
         const rejection = rejectionOf(error);
-        // The file that was read before stays, unless the machine refuses it for good.
+        // The version that was read before stays, unless the machine refuses the file for good.
         if (!isStaleRequest(error) && !(shown && rejection.retryable)) end({ error: rejection });
       }
     },
 
-    /** Closes it for something that takes the focus itself. */
+    /** Closes the preview for something that takes the focus itself. */
     drop,
 
     close(): void {
@@ -137,7 +137,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
       if (returnFocusTestId) ports.focus(returnFocusTestId);
     },
 
-    /** Reads the file once more, straight to where the person saves it; null when they don't. */
+    /** Reads the file again, directly into the copy that the person saves. Null if they cancel. */
     save(
       client: ProjectFsClient,
       { requestId, fileHandle, filename }: ProjectFilePreview,

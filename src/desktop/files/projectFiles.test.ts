@@ -27,7 +27,7 @@ const entries = [
 ];
 
 let lease = 0;
-/** A machine that answers at once, unless a call is held back. */
+/** The answer of a machine, unless a test replaces it. */
 function answer(method: string, params: Record<string, unknown>) {
   const held = { leaseId: params.leaseId ?? `lease-${++lease}`, expiresAt };
   const page = (directoryHandle: unknown, listed: object[]) => ({
@@ -107,7 +107,7 @@ const rows = () =>
   );
 const fileNamed = (name: string) => entries.find((entry) => entry.name === name) as never;
 
-test('a tree asks once for its root, and once for each folder', async () => {
+test('the root and each folder are requested once', async () => {
   files.toggleFiles(target);
   await rest();
   expect(rows()).toEqual(['toggle', 'src', 'notes.md', 'photo.png', 'big.log']);
@@ -119,7 +119,7 @@ test('a tree asks once for its root, and once for each folder', async () => {
   expect(rows().slice(0, 3)).toEqual(['toggle', 'src', 'empty']);
 });
 
-test('text is shown as text, a picture from its bytes, and what is too large not at all', async () => {
+test('text is shown as text, a picture from its bytes, and too large a file not at all', async () => {
   files.toggleFiles(target);
   await rest();
   await files.openFile(target, fileNamed('notes.md'));
@@ -135,7 +135,7 @@ test('text is shown as text, a picture from its bytes, and what is too large not
   });
 });
 
-test('a file that was read before shows at once, and then as it is now', async () => {
+test('a file that was read before is shown at once, and then in its newest version', async () => {
   files.toggleFiles(target);
   await rest();
   const shown: unknown[] = [];
@@ -169,7 +169,7 @@ test('a file that was read before shows at once, and then as it is now', async (
   FILES['notes.md'] = before;
 });
 
-test('a file that was read in part is read from its first byte, never joined with an older one', async () => {
+test('a partly read file is read from its first byte again, never joined with an older version', async () => {
   files.toggleFiles(target);
   await rest();
   const file = { kind: 'file', handle: 'long.txt', name: 'long.txt' } as const;
@@ -201,7 +201,7 @@ test('of two files opened quickly, the second stays', async () => {
   expect(files.getState().preview).toMatchObject({ filename: 'photo.png', data: 'blob:1' });
 });
 
-test('a machine that comes back shows its open tree by itself; one for viewing only is not asked', async () => {
+test('an open tree is loaded when its machine is back; a machine for viewing only is not asked', async () => {
   useMachinesStore.getState().setMachines([machine({ online: false })]);
   files.toggleFiles(target);
   await rest();
@@ -232,7 +232,7 @@ test('an expired lease closes the file and leaves a tree that can be opened agai
   expect(rows()).toContain('notes.md');
 });
 
-test('another account sees nothing of the first, however late an answer is', async () => {
+test('another account sees no files of the first, not even from a late answer', async () => {
   let late = (_: unknown) => {};
   request.mockImplementationOnce(() => new Promise((resolve) => (late = resolve)));
   files.toggleFiles(target);

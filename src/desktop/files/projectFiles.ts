@@ -22,7 +22,7 @@ import {
 
 export interface ProjectFilesPorts extends PreviewPorts, ProjectClientPorts {}
 
-/** The files of all projects of the desktop: a tree for each, and one file that is looked at. */
+/** The files of all projects on the desktop: a tree for each project, and one open file. */
 export function createProjectFiles(ports: ProjectFilesPorts) {
   const store = createStore(createProjectFilesUiState);
   const dispatch = (action: ProjectFilesUiAction) =>
@@ -61,7 +61,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
   async function openRoot(target: ProjectTarget): Promise<void> {
     const client = clients.of(target);
     const availability = client?.getState().availability;
-    // Any other state says by itself why there is nothing.
+    // In any other state, the tree's status row says why there are no files.
     if (!client || (availability !== 'ready' && availability !== 'error')) return;
     await run(target.projectId, 'root', () => client.open());
   }
@@ -99,7 +99,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
       if (branchOf(target.projectId)?.expanded) void openRoot(target);
     },
 
-    /** Lets the lease go and asks for everything anew. */
+    /** Gives up the lease and requests everything again. */
     refresh(target: ProjectTarget): void {
       const { projectId } = target;
       if (!branchOf(projectId)?.expanded) return;

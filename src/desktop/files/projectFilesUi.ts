@@ -2,19 +2,19 @@ import type { ProjectFsEntry, ProjectFsRejection } from '@/files/project-fs/proj
 import type { ProjectFsClientState } from '@/files/project-fs/projectFsState';
 import { keptIfSame } from '@/model/value/keptIfSame';
 
-/** What a request is for: the tree as a whole, or a folder by its handle. */
+/** The part of a tree that a request is for: the root, or a folder by its handle. */
 export type FileTarget = 'root' | (string & {});
 
 export interface ProjectFilesBranch {
   expanded: boolean;
   expandedDirectories: Readonly<Record<string, boolean>>;
-  /** The newest request under way for each target. */
+  /** The newest running request of each target. */
   pendingTargets: Readonly<Record<string, number>>;
   errors: Readonly<Record<string, ProjectFsRejection>>;
   clientState: TreeState | null;
 }
 
-/** What the rows show of a client. The pieces of a file that is being read are not among it. */
+/** The part of a client's state that the rows show, without the chunks of files. */
 type TreeState = Pick<ProjectFsClientState, 'availability' | 'leaseId' | 'rootHandle' | 'pages'>;
 
 export interface ProjectFilePreview {
@@ -22,18 +22,18 @@ export interface ProjectFilePreview {
   fileHandle: string;
   filename: string;
   requestId: number;
-  /** What gets the focus back when the preview closes. */
+  /** The control that gets the focus back when the preview closes. */
   returnFocusTestId?: string;
   loading: boolean;
-  /** The text of a file that has one. */
+  /** The text of a text file. */
   content: string | null;
-  /** The address of the bytes of any other file. */
+  /** The address of any other file's bytes. */
   data: string | null;
   error: ProjectFsRejection | null;
 }
 
 export interface ProjectFilesUiState {
-  /** Rises with each change of the account. */
+  /** Grows with each change of the account. */
   scopeGeneration: number;
   branches: Readonly<Record<string, ProjectFilesBranch>>;
   preview: ProjectFilePreview | null;
@@ -105,7 +105,7 @@ function reduceBranch(branch: ProjectFilesBranch, action: BranchAction): Project
     }
     case 'request_ended': {
       const { target, request, error } = action;
-      // A newer request for the same target still runs, and will tell.
+      // A newer request for the same target is still running, and decides.
       if (pendingTargets[target] !== request) return branch;
       return {
         ...branch,
@@ -116,14 +116,14 @@ function reduceBranch(branch: ProjectFilesBranch, action: BranchAction): Project
     case 'client_state': {
       const { availability, leaseId, rootHandle, pages } = action.state;
       const clientState = keptIfSame<TreeState>(branch.clientState ?? undefined, {
-        // Whoever has a lease goes on showing its pages during a request.
+        // With a lease, the pages stay visible during a request.
         availability: leaseId && availability === 'loading' ? 'ready' : availability,
         leaseId,
         rootHandle,
         pages,
       });
       if (clientState === branch.clientState) return branch;
-      // The handles of an ended lease mean nothing any more.
+      // The lease has ended, and with it all handles.
       const hasLostLease = !!branch.clientState?.leaseId && !leaseId;
       return {
         ...(hasLostLease ? { ...COLLAPSED, expanded: branch.expanded } : branch),
@@ -187,7 +187,7 @@ export type ProjectFileSidebarRow = { key: string; projectId: string } & (
 
 const RETRYABLE = new Set<FileRowStatus>(['offline', 'error']);
 
-/** The rows of one project's file tree, from its heading on. */
+/** The rows of one project's file tree, beginning with its heading. */
 export function buildProjectFileSidebarRows(
   projectId: string,
   branch: ProjectFilesBranch = COLLAPSED,

@@ -15,7 +15,7 @@ interface Held {
   rows: ProjectFileSidebarRow[];
 }
 
-/** What the sidebar lists of each project's files. A tree that has not changed keeps its rows. */
+/** The rows of each project's files in the sidebar. An unchanged tree keeps its rows. */
 export function useProjectFileRows() {
   const files = useDesktopProjectFilesController();
   const branches = useModelState(files, (state) => state.branches);
@@ -25,7 +25,7 @@ export function useProjectFileRows() {
 
   const fileRowsFor = useCallback(
     ({ id }: ProjectGroup) => {
-      // A folder that is known only from its sessions has no files to ask for.
+      // A folder without an id is known only from its sessions. Its files can't be requested.
       if (!id) return undefined;
       const branch = branches[id];
       const selected = openProject === id ? openHandle : undefined;

@@ -36,7 +36,7 @@ export function setCatchingUp(isRunning: boolean): void {
   tell();
 }
 
-/** Has every change of the status told until the returned function is called. */
+/** Publishes a `status` event at each change, until the returned function is called. */
 export function tellStatusChanges(): () => void {
   const ends = [
     useAuthStore.subscribe(tell),

@@ -32,7 +32,7 @@ function failureCode(error: unknown): Pick<DesktopBridgeError, 'code' | 'retryab
   return { code: 'OPERATION_FAILED', retryable: false };
 }
 
-/** The failure's own text stays: screens tell a lost answer from a refusal by it. */
+/** Keeps the error's message, which tells screens whether a request was refused or its answer lost. */
 function describe(error: unknown): DesktopBridgeError {
   if (error instanceof DesktopHostError) {
     const { code, message, retryable, action } = error;
@@ -41,7 +41,7 @@ function describe(error: unknown): DesktopBridgeError {
   return { ...failureCode(error), message: errorMessage(error) };
 }
 
-/** Nothing that the host does throws. */
+/** Turns a thrown error into an answer with `ok: false`, because calls of the bridge never throw. */
 export async function answer<Value>(
   work: () => Value | Promise<Value>,
 ): Promise<DesktopBridgeResult<Value>> {

@@ -8,7 +8,7 @@ const COMMAND_BY_KEY: Record<string, DesktopHostCommand> = {
   b: 'toggle-sidebar',
 };
 
-/** In a native shell these two are entries of its menu. */
+/** Keyboard shortcuts for the two commands that a native shell has in its menu. */
 function subscribeCommands(listener: (event: { command: DesktopHostCommand }) => void) {
   const press = (event: KeyboardEvent) => {
     const isPlain = (event.metaKey || event.ctrlKey) && !event.altKey && !event.shiftKey;
@@ -17,7 +17,7 @@ function subscribeCommands(listener: (event: { command: DesktopHostCommand }) =>
     event.preventDefault();
     listener({ command });
   };
-  // On the way down, because text fields keep their key presses to themselves.
+  // Listens in the capture phase, because text fields stop their key presses from bubbling up.
   window.addEventListener('keydown', press, true);
   return () => window.removeEventListener('keydown', press, true);
 }

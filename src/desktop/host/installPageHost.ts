@@ -9,9 +9,9 @@ import { fetchPublishedCliVersion } from '@/machines/cliVersion';
 import type { DesktopHostBridge } from '@/platform/desktopHost/bridge';
 
 /**
- * Takes the place of a desktop shell where there is none, as in a browser: the same bridge, made of
- * the engine, the relay and the clients that a phone has in its own process. A shell's bridge, be it
- * incomplete, is left as it is.
+ * Puts a desktop bridge on the window where no shell has done so, as in a browser. This bridge
+ * consists of the engine, relay and clients that a phone has in its own process. A shell's bridge
+ * stays as it is, even an incomplete one.
  */
 export function installPageHost(): void {
   const page = globalThis as { vantorelDesktop?: Partial<DesktopHostBridge> };

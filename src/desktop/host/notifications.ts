@@ -8,7 +8,10 @@ import type { DesktopNotification } from '@/platform/desktopHost/bridge';
 
 let hasAsked = false;
 
-/** A browser lets a page ask only during a press, and a person is asked once there is a reason. */
+/**
+ * Asks for the permission at the next click, because browsers allow the question only then. The
+ * first notification leads to the question, so that the person sees a reason for it.
+ */
 function askAtNextPress(): void {
   if (hasAsked) return;
   hasAsked = true;
@@ -17,7 +20,7 @@ function askAtNextPress(): void {
   });
 }
 
-/** Tells only somebody who is not looking: whoever has the window in front sees it there. */
+/** Shows nothing while the window has the focus, because the person sees the news there. */
 export async function showNotification({
   title,
   body,

@@ -5,7 +5,7 @@ import { HOME } from '../../../local-service/server';
 
 const { userId } = HOME;
 
-/** A window on the room "r", of which nothing is stored yet, or its messages alone. */
+/** A member of the room "r". Nothing of the room is stored yet, or with `replicas` only its messages. */
 async function start(messages: number, { replicas = false } = {}) {
   const { phone, control } = await startWorld({ manualClock: true, replicas });
   control.addRoom(userId, { id: 'r', name: 'Plans' });
@@ -34,7 +34,7 @@ test('a room opens with its members, its details and its newest messages', async
   expect(await query('getRoomSyncState', 'r')).toMatchObject({ hasOlder: true });
 });
 
-test('whoever hears of a change finds it in the store', async () => {
+test('a change is stored before windows are told of it', async () => {
   const { phone, control, app, query, members } = await start(1);
   await members();
   await phone.idle();
@@ -54,7 +54,7 @@ test('whoever hears of a change finds it in the store', async () => {
   expect(seen).toEqual({ members: 3, messages: 3 });
 });
 
-test('what comes while other messages are being stored is told together', async () => {
+test('messages that arrive while others are being stored share one revision', async () => {
   const { phone, control, app, query, members } = await start(1, { replicas: true });
   await members();
   await phone.idle();
@@ -68,7 +68,7 @@ test('what comes while other messages are being stored is told together', async 
   expect(told).toBeLessThan(100);
 });
 
-test('what is stored of a room does not wait for the service, and what is not known is not empty', async () => {
+test('stored parts of a room do not wait for the service, and unknown parts fail', async () => {
   const { phone, control, query, members } = await start(3, { replicas: true });
   const answer = phone.hold('answer', 'GET /rooms/r/members');
   const membersRead = members();
@@ -83,7 +83,7 @@ test('what is stored of a room does not wait for the service, and what is not kn
   await expect(query('getRoomMessages', 'new', { limit: 9 })).rejects.toMatchObject(unknown);
 });
 
-test('a desktop that was away reads the newest messages first, or what it has after a moment', async () => {
+test('after a time away, a room opens with its newest messages, or soon with the stored ones', async () => {
   const { phone, control, query } = await start(60, { replicas: true });
   const newest = async () => {
     void query('getRoomMembers', 'r');
@@ -111,29 +111,32 @@ test.each([
   ['was started again', 900, 300_000],
   ['has slept', 900, 300_000],
   ['was offline for a moment', 20, 20_000],
-])('a desktop that %s never shows where %i missed messages begin', async (how, missed, awayMs) => {
-  const { phone, control } = await start(60, { replicas: true });
-  const { close } = phone.app.openDesktopRoom(userId, 'r');
-  await phone.pass(1000);
-  close();
-  phone.setOnline(false);
-  await phone.pass(awayMs);
-  control.addRoomMessages('r', 'Maya', missed, { silent: true });
-  phone.disturb = ({ kind }) => (kind === 'answer' ? 200 : 'pass');
-  phone.setOnline(true);
-  if (how === 'was started again') await phone.launch();
+])(
+  'a desktop that %s shows the last of %i missed messages at once',
+  async (how, missed, awayMs) => {
+    const { phone, control } = await start(60, { replicas: true });
+    const { close } = phone.app.openDesktopRoom(userId, 'r');
+    await phone.pass(1000);
+    close();
+    phone.setOnline(false);
+    await phone.pass(awayMs);
+    control.addRoomMessages('r', 'Maya', missed, { silent: true });
+    phone.disturb = ({ kind }) => (kind === 'answer' ? 200 : 'pass');
+    phone.setOnline(true);
+    if (how === 'was started again') await phone.launch();
 
-  const { conversation } = phone.app.openDesktopRoom(userId, 'r');
-  const newest = new Set<string | undefined>();
-  conversation.subscribe(() => {
-    const { state, messages } = conversation.getState();
-    if (state === 'ready') newest.add(messages.at(-1)?.sequence);
-  });
-  await phone.pass(5000);
-  expect([...newest]).toEqual([`${60 + missed}`]);
-});
+    const { conversation } = phone.app.openDesktopRoom(userId, 'r');
+    const newest = new Set<string | undefined>();
+    conversation.subscribe(() => {
+      const { state, messages } = conversation.getState();
+      if (state === 'ready') newest.add(messages.at(-1)?.sequence);
+    });
+    await phone.pass(5000);
+    expect([...newest]).toEqual([`${60 + missed}`]);
+  },
+);
 
-test('a room that opens right after the start has caught up only with what was missed', async () => {
+test('a room opened after the start has caught up only once it has the missed messages', async () => {
   const { phone, control } = await start(60, { replicas: true });
   phone.app.openDesktopRoom(userId, 'r');
   await phone.pass(1000);
@@ -167,7 +170,7 @@ test('a forbidden room is refused until the account is reconciled', async () => 
   expect(await members()).toBe(2);
 });
 
-test('a stranger goes on reading a public room, which stands in no list of theirs', async () => {
+test('a public room stays readable for a stranger, and is not added to their list', async () => {
   const { phone, control, app, query } = await start(1, { replicas: true });
   const ben = control.addAccount('+8613900000009', { name: 'Ben' });
   control.addRoom(ben.id, { id: 'open', name: 'Open', visibility: 'public_read' });

@@ -9,15 +9,15 @@ import type { RoomConversation } from '@/rooms/conversation/roomConversationStat
 import { useAuthStore } from '@/service/sign-in/authStore';
 
 interface OpenRoom extends RoomConversation {
-  /** Settles when the service has been asked. Never fails. */
+  /** Settles when the room's last load from the service has ended. Never fails. */
   asked(): Promise<void>;
-  /** Settles when the newest messages are stored, or when nobody would wait for them any longer. */
+  /** Settles when the newest messages are stored, at the latest after `NEWEST_PATIENCE_MS`. */
   caughtUp(): Promise<void>;
-  /** Asks the service anew, unless the list of rooms is up to date: the computer may have slept. */
+  /** Loads the room again unless the list of rooms is up to date. The computer may have slept. */
   lookAgain(): void;
 }
 
-/** The one looked at last stands last. */
+/** The open rooms. The one that was requested last stands at the end. */
 const rooms = new Map<string, OpenRoom>();
 const KEPT_OPEN = 3;
 
@@ -29,14 +29,17 @@ function close(roomId: string): void {
   rooms.delete(roomId);
 }
 
-// The store is wiped with each change of the account, and what they know of it holds no longer.
+// A change of the account empties the database, so the open rooms are closed.
 useAuthStore.subscribe(({ user }, before) => {
   if (user?.id !== before.user?.id) for (const roomId of [...rooms.keys()]) close(roomId);
 });
 
 function open(accountId: string, roomId: string): OpenRoom {
   const ports = accountRoomPorts(accountId, roomId);
-  /** By the write after which it was told: what one has stored, another may not have yet. */
+  /**
+   * What was last announced, for each kind of write. Writes overlap: when one has ended, another
+   * may still have to store the same values, and has to announce them again.
+   */
   const told = new Map<PropertyKey, unknown[]>();
 
   let isSaved = () => {};
@@ -51,7 +54,7 @@ function open(accountId: string, roomId: string): OpenRoom {
     tellRevision(roomId, 'members', 'messages');
   }
 
-  /** Tells of each write once it is done: a window then reads the store again. */
+  /** Announces a revision after each write, so that windows read the database again. */
   const store = new Proxy(ports.store, {
     get(target, name) {
       const call: (...args: unknown[]) => Promise<unknown> = Reflect.get(target, name);
@@ -68,11 +71,12 @@ function open(accountId: string, roomId: string): OpenRoom {
 
   function subscribeEvents(listener: (news: RoomBusEvent) => unknown): () => void {
     return subscribeRoomEvents((news) => {
-      // What is told from here comes back by this very bus.
+      // Windows publish `room.replica.updated` when they receive a revision. Answering that would
+      // never end.
       if (news.event === 'room.replica.updated') return;
       if (conversation.getState().state !== 'forbidden') listener(news);
       else if (news.event === 'room.sync.request' || news.roomId === roomId) {
-        // The person may have been let in again.
+        // The person may have been let in again. The next request opens the room anew.
         close(roomId);
         tellRevision(roomId, 'members', 'messages');
       }
@@ -106,8 +110,9 @@ function open(accountId: string, roomId: string): OpenRoom {
 }
 
 /**
- * A room that a window looks at. The replica of all rooms fetches neither members nor details, and
- * serves many; so the room is kept as the phone keeps the one on its screen. The last few stay open.
+ * Opens a room for a window, or returns the open one. The replica of all rooms stores only
+ * messages; an open room also loads its members and details, like the room on a phone's screen. The
+ * last few rooms that were requested stay open.
  */
 export function openRoom(accountId: string, roomId: string): OpenRoom {
   if (accountId !== signedInId()) {
@@ -126,18 +131,18 @@ export function openRoom(accountId: string, roomId: string): OpenRoom {
   return room;
 }
 
-/** Gives an open room once the service has been asked for it. */
+/** Returns an open room after its load from the service has ended. */
 export async function openRoomAsked(roomId: string): Promise<OpenRoom | undefined> {
   const room = rooms.get(roomId);
   await room?.asked();
   return room;
 }
 
-/** The stored copy of an open room may be old until then. */
+/** Until the newest messages have been stored, the stored copy of an open room may be old. */
 export const openRoomCaughtUp = async (roomId: string): Promise<void> =>
   rooms.get(roomId)?.caughtUp();
 
-/** True once the service has been asked for an open room that is not among these. */
+/** Waits for the open rooms that are not among the stored ones. Returns whether there were any. */
 export async function askForMissingRooms(stored: readonly { id: string }[]): Promise<boolean> {
   const missing = [...rooms].filter(([roomId]) => !stored.some(({ id }) => id === roomId));
   await Promise.all(missing.map(([, room]) => room.asked()));

@@ -38,7 +38,7 @@ function start(): () => void {
   };
 }
 
-/** Settles when what is stored of the account is in the stores, or nobody is signed in. */
+/** Settles when the stores hold what the database has of the account, or nobody is signed in. */
 function storedIsShown(): Promise<void> {
   const isShown = () => !signedInId() || !useSessionsStore.getState().loading;
   if (isShown()) return Promise.resolve();
@@ -52,7 +52,7 @@ function storedIsShown(): Promise<void> {
   });
 }
 
-/** The very lists that the window shows: read when they are looked at, they are never out of date. */
+/** The lists are getters on the stores that the window itself shows, and therefore always current. */
 const snapshot = () => ({
   revision: hostRevision(),
   accountId: signedInId(),
@@ -74,7 +74,7 @@ let stop: (() => void) | undefined;
 export const syncFacet: DesktopSyncFacet = {
   getState: () => answer(() => storedIsShown().then(snapshot)),
 
-  /** The account is kept for as long as somebody listens. */
+  /** The account is synced as long as somebody listens. */
   subscribe(listener) {
     const unsubscribe = subscribeHostEvents(listener);
     windows += 1;

@@ -29,7 +29,7 @@ const noService = async () => ({
   error: 'This computer has no local service.',
 });
 
-/** A page knows nothing of the computer that it runs on. */
+/** A browser page cannot see the computer that it runs on. */
 const unknown: ThisComputer = {
   getState: async () => stateWith(null),
   onStateChange: () => () => {},
@@ -47,14 +47,14 @@ async function ask(path: string, method: 'GET' | 'POST' = 'POST'): Promise<Deskt
 
 const getState = async () => stateWith(await ask('', 'GET'));
 
-/** A machine of the developer's service takes the part of this computer. */
+/** In development, a machine of the local service stands in for this computer. */
 const played: ThisComputer = {
   getState,
   startDaemon: () => ask('/start'),
   stopDaemon: () => ask('/stop'),
   openLog: () => openUrl(addressOf('/log')),
 
-  /** What happens to it reaches the account too, and this page by that. */
+  /** Each change of that machine also changes the list of machines. */
   onStateChange: (listener) =>
     useMachinesStore.subscribe(({ machines }, before) => {
       if (machines === before.machines) return;

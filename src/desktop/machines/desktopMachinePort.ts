@@ -29,8 +29,8 @@ const readWhole = strictly(readMachine, {
 });
 
 /**
- * The account's machines, by the host. What a machine itself is asked goes through `askMachine`.
- * A change shows when the host reports it.
+ * Reads and changes the account's list of machines through the host; requests to a machine itself go
+ * through `askMachine`. A change shows when the host reports it.
  */
 export const desktopMachinePort = {
   listMachines: (): Promise<Machine[]> =>

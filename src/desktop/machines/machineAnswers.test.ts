@@ -40,19 +40,19 @@ test.each([
   ['a release', fetchDesktopCliVersion, { version: '2.1.0-beta.1' }, '2.1.0-beta.1'],
   ['a release', fetchDesktopCliVersion, { version: '2.1' }, null],
   ['a catalog', listAgentCatalog, { agents: [{ id: 'a', name: '' }] }, null],
-])('%s (%#) is taken whole or not at all', async (_name, ask, answer, expected) => {
+])('%s (%#) is read completely or refused', async (_name, ask, answer, expected) => {
   hostAnswers(answer);
   if (expected === null) await expect(ask()).rejects.toThrow(/invalid/);
   else expect(await ask()).toMatchObject(expected as object);
 });
 
-test('an invitation for ever names no end', async () => {
+test('an invitation without an end sends no expiry', async () => {
   const execute = hostAnswers(invite);
   await desktopMachineSharingClient.createGrant('m1');
   expect(execute).toHaveBeenCalledWith(expect.objectContaining({ input: { machineId: 'm1' } }));
 });
 
-test('only what runs on a machine, and is not there already, can be installed', () => {
+test('an agent can be installed if it runs on the machine and is not installed yet', () => {
   const windows = { os: 'Windows', agentList: ['claude', 'codex', 'acp:here'] };
   const catalog = [
     { id: 'here', name: 'Here' },

@@ -28,7 +28,7 @@ test.each<[string, Partial<DesktopAccountRuntimeState>, string, number, isCutOff
     1,
   ],
   [
-    'one that was refused',
+    'a first start that was refused',
     { accountId: null, bootstrapped: false, error: failure('FORBIDDEN') },
     'forbidden',
     0,
@@ -57,7 +57,7 @@ test.each<[string, Partial<DesktopAccountRuntimeState>, string, number, isCutOff
   expect([inventory.surface, inventory.machines.length]).toEqual([surface, count]);
 });
 
-test('no machines is said only once it is certain', () => {
+test('the list counts as empty only after the service has answered', () => {
   const runtime = { revision: 1, accountId: 'me', bootstrapped: true, error: null };
   const surfaces = (['awaited', 'failed', 'answered'] as const).map(
     (answer) =>

@@ -3,7 +3,7 @@ import type { ListAnswer } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
 import { DISCONNECTED_DELAY_MS } from '@/sync/relay/status/connectivity';
 
-/** "empty" is said only once the service has confirmed it. */
+/** "empty" only after the service has confirmed that there are no machines. */
 export type DesktopMachineListSurface =
   'forbidden' | 'initial-loading' | 'error' | 'offline' | 'ready' | 'empty';
 
@@ -15,7 +15,7 @@ export interface DesktopMachineInventory {
 interface Sources {
   /** The account that is signed in. */
   accountId: string | null | undefined;
-  /** What the store holds, and what the service has said of it. */
+  /** The machines in the store, and whether the service has answered with their list. */
   machines: readonly Machine[];
   answer: ListAnswer;
   runtime: DesktopAccountRuntimeState;
@@ -23,7 +23,7 @@ interface Sources {
   isCutOff: boolean;
 }
 
-/** From when on an outage is told; null while the connection holds. */
+/** The time from which an interruption is shown; null while the connection holds. */
 export function outageShowsAt({ status }: DesktopAccountRuntimeState): number | null {
   const since = status?.connectivity?.disconnectedAt ?? null;
   return since === null ? null : since + DISCONNECTED_DELAY_MS;
@@ -37,12 +37,12 @@ const EMPTY_SURFACES = {
   answered: 'empty',
 } as const;
 
-/** The one answer to what every list of machines shows, so that all of them agree. */
+/** Decides what a list of machines shows. All such lists use this, so that they agree. */
 export function resolveDesktopMachineInventory(sources: Sources): DesktopMachineInventory {
   const { accountId, machines, runtime } = sources;
   const { status, error } = runtime;
   if (!accountId) return { machines: NONE, surface: 'forbidden' };
-  // A start that failed knows of no account, and would otherwise load for ever.
+  // After a failed start the account is unknown. Without this, the list would load for ever.
   const hasFailedToStart = error !== null && runtime.accountId === null;
   if (runtime.accountId !== accountId && !hasFailedToStart) {
     return { machines: NONE, surface: 'initial-loading' };
@@ -51,13 +51,16 @@ export function resolveDesktopMachineInventory(sources: Sources): DesktopMachine
   if (!runtime.bootstrapped) return { machines, surface: error ? 'error' : 'initial-loading' };
   if (error || status?.phase === 'blocked') return { machines, surface: 'error' };
   if (status?.phase === 'offline') return { machines, surface: 'offline' };
-  // The device has a network: it is the service that is away.
+  // The device has a network, so the service is unreachable.
   if (sources.isCutOff) return { machines, surface: 'error' };
   if (machines.length > 0) return { machines, surface: 'ready' };
   return { machines: NONE, surface: EMPTY_SURFACES[sources.answer] };
 }
 
-/** A list that is held from an earlier start says nothing of a machine that it lacks. */
+/**
+ * For a machine that is missing in the list. A list from an earlier start may be old, so until the service
+ * has answered, the machine counts as loading and not as missing.
+ */
 export const surfaceWithout = (
   surface: DesktopMachineListSurface,
   answer: ListAnswer,

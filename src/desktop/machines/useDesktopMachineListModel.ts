@@ -15,7 +15,7 @@ import {
   surfaceWithout,
 } from './machineInventory';
 
-/** The machines of the account, and what a list of them shows. Does not keep the runtime alive. */
+/** The account's machines, and what a list of them shows. Does not keep the account's runtime running. */
 export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(): void } {
   const accountId = useAuthStore((state) => state.user?.id);
   const machines = useMachinesStore((state) => state.machines);
@@ -36,7 +36,7 @@ export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(
   );
 }
 
-/** One machine of them. Without it, "empty" says that there is no such machine. */
+/** One machine of the list. Without a machine, "empty" means that there is no such machine. */
 export function useDesktopMachine(machineId: string | undefined) {
   const { machines, surface, retry } = useDesktopMachineListModel();
   const answer = useListAnswer('machines');

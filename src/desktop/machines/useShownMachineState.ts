@@ -8,12 +8,12 @@ import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnec
 
 export interface ShownMachineState {
   presentation: MachinePresentationState;
-  /** While it does not hold, nothing is known of how any machine is doing. */
+  /** Without a connection to the relay, the state of every machine is unknown. */
   relayConnected: boolean;
   shown: (typeof machineStateLooks)[keyof typeof machineStateLooks];
 }
 
-/** How a machine is doing, for its rows and its page. */
+/** The state of a machine, for its rows and its page. */
 export function useShownMachineState(machine: Machine | undefined): ShownMachineState {
   const phase = useRelayConnectivitySnapshot()?.phase;
   const presentation = useMachinePresentationState(machine?.online, phase, machine?.id);

@@ -6,8 +6,8 @@ import {
 import { isDesktopNotificationNavigationRoute } from '@/desktop/notifications/notificationRoutes';
 import { publishRoomRelayEvent } from '@/model/room/roomEvents';
 import type { Session } from '@/model/session/session';
+import { setRoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { setRoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 
 const show = vi.fn(async () => {});
 let end: () => void;
@@ -56,7 +56,7 @@ const say = (text: string, ownerUserId = 'maya', kind = 'message') =>
     },
   });
 
-test("others' messages are told of, but not one's own, a notice, or what the person has muted", () => {
+test("messages of others are announced, but not one's own, a notice, or a muted room's", () => {
   say('hello');
   expect(show.mock.calls).toEqual([
     [expect.objectContaining({ title: 'New group message', target: { kind: 'room', id: 'r1' } })],
@@ -79,6 +79,6 @@ test.each([
   ['/room-workspace?roomId=r1&token=x', false],
   [`/agents/${'a'.repeat(257)}`, false],
   ['https://else.where/chat/abc', false],
-])('%s may be opened: %s', (route, may) => {
+])('a notification may open %s: %s', (route, may) => {
   expect(isDesktopNotificationNavigationRoute(route)).toBe(may);
 });

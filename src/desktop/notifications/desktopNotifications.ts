@@ -1,13 +1,13 @@
 import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
 import { type SessionChange, subscribeSessionChanges } from '@/model/session/sessionChanges';
+import { getRoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { type DesktopNotification, getDesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { getRoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 
 type Kind = DesktopNotification['kind'];
 type Texts = Record<Kind, Pick<DesktopNotification, 'title' | 'body'>>;
 
-/** The system draws these, in a style and length of its own. */
+/** Not among the app's texts, because the operating system draws them in its own style. */
 const ENGLISH: Texts = {
   'room.message': {
     title: 'New group message',
@@ -39,7 +39,7 @@ const build = (
   target,
 });
 
-/** Due when a known session has one more thing that asks for attention, and not the same again. */
+/** Null unless a known session has one more reason for attention, which was not announced before. */
 export function buildDesktopSessionNotification(
   { previous, session }: SessionChange,
   language = 'zh',
@@ -62,7 +62,7 @@ export function buildDesktopRoomNotification(
   return build('room.message', { kind: 'room', id: news.roomId }, language);
 }
 
-/** A message names a person as the composer writes it: "@" and the name in that room. */
+/** Whether the person has muted the message. A mention is "@" and the person's name in that room. */
 function isMuted(roomId: string, text: string): boolean {
   const { user } = useAuthStore.getState();
   const room = getRoomListSnapshot(user?.id)?.rooms.find(({ id }) => id === roomId);
@@ -75,7 +75,7 @@ function isMuted(roomId: string, text: string): boolean {
   return (isMention ? muteMentionNotifications : muteRegularNotifications) === true;
 }
 
-/** False when nothing was handed to the host. What becomes of it there changes nothing here. */
+/** Returns false if nothing was handed to the host. A failure of the host is ignored. */
 function publish(notification: DesktopNotification | null): boolean {
   const notifications = getDesktopControlBridge()?.notifications;
   if (!notification || !notifications?.show) return false;
@@ -93,7 +93,7 @@ export function publishDesktopRoomNotification(news: RoomBusEvent, language: str
   return !isMuted(news.roomId, news.message?.text ?? '') && publish(notification);
 }
 
-/** Has the system tell of what happens in the account until the returned function is called. */
+/** Has the system announce messages and finished tasks, until the returned function is called. */
 export function startDesktopNotifications(language: () => string): () => void {
   const ends = [
     subscribeSessionChanges((change) => publishDesktopSessionNotification(change, language())),

@@ -1,15 +1,15 @@
 interface SheetLifetimeOptions {
-  /** Who is signed in. */
+  /** The account that is signed in. */
   account(): string | null;
-  /** Gives another value for each opening of the sheet, and null while it is closed. */
+  /** Returns another value for each opening of the sheet, and null while the sheet is closed. */
   context(): unknown;
   subscribeAccount(listener: () => void): () => void;
   close(): void;
 }
 
 /**
- * Closes a sheet that its account, or the place that shows it, has left behind. One that is shown
- * again at once, or was opened anew meanwhile, stays.
+ * Closes a sheet when the account changes, or when the component that shows the sheet is removed. A sheet
+ * that is mounted again at once stays open, and so does one that was opened again meanwhile.
  */
 export function createDesktopLaunchSheetLifetime(options: SheetLifetimeOptions) {
   const { account, context, subscribeAccount, close } = options;

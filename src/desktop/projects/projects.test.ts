@@ -80,7 +80,7 @@ test.each([
   );
 });
 
-test('a project whose account or rights have gone meanwhile is not opened', async () => {
+test('a project is not opened if the account has changed or the rights are gone meanwhile', async () => {
   const gone = creation('~');
   const leaving = gone.model.create();
   gone.now.accountId = 'u2';
@@ -126,16 +126,16 @@ function launch(context: object = {}) {
 }
 
 test.each([
-  ['the remembered model, when the project says nothing', {}, 'b'],
+  ['the remembered model, when the project has no default', {}, 'b'],
   ['the default model, when the project asks for it', { preferredModelId: null }, null],
-  ['the default model, when the project names one that is gone', { preferredModelId: 'x' }, null],
+  ['the default model, when the project’s model is gone', { preferredModelId: 'x' }, null],
   ["the project's model", { preferredModelId: 'a' }, 'a'],
 ])('a launch begins with %s', (_, context, selectedModel) => {
   const { model } = launch({ preferredAgentType: 'codex', ...context });
   expect(model.getState()).toMatchObject({ selectedAgent: 'codex', selectedModel });
 });
 
-test("the project's defaults that come after the dialog has opened give way to a choice", () => {
+test('late defaults of the project are applied, but do not replace the person’s choice', () => {
   const tell = (defaultAgentType: string) =>
     useProjectsStore
       .getState()
@@ -149,7 +149,7 @@ test("the project's defaults that come after the dialog has opened give way to a
   expect(model.getState()).toMatchObject({ selectedAgent: 'codex', selectedModel: 'b' });
 });
 
-test('a choice that the machine does not list for a moment is back with it', () => {
+test('a choice that the machine does not offer for a moment is selected again afterwards', () => {
   const { model } = launch({ preferredAgentType: 'claude' });
   model.selectAgent('codex');
   model.selectModel('a');
@@ -163,7 +163,7 @@ test('a choice that the machine does not list for a moment is back with it', () 
   expect(model.getState()).toMatchObject({ selectedAgent: 'codex', selectedModel: 'a' });
 });
 
-test('two quick presses make one session, which the next project dialog remembers', async () => {
+test('two quick clicks start one session, whose choices the next dialog remembers', async () => {
   const { model, createSession, onLaunched } = launch({ preferredAgentType: 'codex' });
   await Promise.all([model.launch(), model.launch()]);
   expect(createSession).toHaveBeenCalledTimes(1);
@@ -191,7 +191,7 @@ test('an agent that the machine finds while the dialog is open can be chosen', (
   expect(model.getState()).toMatchObject({ agentList: ['claude'], selectedAgent: 'claude' });
 });
 
-test('a default stands before the models only where they name none', () => {
+test('an entry "Default" is listed first, unless one of the models is the default', () => {
   const ids = (...models: { id: string; isDefault?: boolean }[]) =>
     buildDesktopLaunchModelOptions(
       models.map((model) => ({ name: model.id, ...model })),
@@ -203,7 +203,7 @@ test('a default stands before the models only where they name none', () => {
   expect(ids()).toEqual(['Default']);
 });
 
-test('a sheet closes with its account, and when its place goes away for good', async () => {
+test('a sheet closes when the account changes, and when its component is removed for good', async () => {
   let account = 'u1';
   let context: object | null = {};
   let tell = () => {};

@@ -4,7 +4,7 @@ import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** Fills the workspace while no room is open; the sidebar lists them. */
+/** Shown while no room is open. The sidebar lists the rooms. */
 export function DesktopSpacesScreen() {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -16,7 +16,7 @@ const message = (sequence: string, fields = {}) => ({
   ...fields,
 });
 
-/** A host with these answers; one that is a list of messages is cut as the host must cut it. */
+/** A host that gives these answers. */
 function answering(answers: Record<string, unknown>) {
   const query = vi.fn(async ({ method }: DesktopDataQuery) => ({
     ok: true,
@@ -61,13 +61,13 @@ test.each([
 });
 
 test.each([
-  // [asked for, held by the host, its window], [sequences, hasMore]
+  // Requested page, stored messages, sync state; expected sequences and `hasMore`.
   [{ before: '4', limit: 2 }, ['1', '2', '3'], null, ['2', '3'], true],
   [{ after: '0', limit: 2 }, ['1', '2', '3'], null, ['1', '2'], true],
   [{ before: '3', limit: 2 }, ['1', '2'], null, ['1', '2'], false],
   [{ before: '3', limit: 2 }, ['1', '2'], { hasOlder: true }, ['1', '2'], true],
   [{ after: '0', limit: 2 }, ['1', '2'], { hasOlder: true }, ['1', '2'], false],
-])('page %j of %j with window %j', async (page, held, window, sequences, hasMore) => {
+])('page %j of %j with the sync state %j', async (page, held, window, sequences, hasMore) => {
   const query = answering({
     getRoomMessages: held.map((sequence) => message(sequence)),
     getRoomSyncState: window,
@@ -96,7 +96,7 @@ test.each([
   },
 );
 
-test('a message goes out as plain data, and its answer must be of that room', async () => {
+test('a message is sent as plain data, and the answer must belong to the same room', async () => {
   const draft = { clientMessageId: 'c', text: 'Hi', attachmentIds: [], mentionMembershipIds: [] };
   await expect(desktopRoomDataPort.sendMessage('r', draft)).rejects.toMatchObject({
     code: 'BRIDGE_UNAVAILABLE',

@@ -17,19 +17,19 @@ import type {
   RoomSequence,
 } from '@/model/room/room';
 import { maxRoomSequence } from '@/model/room/roomSequence';
+import type { RoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { isRecord } from '@/model/value/isRecord';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
-import type { RoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 import type { RoomMessageQuery } from '@/sync/account/clients/roomAccountClient';
 
-/** The host's own failures pass through with its code. */
+/** A failure of the host keeps the host's code. */
 export class DesktopRoomDataError extends DesktopHostError {
   override name = 'DesktopRoomDataError';
 }
 
 const LOSSES = ['FORBIDDEN', 'AUTH_REQUIRED', 'NOT_FOUND'] as const;
 
-/** Why a room can no longer be read; undefined for a failure that says nothing of the room itself. */
+/** Why a room can't be read any more. Undefined if the failure says nothing about the room itself. */
 export const desktopRoomLoss = (error: unknown) =>
   error instanceof DesktopHostError ? LOSSES.find((code) => code === error.code) : undefined;
 
@@ -85,7 +85,7 @@ const readRequest = strictly(readJoinRequest, {
 });
 const messageOf = (roomId: string) => strictly(readRoomMessage, { roomId: read.oneOf(roomId) });
 
-/** One bad record voids an answer: nobody could tell it from one that has gone. */
+/** One unreadable record makes the whole answer unusable. If it were left out, it would seem deleted. */
 function take<Value>(value: unknown, reader: read.Reader<Value>): Value {
   const taken = reader(value);
   if (taken === undefined) throw badOutput();
@@ -94,7 +94,7 @@ function take<Value>(value: unknown, reader: read.Reader<Value>): Value {
 
 interface DesktopRoom {
   room: Room;
-  /** Null: the user has none. Undefined: the host does not know yet. */
+  /** Null: the account is no member. Undefined: the host does not know yet. */
   membershipId: string | null | undefined;
 }
 
@@ -118,11 +118,12 @@ async function readRoom(accountId: string, roomId: string): Promise<DesktopRoom>
   const listed = await projection.data('getRoomSummaries', [accountId]);
   const index = take(listed, allOf(readItem)).findIndex(({ id }) => id === roomId);
   if (index < 0) {
-    // The list alone does not say that a room has gone. For its members the host asks the service.
+    // The room may be missing only in the list. To read its members, the host asks the service, which
+    // refuses if the room is gone.
     await readMembers(accountId, roomId);
     throw new DesktopRoomDataError('NOT_FOUND', 'Room is not in the Desktop projection.');
   }
-  // The summary that was read has defaults in the place of what is missing, so the raw one is read.
+  // `readItem` has replaced missing fields by defaults. Only the raw record shows that a field is missing.
   const item = (listed as Record<string, unknown>[])[index] ?? {};
   const detail = take(item.roomDetail ?? item, readDetail);
   if (detail.id !== roomId) throw badOutput();
@@ -154,7 +155,7 @@ async function readMessages(
   if (!isPage) throw badInput();
   const bounds = { ...(after !== undefined && { after }), ...(before !== undefined && { before }) };
   const [listed, window] = await Promise.all([
-    // One more than wanted tells whether there is more.
+    // One message more than needed shows whether there are more.
     projection.data('getRoomMessages', [accountId, roomId, { ...bounds, limit: limit + 1 }]),
     projection.data('getRoomSyncState', [accountId, roomId]),
   ]);
@@ -169,7 +170,7 @@ async function readMessages(
   return { messages, hasMore: before !== undefined && hasOlder() };
 }
 
-/** A plain copy: only JSON passes to the host. */
+/** A plain copy, because only JSON can be passed to the host. */
 function copyOf(message: RoomMessageDraft): object {
   let copy: unknown;
   try {
@@ -181,7 +182,7 @@ function copyOf(message: RoomMessageDraft): object {
   return copy;
 }
 
-/** The account's rooms as the desktop's host holds them, and what a person does in them. */
+/** Reads and changes the account's rooms through the desktop's host. */
 export const desktopRoomDataPort = {
   async readList(accountId: string): Promise<RoomListSnapshot> {
     checkId('accountId', accountId);
@@ -200,7 +201,7 @@ export const desktopRoomDataPort = {
   readMembers,
   readMessages,
 
-  /** Gives the time of the pin, or null. */
+  /** Returns the time of the pin, or null. */
   async updatePreference(roomId: string, pinned: boolean): Promise<string | null> {
     const answer = await command.account('room.preferences.update', { roomId, pinned });
     return take(answer, memberOf('pinnedAt', read.nullable(read.text)));
@@ -219,7 +220,7 @@ export const desktopRoomDataPort = {
     await command.account('room.delete', { roomId });
   },
 
-  /** Takes the room off this person's list. */
+  /** Removes the room from this person's list. */
   async deleteRoomRecord(roomId: string): Promise<void> {
     await command.account('room.record.delete', { roomId });
   },
@@ -238,7 +239,7 @@ export const desktopRoomDataPort = {
   },
 };
 
-/** What one account's open conversation asks of the host. */
+/** The host's operations for one account's open conversation. */
 export function bindDesktopRoomConversationPort(accountId: string) {
   checkId('accountId', accountId);
   const { sendMessage, updateReadState } = desktopRoomDataPort;

@@ -22,7 +22,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { UnknownList } from '@/ui/status/UnknownList';
 import { useHeldFor } from '@/ui/useHeldFor';
 
-/** Leads on to where the account was, or to its first conversation. */
+/** The root page: redirects to the account's last place, or to its first session. */
 export function DesktopHomeRoute() {
   const accountId = useAuthStore((state) => state.user?.id ?? '');
   const [remembered] = useState(() => rememberedPlace(accountId));
@@ -38,8 +38,8 @@ function rememberedPlace(accountId: string): Href | null {
 }
 
 /**
- * Where nothing is remembered: the first conversation. Without one it is the first project, which
- * says what has become of them, and without any the machines.
+ * Shown when no place is remembered: redirects to the first session. Without sessions it is the
+ * first project, whose page says what has happened to them; without projects the list of machines.
  */
 function FirstPlace() {
   const { t } = useTranslation();
@@ -72,7 +72,10 @@ function useFirstSession(): string | null {
   }, [accountId, sessions, machines, projects, prefs]);
 }
 
-/** A session is listed only once its conversation has come, which is a moment after its project. */
+/**
+ * Sessions are listed a moment after their project, once their conversation is stored. After this
+ * time the project is opened without one.
+ */
 const SESSIONS_FOLLOW_WITHIN = [5000];
 
 function useHasNoSession(

@@ -1,5 +1,5 @@
 import { usePathname, useRouter } from 'expo-router';
-import { useEffect, useRef } from 'react';
+import { type ComponentProps, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { alertDeletionFailed, alertDeletionOffline } from '@/chat/header/deletionAlerts';
@@ -17,7 +17,6 @@ import { DesktopProjectLaunchSheet } from '@/desktop/projects/launch/DesktopProj
 import { useDesktopRoomProjection } from '@/desktop/rooms/list/useDesktopRoomProjection';
 import { DesktopWorkspaceLayout } from '@/desktop/shell/frame/DesktopWorkspaceLayout';
 import { deleteDesktopSession } from '@/desktop/window/deleteSession';
-import { keepNearTheTop } from '@/desktop/window/navigation/keepNearTheTop';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { sessionIdOfPath } from '@/desktop/window/place/recoveryHref';
 import { PageFileDrops } from '@/files/panel/PageFileDrops';
@@ -36,7 +35,7 @@ import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useLatest } from '@/ui/useLatest';
 
-/** The signed-in desktop window. The host keeps the account for as long as this is there. */
+/** The signed-in desktop window. The host syncs the account while this is mounted. */
 export function DesktopMainLayout() {
   const accountId = useAuthStore((state) => (state.isAuthenticated ? state.user?.id : undefined));
   const network = useNetworkStatus();
@@ -52,7 +51,7 @@ export function DesktopMainLayout() {
 
   useEffect(() => startDesktopNotifications(() => i18n.language), []);
 
-  // Whoever signs in next begins at a place of their own, which is remembered for each account.
+  // After a sign-out, signing in does not lead back to this page: each account has its own last place.
   const wasSignedIn = useRef(false);
   if (accountId) wasSignedIn.current = true;
   return accountId ? (
@@ -61,6 +60,22 @@ export function DesktopMainLayout() {
     <SignInRedirect leadsBack={!wasSignedIn.current} />
   );
 }
+
+const MOUNTED_SCREENS = 3;
+
+/**
+ * Mounts only the uppermost screens of the stack. A window stays open for days, and each opened
+ * conversation adds a screen. A deeper screen starts anew when the person goes back to it.
+ */
+const mountOnlyTopScreens: ComponentProps<typeof MainStack>['screenLayout'] = ({
+  route,
+  navigation,
+  children,
+}) => {
+  const { routes } = navigation.getState();
+  const depth = routes.length - 1 - routes.findIndex(({ key }) => key === route.key);
+  return depth < MOUNTED_SCREENS ? children : <View />;
+};
 
 function Workspace({ isOffline }: { isOffline: boolean }) {
   const { t } = useTranslation();
@@ -87,7 +102,7 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
       <PageFileDrops>
         <DesktopProjectFilesControllerProvider>
           <DesktopWorkspaceLayout onDeleteSession={deleteSession}>
-            <MainStack screenLayout={keepNearTheTop} />
+            <MainStack screenLayout={mountOnlyTopScreens} />
           </DesktopWorkspaceLayout>
         </DesktopProjectFilesControllerProvider>
       </PageFileDrops>

@@ -8,10 +8,10 @@ import { findProjectAliasesBy } from '@/projects/projectAliases';
 import { RootLayout } from '@/shell/RootLayout';
 import { serveAccountBy } from '@/sync/account/accountRuntime';
 
-// The first of all layouts: no screen is mounted yet.
+// This runs before any screen is mounted, so that all screens ask the host.
 serveAccountBy(hostAccountRuntime);
 findProjectAliasesBy(async () => {
-  // The projects are told before the host can be asked in the name of their account.
+  // The stores list the projects shortly before the runtime accepts requests for their account.
   await startDesktopAccountRuntime();
   return (await desktopAccountActions.resolveProjectAliases()).aliases;
 });

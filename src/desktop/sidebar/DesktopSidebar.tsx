@@ -3,10 +3,10 @@ import { StyleSheet, View } from 'react-native';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { roomWorkspaceHref } from '@/rooms/roomNavigation';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { RecordList } from '@/ui/list/RecordList';
 import { Toast, useToast } from '@/ui/status/Toast';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { DesktopSidebarChrome } from './DesktopSidebarChrome';
 import { findActiveItemKey } from './place/activeSidebarItem';
 import { useActiveItemInView } from './place/useActiveItemInView';
 import { useSectionsFollowPlace } from './place/useSectionsFollowPlace';
@@ -22,11 +22,11 @@ import { type FileRowsFor, useSidebarTree } from './useSidebarTree';
 
 interface Props {
   width: number;
-  /** The person has confirmed it. */
+  /** Called after the person has confirmed the deletion. */
   onDeleteSession(sessionId: string): void;
   dialogs: RefObject<SidebarDialogsHandle | null>;
   addRoomButton: RefObject<View | null>;
-  /** The rows of a project's files, which whoever lists them also draws. */
+  /** The rows of a project's files, which `drawFileRow` draws. */
   fileRowsFor?: FileRowsFor;
   drawFileRow?(row: SidebarFileRow, machineId: string): ReactNode;
 }
@@ -72,7 +72,7 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
     },
   });
   const renderRow = useCallback(
-    // The list hands a row's place to another item, which must not inherit an open menu.
+    // The list reuses a row for another item. With a new key, that item does not inherit an open menu.
     ({ item }: { item: SidebarTreeItem }) => (
       <SidebarRow key={item.key} item={item} actions={actions} />
     ),
@@ -100,6 +100,20 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
         onHide={hideToast}
       />
     </View>
+  );
+}
+
+export const isMacDesktopChrome = (userAgent = globalThis.navigator?.userAgent ?? ''): boolean =>
+  /macintosh|mac os x/i.test(userAgent);
+
+/** Leaves space for the window buttons, which macOS draws over the sidebar's corner. */
+export function DesktopSidebarChrome() {
+  if (!isMacDesktopChrome()) return null;
+  return (
+    <View
+      style={{ height: desktopControlMetrics.headerHeight, zIndex: 20 }}
+      testID="desktop-sidebar-chrome"
+    />
   );
 }
 

@@ -19,8 +19,8 @@ interface Props {
 }
 
 /**
- * What the sidebar opens. It lies beside the sidebar, which a narrow window closes: nothing that was
- * typed may go with it. Key it by the account.
+ * The dialogs that the sidebar opens. They are mounted beside the sidebar: a narrow window closes
+ * the sidebar, and text typed in a dialog must not be lost with it. Key them by the account.
  */
 export function SidebarDialogs({ ref, addRoomButton }: Props) {
   const router = useDesktopNavigationRouter();

@@ -25,7 +25,7 @@ const hoverable =
   <Style,>(base: Style, lit: Style) =>
   ({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [base, hovered && lit];
 
-/** The way to the account's settings and to those of its machines. */
+/** The buttons for the account's settings, its machines and an update. */
 export function SidebarFooter({ machines }: { machines: readonly Machine[] }) {
   const styles = useStyles();
   const router = useDesktopNavigationRouter();
@@ -77,7 +77,7 @@ function MachineButton({ machines }: { machines: readonly Machine[] }) {
   const [isHovered, setIsHovered] = useState(false);
   const summary = getDesktopMachineSummary(machines);
   const isUnlisted = useListAnswer('machines') !== 'answered' && machines.length === 0;
-  // Who is cut off hears of no machine that comes or goes.
+  // Without a connection, nobody knows which machines are online.
   const isUnknown = useAppConnectivityStatus() === 'disconnected' || isUnlisted;
   const state = isUnknown ? 'inactive' : getDesktopMachineSummaryTone(summary);
   const isOffline = state === 'offline';
@@ -164,7 +164,7 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: 5,
     backgroundColor: colors.selectionBackground,
   },
-  // At the window's side of the button, so that a narrow sidebar does not cut it off.
+  // Extends from the button's right edge to the left, so that a narrow sidebar does not cut it off.
   tooltip: {
     position: 'absolute',
     right: 0,

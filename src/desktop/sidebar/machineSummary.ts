@@ -2,7 +2,7 @@ import type { Machine } from '@/model/machine/machine';
 
 export interface DesktopMachineSummary {
   total: number;
-  /** Reachable from here: a machine whose remote access is paused is not. */
+  /** Machines that can be reached. A machine with paused remote access does not count. */
   online: number;
 }
 

@@ -86,7 +86,7 @@ test.each([
       ['/chat/a', 'Q', true, true],
     ],
   ],
-] as const)('the sidebar reveals a project after %s', (_, looks) => {
+] as const)('when the sidebar reveals the project: %s', (_, looks) => {
   const reveal = new DesktopSidebarProjectReveal();
   for (const [path, key, isKnown, isDue] of looks) {
     expect(reveal.take('me', path, key, isKnown)).toBe(isDue);
@@ -108,7 +108,7 @@ test('one or two projects start open and stay so when a third comes, which start
   });
 });
 
-test('the 8th session of a revealed project is listed, and nothing is written twice', () => {
+test('the 8th session of a revealed project is listed, and revealing it again changes nothing', () => {
   const { navigation } = createDesktopShellSnapshot('me');
   const place = { projectKey: 'a', session: { projectKey: 'a', index: 7 } };
   const shown = { branches: branches('a', 'b', 'c'), ready: true, ...place };

@@ -86,7 +86,7 @@ test.each<[Partial<SidebarTreeInput>, string[]]>([
   expect(rowsOf(input)).toEqual(rows);
 });
 
-test('only a closed section counts what is unread in it, and a room counts once', () => {
+test('only a closed section has an unread count, in which each room counts once', () => {
   const headers = (open: boolean) =>
     buildSidebarTreeItems({
       ...closed,

@@ -7,7 +7,7 @@ import type { Session } from '@/model/session/session';
 import { countUnreadRooms } from '@/model/session/unreadMessages';
 import { keptIfSame } from '@/model/value/keptIfSame';
 
-/** A row of the project's files. Whoever supplies them also draws them. */
+/** A row of the project's files. The component that lists these rows also draws them. */
 export interface SidebarFileRow {
   key: string;
 }
@@ -70,7 +70,7 @@ type Payload =
         | 'machines-empty';
     };
 
-/** One row. Its key is unique in the tree and stays with what it shows. */
+/** One row. The key is unique in the tree, and always the same for the same record. */
 export type SidebarTreeItem = { key: string } & Payload;
 
 export const projectItemKey = (projectKey: string) => `project:${projectKey}`;
@@ -101,7 +101,7 @@ export function buildSidebarTreeItems(input: SidebarTreeInput): SidebarTreeItem[
   ];
 }
 
-/** A closed section says with a number what its rows would say. */
+/** The header of a closed section shows the unread count of its hidden rows. */
 function section(
   name: SidebarSection,
   expanded: boolean,
@@ -209,10 +209,7 @@ function machineItems({ machines = [] }: SidebarTreeInput): SidebarTreeItem[] {
   return machines.map((machine) => ({ key: `machine:${machine.id}`, kind: 'machine', machine }));
 }
 
-/**
- * Gives a function that builds the tree and keeps every row that shows the same as before as the
- * same object, so that the list draws none of these again.
- */
+/** Returns a function that builds the tree. Unchanged rows stay the same objects, and are not redrawn. */
 export function createSidebarTree() {
   let held: readonly SidebarTreeItem[] = [];
   return (input: SidebarTreeInput): readonly SidebarTreeItem[] => {

@@ -9,12 +9,12 @@ import type { SidebarSection } from './sidebarTree';
 
 export type NavigationChange = (navigation: DesktopShellNavigation) => DesktopShellNavigation;
 
-/** Ties the sidebar to what the window remembers of it. `ready`: all of its lists are loaded. */
+/** The sidebar's part of the remembered window state. `ready`: all lists of the sidebar are loaded. */
 export function useDesktopSidebarWindowState(accountId: string, ready: boolean) {
   const navigation = useDesktopWindowState(accountId, (snapshot) => snapshot.navigation);
   const scroll = useNavigationScroll(accountId, ready);
 
-  /** For what opens by itself: unlike a person's choice it is forgotten with the window. */
+  /** For changes that are forgotten when the window closes, such as a section that opened by itself. */
   const change = useCallback(
     (update: NavigationChange) => desktopShellWindowState.updateNavigation(accountId, update),
     [accountId],

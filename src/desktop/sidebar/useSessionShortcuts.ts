@@ -11,8 +11,8 @@ const isInSidebar = (): boolean =>
   !!elementWithTestId('desktop-workspace-sidebar')?.contains(document.activeElement);
 
 /**
- * J and K, and the arrows, go from one project session to the next. In an open conversation they write
- * and scroll, unless somebody came there by them or has the focus in the sidebar.
+ * J, K and the arrow keys go from one project session to the next. In an open conversation these
+ * keys type and scroll, unless the person came there with them or has the focus in the sidebar.
  */
 export function useSessionShortcuts(pathname: string, sessions: readonly Session[]): void {
   const router = useDesktopNavigationRouter();

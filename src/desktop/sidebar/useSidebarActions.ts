@@ -57,7 +57,8 @@ export function useSidebarActions(surroundings: Surroundings): SidebarActions {
         const { pathname, projectKey } = latest().openPlace;
         removeProject(project, accountRuntime).then(
           () => {
-            // Nothing is left of what is open, unless the person has gone on meanwhile.
+            // The open page belonged to the removed project. A person who has gone to another page
+            // meanwhile stays there.
             if (projectKey === project.key && latest().openPlace.pathname === pathname) {
               router.replace('/(main)');
             }

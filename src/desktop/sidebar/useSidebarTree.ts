@@ -1,20 +1,24 @@
-import { useMemo, useState, useSyncExternalStore } from 'react';
+import { usePathname } from 'expo-router';
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { type AgentListUiState, resolveAgentListUiState } from '@/agents/list/agentListRules';
+import { useAgentList } from '@/agents/list/useAgentList';
 import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
 import { useDesktopRoomListModel } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import { useListAnswer } from '@/model/account/listAnswers';
+import type { Agent } from '@/model/agent/agent';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/projectPrefs';
 import { useSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
+import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { createProjectBranches, listProjectSessions } from './projects/projectNavigation';
 import { createSidebarTree, type SidebarFileRow } from './sidebarTree';
-import { useAgentSidebarModel } from './useAgentSidebarModel';
 import { useDesktopSidebarWindowState } from './useDesktopSidebarWindowState';
 
 export type FileRowsFor = (project: ProjectGroup) => readonly SidebarFileRow[] | undefined;
 
-/** All that the sidebar lists, from the account's stores and what the window remembers. */
+/** Everything that the sidebar lists, from the account's stores and the remembered window state. */
 export function useSidebarTree(accountId: string, fileRowsFor?: FileRowsFor) {
   const sessions = useSessionsStore((state) => state.sessions);
   const sessionsLoading = useSessionsStore((state) => state.loading);
@@ -25,7 +29,7 @@ export function useSidebarTree(accountId: string, fileRowsFor?: FileRowsFor) {
   const rooms = useDesktopRoomListModel();
   const agents = useAgentSidebarModel();
 
-  // Projects come a moment after their machines: until then none are listed, not none at all.
+  // Projects arrive a moment after their machines. Until then they are loading, not missing.
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const holdsNone = machines.length === 0 || records.length + sessions.length === 0;
   const isWithoutHost = sessionsLoading && (surface === 'error' || surface === 'forbidden');
@@ -83,4 +87,23 @@ export function useSidebarTree(accountId: string, fileRowsFor?: FileRowsFor) {
     agentsState: agents.state,
   });
   return { items, branches, projectSessions, projectsLoading, machines, rooms, agents, view };
+}
+
+interface AgentSidebarModel {
+  agents: readonly Agent[];
+  state: AgentListUiState;
+  retry(): Promise<void>;
+}
+
+/** The account's agents, requested again after each navigation. */
+function useAgentSidebarModel(): AgentSidebarModel {
+  const pathname = usePathname();
+  const isOffline = useNetworkStatus() === 'offline';
+  const [{ agents, ...flags }, list] = useAgentList();
+  // Without a network, an empty list still counts as empty if it was loaded before.
+  const offline = isOffline && (agents.length > 0 || flags.refreshFailed);
+  // biome-ignore lint/correctness/useExhaustiveDependencies(pathname): each change of place asks anew
+  useEffect(() => list.focus(), [list, pathname]);
+  const state = resolveAgentListUiState({ ...flags, offline, count: agents.length });
+  return { agents, state, retry: list.load };
 }

@@ -11,10 +11,10 @@ import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** In a window lower than this the form needs all of it. */
+/** In a window that is lower, the form starts at the top and has smaller margins. */
 const SHORT_WINDOW = 640;
 
-/** What a link led to before it asked for a sign-in. */
+/** The link that has led to the sign-in, by the page that it opens. */
 const INTENTS = [
   { prefix: '/spaces/', text: 'desktop_login_continue_room' },
   { prefix: '/machine-invites/', text: 'desktop_login_continue_machine_invite' },
@@ -23,7 +23,7 @@ const INTENTS = [
 
 interface Props {
   title: string;
-  /** Sanitized. */
+  /** Already sanitized. */
   redirectTo: string;
   children: ReactNode;
 }
@@ -76,7 +76,6 @@ function LanguageButton() {
   return (
     <Pressable
       role="button"
-      // In the language of those who look for it.
       accessibilityLabel={isChinese ? '切换为英文' : 'Switch to Chinese'}
       onPress={toggleLanguage}
       style={[styles.language, keyboardRing(colors.brand)]}

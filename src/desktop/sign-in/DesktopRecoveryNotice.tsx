@@ -28,7 +28,7 @@ const TEXTS = {
   'session-expired': ['desktop_auth_session_expired_title', 'desktop_auth_session_expired_body'],
 } as const satisfies Record<DesktopRecoveryIssue, readonly [string, string]>;
 
-/** Tells somebody who did not sign out why they have to sign in. */
+/** Explains to a person who has not signed out why they have to sign in again. */
 export function DesktopRecoveryNotice() {
   const issue = useAuthRecovery((state) => state.issue);
   return issue && <OpenNotice issue={issue} />;
@@ -40,7 +40,7 @@ function OpenNotice({ issue }: { issue: DesktopRecoveryIssue }) {
   const styles = useStyles();
   const [pending, setPending] = useState(false);
   const [title, body] = TEXTS[issue];
-  // A locked store may open; what is spoilt or refused takes a new sign-in.
+  // A locked credential store can be tried again. All other cases need a new sign-in.
   const canRetry = issue === 'credential-store-unavailable';
   const label = canRetry ? 'desktop_auth_recovery_retry' : 'desktop_auth_recovery_sign_in_again';
 

@@ -24,7 +24,7 @@ interface Props {
   onOpenUpdates(): void;
 }
 
-/** Offers a new version of the app: a press downloads it, and then leads to where it is installed. */
+/** Offers a new version of the app. The first click downloads it, the next opens the page to install it. */
 export function DesktopSidebarUpdateButton({ onOpenUpdates }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -20,10 +20,13 @@ const MESSAGES = {
 
 const DUE = new Set<DesktopUpdateState['status']>(['available', 'downloading', 'downloaded']);
 
-/** A failure shows in the state. */
+/** Failures are shown by the model's state. */
 const attempt = (step: () => Promise<unknown>) => () => void step().catch(() => {});
 
-/** The app's version where the host updates it: here a new one is found, downloaded and installed. */
+/**
+ * The row of the app's version in the settings, if the host updates the app. Here the person looks for a
+ * new version, downloads and installs it.
+ */
 export function DesktopVersionRow() {
   const { t } = useTranslation();
   const [{ state, appVersion, operation, retryOperation }, update] = useModel(
@@ -55,7 +58,7 @@ export function DesktopVersionRow() {
   const button = { disabled: operation !== null || status === 'checking' };
   return (
     <VersionRow
-      // What is due at the first look is what led here.
+      // Open if an update is waiting: the person has then come here for it.
       startsOpen={isDue}
       value={isDue ? t('desktop_update_available') : appVersion ? `v${appVersion}` : undefined}
       isDue={isDue}

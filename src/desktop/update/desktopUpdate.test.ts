@@ -32,7 +32,7 @@ function open(change: Partial<DesktopUpdatesFacet> = {}) {
   return { update, updates, tell: (state: DesktopUpdateState) => tell({ value: state }) };
 }
 
-test('a late first answer does not replace what the host has told since', async () => {
+test('a late first answer does not replace a newer state of the host', async () => {
   const { update, tell } = open();
   tell(at('downloading'));
   await Promise.resolve();
@@ -40,7 +40,7 @@ test('a late first answer does not replace what the host has told since', async 
   expect(update.getState().state?.status).toBe('downloading');
 });
 
-test('one step at a time; a failed one shows its reason, and what to repeat', async () => {
+test('one step runs at a time, and a failed step shows its reason and what to repeat', async () => {
   let end = (_: Awaited<ReturnType<typeof refused>>) => {};
   const { update, updates, tell } = open({
     download: () => new Promise((resolve) => (end = resolve)),
@@ -59,7 +59,7 @@ test('one step at a time; a failed one shows its reason, and what to repeat', as
   expect(update.getState()).toMatchObject({ state: at('available'), appVersion: '1.0.0' });
 });
 
-test('without a host that updates, nothing is offered', async () => {
+test('a host without updates offers nothing', async () => {
   const update = createDesktopUpdate({} as DesktopControlBridge);
   update.start();
   expect([update.available, await update.download()]).toEqual([false, null]);

@@ -16,11 +16,11 @@ export interface DesktopUpdate {
   state: DesktopUpdateState | null;
   appVersion: string | null;
   operation: Operation | null;
-  /** What a retry would repeat. */
+  /** The step that a retry repeats. */
   retryOperation: 'check' | 'download';
 }
 
-/** How much of a download has come, in whole per cent; 0 until the host has told. */
+/** The progress of a download in whole per cent; 0 while it is unknown. */
 export const updatePercent = ({ percent }: DesktopUpdateState): number =>
   typeof percent === 'number' && Number.isFinite(percent)
     ? Math.round(Math.min(100, Math.max(0, percent)))
@@ -30,7 +30,7 @@ type Answer<Value> = Promise<DesktopBridgeResult<Value>>;
 
 const unwrap = async <Value>(answer: Answer<Value>) => unwrapDesktopResult(await answer) as Value;
 
-/** Mirrors how far the host is with a new version of the app, and starts one step at a time. */
+/** Follows the host's update of the app, and starts its steps one at a time. */
 export function createDesktopUpdate(
   bridge: DesktopControlBridge | null = getDesktopControlBridge(),
 ) {
@@ -49,7 +49,7 @@ export function createDesktopUpdate(
     });
   let unsubscribe: (() => void) | undefined;
 
-  /** Null when the host updates nothing, or is at another step. */
+  /** Returns null if the host does not update the app, or if another step is running. */
   async function run(
     operation: Operation,
     work: (facet: NonNullable<typeof updates>) => Promise<DesktopUpdateState | null>,
@@ -92,7 +92,7 @@ export function createDesktopUpdate(
         isStopped = true;
         end();
       };
-      // What the host has told meanwhile is newer than the answer.
+      // The host may report a newer state before the first answer arrives. That answer is then ignored.
       const isWanted = () => !isStopped && !isFollowed;
       unwrap(updates.getState()).then(
         (state) => isWanted() && show(state),

@@ -5,7 +5,7 @@ import { getChatDraft, saveChatDraft } from '@/storage/documents/chatDrafts';
 import { getChatOutboundMessages, saveChatOutboundMessage } from '@/storage/documents/chatOutbound';
 import { deleteDesktopSession } from './deleteSession';
 
-test('a deleted session takes along what was written in it, unless the host refuses', async () => {
+test('deleting a session also deletes its draft and unsent messages, unless the host refuses', async () => {
   signInAs('me');
   saveChatDraft('me', 's', { text: 'half a', attachments: [] });
   const message = { id: 'm', role: 'user', content: 'waits', ts: 1, status: 'sending' } as const;

@@ -4,10 +4,10 @@ import { desktopShellWindowState } from '@/desktop/window/windowState/windowStat
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { deleteSessionAndWords } from '@/sync/outbound/deleteSessionAndWords';
 
-/** Deleted from this window. The host may take them from the list a moment later. */
+/** The sessions that were deleted in this window. The host may still list them for a moment. */
 export const deletedSessionIds = new Set<string>();
 
-/** Settles when the host has accepted it. No start leads to the session any more. */
+/** Settles when the host has accepted the deletion. The next start does not reopen the session. */
 export async function deleteDesktopSession(sessionId: string): Promise<void> {
   const accountId = useAuthStore.getState().user?.id ?? '';
   await deleteSessionAndWords(desktopAccountActions, accountId, sessionId);

@@ -4,10 +4,10 @@ export const DESKTOP_SIDEBAR_MAX_WIDTH = 320;
 export const DESKTOP_COMPACT_NAVIGATION_BREAKPOINT = 800;
 export const DESKTOP_COMPACT_NAVIGATION_RAIL_WIDTH = 80;
 
-/** What a chosen sidebar leaves to the content. */
+/** The least width of the content beside a sidebar whose width the person has chosen. */
 const CONTENT_MIN_WIDTH = 560;
 
-/** Follows the window until the person has chosen a width. */
+/** Depends on the window's width until the person has moved the sidebar's edge. */
 export function getDesktopSidebarWidth(windowWidth: number, preferred?: number | null): number {
   if (typeof preferred === 'number' && Number.isFinite(preferred)) {
     return Math.min(
@@ -21,11 +21,11 @@ export function getDesktopSidebarWidth(windowWidth: number, preferred?: number |
   return windowWidth >= 1200 ? DESKTOP_SIDEBAR_DEFAULT_WIDTH : DESKTOP_SIDEBAR_MIN_WIDTH;
 }
 
-/** A narrow window shows a rail, and the sidebar above the content. */
+/** A narrow window shows a rail, from which the sidebar opens above the content. */
 export const shouldUseCompactDesktopNavigation = (windowWidth: number): boolean =>
   windowWidth < DESKTOP_COMPACT_NAVIGATION_BREAKPOINT;
 
-/** The sidebar beside the rail of a narrow window. */
+/** The width of a sidebar that opens above the content. */
 export const getCompactDesktopSidebarWidth = (windowWidth: number): number =>
   Math.max(
     0,

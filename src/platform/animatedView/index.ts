@@ -4,7 +4,9 @@ import type { CSSAnimationProperties } from 'react-native-reanimated';
 /** A view that takes the style of a `cssAnimation`. */
 export const AnimatedView = View;
 
-/** A browser animates by itself: it needs no library, only the names that its views know. */
+/**
+ * A browser runs the animation itself. React Native for the web only has other names for the properties.
+ */
 export const cssAnimation = ({
   animationName,
   animationDuration,

@@ -3,7 +3,7 @@ import app from '../../../app.json';
 export interface AppInfo {
   /** The version of the installed package. */
   version: string;
-  /** That which the running code was built as. */
+  /** The version in the configuration of the running code. */
   configuredVersion: string;
   /** The build's number, "0" where there is none. */
   build: string;

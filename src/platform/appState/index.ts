@@ -1,4 +1,4 @@
-/** "inactive": on screen, but behind something of the system for a moment. */
+/** "inactive" means that the app is visible, but for a moment behind something of the system. */
 export type AppActivity = 'active' | 'inactive' | 'background';
 
 const page = typeof document === 'undefined' ? null : document;

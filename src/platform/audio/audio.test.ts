@@ -14,7 +14,7 @@ describe('frames', () => {
     [48000, 4096],
     [44100, 441],
     [8000, 100],
-  ])('a second at %i Hz in pieces of %i keeps its pitch and length', (rate, piece) => {
+  ])('one second of sound at %i Hz in pieces of %i keeps its pitch and length', (rate, piece) => {
     const frames: Uint8Array[] = [];
     const hear = createFramer(DEFAULT_PCM_OPTIONS, (frame) => frames.push(frame));
     const sine = Float32Array.from({ length: rate }, (_, i) =>
@@ -28,7 +28,7 @@ describe('frames', () => {
     expect(rises).toHaveLength(440);
   });
 
-  test('what is too loud is cut off, and does not wrap around', () => {
+  test('a sample that is too loud gets the greatest value, and does not wrap around', () => {
     const frames: Uint8Array[] = [];
     const hear = createFramer({ sampleRate: 1000, frameDurationMs: 3 }, (f) => frames.push(f));
     hear(Float32Array.of(1, -1.5, 0.5), 1000);
@@ -50,7 +50,7 @@ describe('recorders', () => {
     return { script, call: watched(true), dictation: watched(false) };
   }
 
-  test('share one capture, which ends with the last of them', async () => {
+  test('share one microphone, which closes when the last recorder stops', async () => {
     const { script, call, dictation } = twoRecorders();
     await Promise.all([dictation.start(), call.start(), call.start()]);
     expect([...script.microphones].map(({ options }) => options.voiceChat)).toEqual([true]);
@@ -63,7 +63,7 @@ describe('recorders', () => {
     expect(script.microphones.size).toBe(0);
   });
 
-  test.each([false, true])('a stop overtakes no slow start (started again: %s)', async (again) => {
+  test.each([false, true])('a stop waits for a slow start (started again: %s)', async (again) => {
     const { script, call } = twoRecorders();
     const opened = script.hold('microphone');
     const steps = [call.start(), call.stop(), again && call.start()];
@@ -75,7 +75,7 @@ describe('recorders', () => {
     expect(call.frames).toHaveBeenCalledTimes(again ? 1 : 0);
   });
 
-  test('can start again after a failed start, and after a loss of which both are told', async () => {
+  test('can start again after a failed start, and after both were told that the microphone was lost', async () => {
     const { script, call, dictation } = twoRecorders();
     script.available = false;
     await expect(call.start()).rejects.toThrow('native_pcm_recorder_unavailable');
@@ -110,7 +110,7 @@ describe('the player', () => {
     return { player, completed, starts, script };
   }
 
-  test('joins chunks without a gap, also late ones, and begins anew after a silence', async () => {
+  test('plays chunks without a gap, even late ones, and after a silence starts a little later', async () => {
     const { player, starts } = await started();
     player.enqueue('a', FORTY_MS);
     vi.advanceTimersByTime(90);
@@ -122,7 +122,7 @@ describe('the player', () => {
     expect(starts()).toEqual([1060]);
   });
 
-  test('completes a response once: when it is finished and its last sample is out', async () => {
+  test('completes a response once, when it is finished and its last sample was played', async () => {
     const { player, completed } = await started();
     player.enqueue('a', FORTY_MS);
     player.enqueue('b', FORTY_MS);
@@ -137,7 +137,7 @@ describe('the player', () => {
     expect(completed).toEqual(['a', 'b', 'without sound']);
   });
 
-  test('after a flush the next sound does not wait for what was discarded', async () => {
+  test('after a flush the next sound does not wait for the discarded sound', async () => {
     const { player, completed, starts } = await started();
     player.enqueue('a', new Uint8Array(480_000));
     player.finish('a');
@@ -148,7 +148,7 @@ describe('the player', () => {
     expect(completed).toEqual([]);
   });
 
-  test('what another app interrupts goes on where it stopped, and what comes meanwhile waits', async () => {
+  test('sound that another app interrupts goes on where it stopped, and new sound waits', async () => {
     const { player, completed, starts, script } = await started();
     player.enqueue('a', FORTY_MS);
     player.enqueue('a', FORTY_MS);

@@ -3,11 +3,11 @@ import { subscribeAppActivity } from '@/platform/appState';
 import { type Focus, phoneAudio } from './phoneAudio';
 
 let focus: Focus = 'held';
-/** What the app has asked of the others; nothing while it leaves the sound to them. */
+/** The app's request for audio focus, while the app needs the focus. */
 let request: { mayDuck: boolean } | undefined;
 const silences = createEventBus<boolean>('audio-focus');
 
-/** While another app has the sound, this one makes none and hears nothing. */
+/** True while another app has the audio focus. This app then neither plays nor records. */
 export const isSilenced = () => focus !== 'held';
 export const subscribeSilence = silences.subscribe;
 
@@ -17,7 +17,7 @@ function changeFocus(next: Focus) {
   if (isSilenced() !== wasSilenced) silences.publish(isSilenced());
 }
 
-/** Other apps fall silent, or only play more quietly. */
+/** Makes other apps silent or, with `mayDuck`, only quieter. */
 export function requestAudioFocus(mayDuck: boolean): void {
   if (!phoneAudio) return;
   request = { mayDuck };
@@ -30,7 +30,7 @@ export function abandonAudioFocus(): void {
   phoneAudio?.abandonFocus();
 }
 
-/** Asks again for the sound that somebody has taken to keep it. */
+/** Asks for the audio focus again if another app has taken it for good. */
 export function regainAudioFocus(): void {
   if (focus === 'lost' && request) requestAudioFocus(request.mayDuck);
 }

@@ -8,12 +8,12 @@ import { phoneAudio } from './phoneAudio';
 import { openFor, setOutputRoute } from './phoneSession';
 import type { AudioDevice } from './types';
 
-/** A microphone that is being started anew must have started before it can be closed. */
+/** Restarts and closes each recorder in order, because a recorder can't be closed while it is starting. */
 const turns = keyedQueue<AudioRecorder>();
 
 /**
- * When another app has taken the sound, an iPhone need not give it back, and the library reports nothing.
- * What stands still then is to go on once the app is in front.
+ * Resumes recording or playing when an iPhone shows the app again. After another app has used the sound,
+ * iOS may not give it back, and the library doesn't report this.
  */
 const subscribeReturn = (goOn: () => void) =>
   subscribeAppActivity((activity) => os === 'ios' && activity === 'active' && goOn());
@@ -26,7 +26,7 @@ async function start(recorder: AudioRecorder): Promise<void> {
 export const audioDevice: AudioDevice = {
   canCapture: () => true,
 
-  // Looked up first: on Android even a request that is granted at once needs the app in front.
+  // On Android, a request needs the app in the foreground, even if it would be granted at once.
   requestPermission: async () =>
     (await AudioManager.checkRecordingPermissions()) === 'Granted' ||
     (await AudioManager.requestRecordingPermissions()) === 'Granted',
@@ -54,7 +54,7 @@ export const audioDevice: AudioDevice = {
         unsubscribe();
         throw error;
       }
-      // By itself, the library reads a new microphone's sound as if it had the old one's format.
+      // Without a restart, the library would read a new microphone's sound in the old one's format.
       const restart = () => turns.run(recorder, () => recorder.stop().then(() => start(recorder)));
       const carrier = phoneAudio?.addListener('carrier', () => void restart().catch(events.failed));
       const unfollow = subscribeReturn(() => recorder.resume());
@@ -93,13 +93,13 @@ export const audioDevice: AudioDevice = {
           buffer.copyToChannel(samples, 0);
           const source = context.createBufferSource();
           source.buffer = buffer;
-          // The library holds a listener, and with it the sound, until it is taken off.
+          // The library keeps the listener, and the sound with it, until the listener is removed.
           source.onEnded = () => {
             source.onEnded = null;
             ended();
           };
           source.connect(context.destination);
-          // It rounds a time down to a sample, and one sample too early is heard as a click.
+          // The library rounds the time down. Sound that starts one sample too early is heard as a click.
           source.start(at + 0.5 / sampleRate);
           return () => {
             source.onEnded = null;

@@ -16,7 +16,7 @@ async function addTap(context: AudioContext): Promise<AudioWorkletNode> {
 
 function openContext(sampleRate: number): AudioContext {
   const context = new AudioContext({ sampleRate });
-  // Not awaited: where the browser wants a touch first, it answers only after that touch.
+  // Not awaited, because a browser may wait for the person's first touch before it answers.
   context.resume().catch(() => {});
   return context;
 }
@@ -58,7 +58,7 @@ export const audioDevice: AudioDevice = {
       await close();
       throw error;
     }
-    // Unplugged, or the permission was taken back.
+    // The microphone was unplugged, or its permission was withdrawn.
     for (const track of stream.getTracks()) {
       track.onended = () => events.failed({ message: 'microphone_lost' });
     }
@@ -86,6 +86,6 @@ export const audioDevice: AudioDevice = {
     };
   },
 
-  // A page has no say in where its sound goes.
+  // A page can't choose where its sound is played.
   setOutputRoute: async () => {},
 };

@@ -8,7 +8,10 @@ export interface MicrophoneHolder extends MicrophoneEvents {
 
 export type Microphone = ReturnType<typeof createMicrophone>;
 
-/** The one capture of a device: it opens with its first holder and closes with its last. */
+/**
+ * Shares the device's microphone. It opens for the first holder and closes when the last one has released
+ * it.
+ */
 export function createMicrophone(device: AudioDevice) {
   const holders = new Set<MicrophoneHolder>();
   const queue = keyedQueue();
@@ -52,7 +55,8 @@ export function createMicrophone(device: AudioDevice) {
     hold: (holder: MicrophoneHolder) =>
       inOrder(async () => {
         if (!device.canCapture()) throw new Error('native_pcm_recorder_unavailable');
-        // Only a capture that was opened for a conversation keeps the echo out.
+        // Only a microphone that was opened with `voiceChat` removes the echo, so any other is closed and
+        // opened again.
         if (holder.options.voiceChat && !capture?.voiceChat) await close();
         holders.add(holder);
         try {

@@ -2,7 +2,7 @@ import type { CaptureOptions } from './types';
 
 const FULL_SCALE = 32768;
 
-/** From -1 to 1. A last odd byte is left out. */
+/** Returns samples from -1 to 1. An odd byte at the end is ignored. */
 export function pcmToSamples(bytes: Uint8Array): Float32Array<ArrayBuffer> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const samples = new Float32Array(bytes.length >> 1);
@@ -10,7 +10,10 @@ export function pcmToSamples(bytes: Uint8Array): Float32Array<ArrayBuffer> {
   return samples;
 }
 
-/** For one stream whose chunks may end inside a sample: that byte goes in front of the next. */
+/**
+ * For a stream whose chunks may end in the middle of a sample. The odd byte is put in front of the next
+ * chunk.
+ */
 export function createSampleAligner(): (chunk: Uint8Array) => Uint8Array {
   let rest: number | undefined;
   return (chunk) => {
@@ -25,7 +28,10 @@ export function createSampleAligner(): (chunk: Uint8Array) => Uint8Array {
   };
 }
 
-/** Cuts what a microphone gives, at whatever rate and length, into frames of the wanted form. */
+/**
+ * Converts a microphone's samples, which come in any number and rate, into frames with the given rate and
+ * duration.
+ */
 export function createFramer(
   { sampleRate, frameDurationMs }: CaptureOptions,
   deliver: (frame: Uint8Array) => void,
@@ -45,8 +51,9 @@ export function createFramer(
     deliver(full);
   }
 
-  // A sample of ours is the mean of the microphone's over its time. Counted in whole numbers, one
-  // of theirs lasts `sampleRate` and one of ours `rate`, so nothing drifts.
+  // Each new sample is the mean of the microphone's samples during its time. To avoid rounding errors, time
+  // is counted in whole units: a sample of the microphone lasts `sampleRate` units, a new sample `rate`
+  // units.
   let sum = 0;
   let covered = 0;
   return (samples, rate) => {

@@ -4,20 +4,26 @@ import { audioDevice } from '@/platform/audio';
 import { pcmToSamples } from './pcm';
 import type { AudioDevice, AudioFailure, AudioOutput, PcmPlayer } from './types';
 
-/** After a silence, sound begins this many seconds late: room for the next chunk to be late too. */
+/** After a silence, sound starts this many seconds late, so that the next chunk may be late too. */
 const LEAD = 0.06;
-/** What is scheduled closer than this may begin late, and would then overlap its successor. */
+/**
+ * A chunk that is scheduled less than this many seconds ahead may start late, and overlap with the next
+ * one.
+ */
 const TOO_CLOSE = 0.005;
-/** Chunks at a time. A phone whose output stands still takes some hundreds, and then the app hangs. */
+/**
+ * How many chunks are scheduled at a time. With some hundreds on a phone whose output is paused, the app
+ * would hang.
+ */
 const MOST_SCHEDULED = 100;
 
-/** A player that is closing must have put the device back before the next one takes it. */
+/** Players start and stop in order, so that one has released the device before the next one uses it. */
 const turns = keyedQueue<AudioDevice>();
 
 interface Chunk {
   responseId: string;
   samples: Float32Array<ArrayBuffer>;
-  /** In seconds of the output's clock. */
+  /** When the chunk starts, in seconds of the output's clock. */
   at: number;
   silence(): void;
 }
@@ -27,12 +33,14 @@ export function createPcmPlayer(device = audioDevice): PcmPlayer {
   const errors = createEventBus<AudioFailure>('pcm-player');
   let playing: { output: AudioOutput; sampleRate: number } | undefined;
   let isSilenced = false;
-  /** What was asked while the output had no room for it, in order. */
+  /** The steps that wait until the output takes more sound, in order. */
   let waiting: (() => void)[] = [];
   const sounding = new Set<Chunk>();
   const finished = new Set<string>();
   let lastCompleted: string | undefined;
-  /** Where the scheduled sound ends. In samples: seconds would gather rounding errors. */
+  /**
+   * The end of the scheduled sound. Counted in samples, because rounding errors would add up in seconds.
+   */
   let end = 0;
 
   function completeIfPlayed(responseId: string) {
@@ -79,7 +87,7 @@ export function createPcmPlayer(device = audioDevice): PcmPlayer {
     completeIfPlayed(responseId);
   }
 
-  /** What has not been heard to its end comes again when the sound is back. */
+  /** When another app takes the audio focus, the rest of the scheduled sound is kept and played later. */
   function setSilenced(next: boolean): void {
     isSilenced = next;
     if (playing && isSilenced) {
@@ -87,7 +95,7 @@ export function createPcmPlayer(device = audioDevice): PcmPlayer {
       const rest = [...sounding].map(({ responseId, samples, at, silence }) => {
         silence();
         const heard = Math.max(0, Math.round((output.now() - at) * sampleRate));
-        // At least one sample is left, whose end can complete the response.
+        // Keeps at least one sample, because the end of a sample completes the response.
         return () => play(responseId, samples.subarray(Math.min(heard, samples.length - 1)));
       });
       sounding.clear();

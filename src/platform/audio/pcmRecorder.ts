@@ -8,7 +8,7 @@ export const DEFAULT_PCM_OPTIONS: CaptureOptions = { sampleRate: 16000, frameDur
 
 const deviceMicrophone = createMicrophone(audioDevice);
 
-/** Any number of recorders may run at once: each gets all the sound, in frames of its own. */
+/** Several recorders may run at once. Each of them gets all the sound, in its own frames. */
 export function createPcmRecorder(
   options = DEFAULT_PCM_OPTIONS,
   microphone: Microphone = deviceMicrophone,

@@ -1,12 +1,14 @@
 import { type NativeModule, requireOptionalNativeModule } from 'expo';
 import type { OutputRoute } from './types';
 
-/** "lent" to an app that will give it back, such as a phone call; "lost" to one that keeps it. */
+/**
+ * "lent" means that another app will give the focus back, such as a phone call. "lost" means that it won't.
+ */
 export type Focus = 'held' | 'lent' | 'lost';
 
 type PhoneAudioEvents = {
   focus(event: { focus: Focus }): void;
-  /** A conversation's sound goes another way, and what hears the person may be another microphone. */
+  /** The sound of a conversation now goes to another device, which may also have another microphone. */
   carrier(): void;
 };
 
@@ -17,5 +19,7 @@ declare class PhoneAudio extends NativeModule<PhoneAudioEvents> {
   setRoute(route: OutputRoute | null): Promise<void>;
 }
 
-/** The app's own, in `modules/phone-audio`. An iPhone does by itself what Android leaves to each app. */
+/**
+ * The app's own native module (`modules/phone-audio`). iOS needs none, because it does these things itself.
+ */
 export const phoneAudio = requireOptionalNativeModule<PhoneAudio>('PhoneAudio');

@@ -6,7 +6,7 @@ import { abandonAudioFocus, requestAudioFocus } from './audioFocus';
 import { phoneAudio } from './phoneAudio';
 import type { OutputRoute } from './types';
 
-/** The phone's sound is set up for the first of these that is in use. */
+/** What the phone's sound is used for. If there are several uses, the first one in this list decides. */
 type Use = 'conversation' | 'dictation' | 'clip';
 
 const AT_REST: Partial<AudioMode> = {
@@ -30,10 +30,12 @@ const changes = keyedQueue();
 
 async function setUpIos() {
   if (uses.size === 0) {
-    // react-native-audio-api changes the category only while it holds the session active.
+    // react-native-audio-api changes the category only while it keeps the session active, so this comes
+    // first.
     AudioManager.setAudioSessionOptions({ iosCategory: 'playback', iosMode: 'default' });
     await AudioManager.setAudioSessionActivity(false).catch(() => {});
-    // It does not end a clip's session, or one that a phone call has interrupted. expo-audio does.
+    // react-native-audio-api doesn't end the session of a clip, or one that a phone call has interrupted.
+    // expo-audio does.
     await setIsAudioActiveAsync(false).catch(() => {});
     await setAudioModeAsync(AT_REST);
     return;
@@ -58,7 +60,10 @@ async function takeSound() {
   await setUp();
 }
 
-/** Sets the phone up and opens something, which is given the function that ends its use. */
+/**
+ * Sets up the phone's sound, then calls `open`. `open` gets a function that has to be called when this use
+ * is over.
+ */
 export async function openFor<T>(
   use: Use,
   open: (leave: () => Promise<void>) => Promise<T>,
@@ -74,7 +79,7 @@ export async function openFor<T>(
   uses.add(entry);
   try {
     await takeSound().catch((error) => {
-      // Without focus and route, Android lets an app play and record all the same.
+      // On Android, an app can play and record without audio focus and without a route too.
       if (os === 'ios') throw error;
     });
     return await open(leave);

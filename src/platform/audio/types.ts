@@ -1,4 +1,4 @@
-/** "system" is where the phone itself sends a conversation: earpiece or headset. */
+/** "system" is the phone's own choice for a conversation: earpiece or headset. */
 export type OutputRoute = 'system' | 'speaker';
 
 export interface AudioFailure {
@@ -8,32 +8,37 @@ export interface AudioFailure {
 export interface CaptureOptions {
   sampleRate: number;
   frameDurationMs: number;
-  /** Capture for a conversation, while the other side is being played. */
+  /** For a conversation in which the other side is played at the same time. Its echo is removed. */
   voiceChat?: boolean;
 }
 
-/** Frames are 16-bit signed little-endian samples, mono. Listeners outlast stops and starts. */
+/**
+ * Frames are 16-bit signed little-endian samples, mono. Listeners stay when the recorder stops and starts
+ * again.
+ */
 export interface PcmRecorder {
   isAvailable(): boolean;
   requestPermission(): Promise<boolean>;
-  /** Starts and stops take effect in the order of their calls, those of all recorders together. */
+  /** `start` and `stop` take effect in the order of their calls, also between several recorders. */
   start(): Promise<void>;
-  /** Never fails. No frame comes after the call, also when a start is still under way. */
+  /** Never fails. No frame arrives after this call, even if `start` has not finished yet. */
   stop(): Promise<void>;
   onFrame(listener: (frame: Uint8Array) => void): () => void;
   /** The capture has ended by itself. */
   onError(listener: (failure: AudioFailure) => void): () => void;
 }
 
-/** Plays 16-bit signed little-endian samples, mono. What is queued before `start` waits for it. */
+/**
+ * Plays 16-bit signed little-endian samples, mono. Sound that is queued before `start` is played after it.
+ */
 export interface PcmPlayer {
-  /** A player that runs keeps its rate. */
+  /** A player that is already running keeps its rate. */
   start(sampleRate: number): Promise<void>;
   stop(): Promise<void>;
   enqueue(responseId: string, bytes: Uint8Array): void;
   /** No more of this response will come. */
   finish(responseId: string): void;
-  /** Silence at once. What is discarded never completes. */
+  /** Stops all sound at once. A response that is discarded never completes. */
   flush(): void;
   setOutputRoute(route: OutputRoute): Promise<void>;
   /** The last sample of a finished response has been played. */
@@ -43,8 +48,8 @@ export interface PcmPlayer {
 
 export interface MicrophoneEvents {
   /**
-   * They come in any length, and not always at the rate that was asked for. While another app has the
-   * sound, none come.
+   * Samples arrive in any number, and not always at the requested rate. None arrive while another app has
+   * the audio focus.
    */
   samples(samples: Float32Array, sampleRate: number): void;
   failed(failure: AudioFailure): void;
@@ -53,22 +58,22 @@ export interface MicrophoneEvents {
 export interface AudioOutput {
   /** The output's own clock, in seconds. */
   now(): number;
-  /** Gives the function that silences these samples; `ended` is then not called. */
+  /** Returns a function that stops these samples. `ended` is not called then. */
   play(samples: Float32Array<ArrayBuffer>, at: number, ended: () => void): () => void;
   close(): Promise<void>;
 }
 
 export interface OutputEvents {
   failed(failure: AudioFailure): void;
-  /** Another app has taken the sound, or given it back. May come before the output is open. */
+  /** Another app has taken the audio focus, or given it back. May be called before the output is open. */
   silenced(isSilenced: boolean): void;
 }
 
-/** The little that phone and browser do differently. Recorder and player are built on it. */
+/** The part of the audio code that differs between phone and browser. */
 export interface AudioDevice {
   canCapture(): boolean;
   requestPermission(): Promise<boolean>;
-  /** Gives the function that closes it. A failure leaves nothing open. */
+  /** Returns a function that closes the microphone. If opening fails, nothing stays open. */
   openMicrophone(options: CaptureOptions, events: MicrophoneEvents): Promise<() => Promise<void>>;
   openOutput(sampleRate: number, events: OutputEvents): Promise<AudioOutput>;
   setOutputRoute(route: OutputRoute): Promise<void>;

@@ -1,23 +1,21 @@
 import { saveToDownloads } from '@/platform/downloads';
 
-/** What only a page in a web browser has. */
-
 export const hasPage = typeof window !== 'undefined' && typeof document !== 'undefined';
 
-/** Whether the visitor points with a mouse or the like, as against a finger. */
+/** Whether the person uses a mouse or a trackpad, and not a finger. */
 export const hasFinePointer = (): boolean => hasPage && matchMedia('(pointer: fine)').matches;
 
 export const pageOrigin = (): string => (hasPage ? location.origin : '');
 
-/** Empty where there is none. */
+/** Empty outside a browser. */
 export const getUserAgent = (): string => (hasPage ? navigator.userAgent : '');
 
-/** Loads another page, or this one anew, in place of the one that is shown. */
+/** Replaces the page with another one, or loads it again. */
 export const reloadAt = (path: string): void => location.replace(path);
 
 /**
- * Opens an address that is still being asked for. The new page opens at once: a browser lets none
- * open later than the press that asked for it. With null for the address it closes again.
+ * Opens an address in a new tab before the address is known, because browsers allow a new tab only right
+ * after a press. If the address turns out to be null, the tab closes again.
  */
 export async function openWhenKnown(address: Promise<string | null>): Promise<void> {
   const page = window.open('', '_blank');
@@ -37,20 +35,22 @@ export async function openWhenKnown(address: Promise<string | null>): Promise<vo
 export function saveBlob(name: string, blob: Blob): void {
   const uri = URL.createObjectURL(blob);
   void saveToDownloads({ uri, name });
-  // The download reads the address a moment after the click.
+  // The browser reads the address a moment after the click.
   setTimeout(() => URL.revokeObjectURL(uri), 60_000);
 }
 
-/** What stands after the "#" of the address. */
+/** The part of the address after "#". */
 export const getFragment = (): string => location.hash.slice(1);
 
-/** Tells when another one is typed, or followed from a link. */
+/** Calls `onChange` when the person types another fragment, or follows a link to one. */
 export function watchFragment(onChange: () => void): () => void {
   window.addEventListener('hashchange', onChange);
   return () => window.removeEventListener('hashchange', onChange);
 }
 
-/** Scrolls to the element with this id, and notes it in the address without a step in the history. */
+/**
+ * Scrolls to the element with this id, and puts the id into the address without a new entry in the history.
+ */
 export function goToFragment(id: string): void {
   history.replaceState(history.state, '', `#${id}`);
   document.getElementById(id)?.scrollIntoView();

@@ -5,7 +5,7 @@ import { findQrCodes } from './findQrCodes';
 const SIDE = 400;
 const MODULE = 4;
 
-/** A white picture with a code at each place. */
+/** A white picture with a QR code at each of these places. */
 function picture(places: Record<string, [left: number, top: number]>) {
   const data = new Uint8ClampedArray(SIDE * SIDE * 4).fill(255);
   for (const [text, [left, top]] of Object.entries(places)) {
@@ -26,6 +26,6 @@ test.each<Parameters<typeof picture>[0]>([
   { 'pair:one': [160, 160] },
   { 'pair:left': [40, 150], 'qr:right': [260, 150] },
   { a: [30, 30], b: [270, 40], c: [40, 260], d: [260, 270] },
-])('every code of a picture is read: %j', (places) => {
+])('all codes in a picture are found: %j', (places) => {
   expect(findQrCodes(picture(places)).sort()).toEqual(Object.keys(places));
 });

@@ -8,8 +8,8 @@ interface Box {
   height: number;
 }
 
-/** The parts that are searched, as shares of the picture's width and height. */
-const WINDOW_SHAPES = [
+/** The sizes of the parts that are searched, as shares of the picture's width and height. */
+const PART_SHAPES = [
   [1, 1],
   [1 / 2, 1],
   [1, 1 / 2],
@@ -20,13 +20,14 @@ export const readQrCode = ({ data, width, height }: Pixels): string | undefined 
   jsQR(data, width, height)?.data;
 
 /**
- * Every QR code of a picture. The decoder finds one code at most, and none when it mixes up the
- * corners of two, so it is shown smaller and smaller parts, with the codes found so far wiped out.
+ * Finds every QR code in a picture. The decoder finds one code at most, and none when it mixes up the
+ * corners of two. So it gets smaller and smaller parts of the picture, in which the codes found so far are
+ * painted over.
  */
 export function findQrCodes(picture: Pixels): string[] {
   const rest = { width: picture.width, height: picture.height, data: picture.data.slice() };
   const texts = new Set<string>();
-  for (const box of windowsOf(picture)) {
+  for (const box of partsOf(picture)) {
     for (;;) {
       const part = crop(rest, box);
       const code = jsQR(part.data, part.width, part.height);
@@ -38,10 +39,10 @@ export function findQrCodes(picture: Pixels): string[] {
   return [...texts];
 }
 
-/** Windows overlap by half, so that a code on the edge of one lies inside the next. */
-function* windowsOf(picture: Pixels): Generator<Box> {
+/** Neighbouring parts overlap by half, so that a code on the edge of one part lies inside the next. */
+function* partsOf(picture: Pixels): Generator<Box> {
   const starts = (share: number) => (share === 1 ? [0] : [0, 1 / 4, 1 / 2]);
-  for (const [across, down] of WINDOW_SHAPES) {
+  for (const [across, down] of PART_SHAPES) {
     for (const top of starts(down)) {
       for (const left of starts(across)) {
         yield {

@@ -4,7 +4,10 @@ import { shrinkToPng } from '@/platform/images/index.native';
 import { readQrCode } from './findQrCodes';
 import type { Camera, CameraAccess, ViewfinderProps } from './types';
 
-/** Longest edge, in pixels. A phone's own script engine is slow, and a code needs no more. */
+/**
+ * The longest edge in pixels. Decoding is slow in a phone's JavaScript engine, and this size is enough for
+ * a code.
+ */
 const LARGEST_PICTURE = 800;
 
 function load(): typeof import('expo-camera') | null {
@@ -23,7 +26,7 @@ function Viewfinder({ onCode, onFailure }: ViewfinderProps) {
     <native.CameraView
       facing="back"
       barcodeScannerSettings={{ barcodeTypes: ['qr'] }}
-      // Always there: Android restarts the camera whenever this handler comes or goes.
+      // The handler is always set, because Android restarts the camera when it is added or removed.
       onBarcodeScanned={({ data }) => onCode?.(data)}
       onMountError={onFailure}
       style={StyleSheet.absoluteFill}
@@ -31,7 +34,9 @@ function Viewfinder({ onCode, onFailure }: ViewfinderProps) {
   );
 }
 
-/** For phones without Google Play, whose system reads no pictures. It finds one code at most. */
+/**
+ * For phones without Google Play, where the system can't find codes in pictures. Finds one code at most.
+ */
 async function decodeQrCode(uri: string): Promise<string[]> {
   const code = readQrCode(decodePng(await shrinkToPng(uri, LARGEST_PICTURE)));
   return code ? [code] : [];

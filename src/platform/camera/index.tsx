@@ -3,11 +3,13 @@ import type { Pixels } from '@/platform/images/types';
 import type { Camera, CameraAccess, ViewfinderProps } from './types';
 
 const LOOK_EVERY_MS = 150;
-/** Longer edges, in pixels: the decoder runs on the page's own thread. */
+/**
+ * The longest edges in pixels. Pictures are made smaller because the decoder runs on the page's own thread.
+ */
 const LARGEST_FRAME = 720;
 const LARGEST_PICTURE = 1600;
 
-/** Few people ever scan in a browser. */
+/** Loaded when it is needed, because few people scan codes in a browser. */
 const loadReader = () => import('./findQrCodes');
 
 const openStream = async (): Promise<MediaStream> =>
@@ -17,7 +19,7 @@ function close(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop();
 }
 
-/** A browser asks only when a camera is opened. */
+/** A browser asks for permission only when the camera is opened. */
 async function requestAccess(): Promise<CameraAccess> {
   try {
     close(await openStream());
@@ -99,7 +101,7 @@ function pixelsOf(
   canvas.height = Math.ceil(size.height * scale);
   const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('This browser cannot read pictures');
-  // What is transparent would be read as black.
+  // Transparent parts would be read as black.
   context.fillStyle = 'white';
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.drawImage(source, 0, 0, canvas.width, canvas.height);

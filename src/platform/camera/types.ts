@@ -3,7 +3,7 @@ import type { ComponentType } from 'react';
 export type CameraAccess = 'granted' | 'denied' | 'unavailable';
 
 export interface ViewfinderProps {
-  /** Called for as long as a QR code is in view, several times a second. Without it none is read. */
+  /** Called several times a second while a QR code is in view. Without it, no codes are read. */
   onCode?: (text: string) => void;
   /** The camera did not start. */
   onFailure: () => void;
@@ -11,11 +11,14 @@ export interface ViewfinderProps {
 
 /** Reads QR codes, live and in pictures. */
 export interface Camera {
-  /** Asks the person when they have not been asked yet. Never fails. */
+  /** Asks the person for access, unless they have already answered. Never fails. */
   requestAccess(): Promise<CameraAccess>;
-  /** Asks nobody: the person may have changed it in the system's settings. Never fails. */
+  /**
+   * Reads the access without asking, since the person may have changed it in the system's settings. Never
+   * fails.
+   */
   readAccess(): Promise<CameraAccess>;
-  /** The back camera's picture, filling its parent. Access comes first. */
+  /** Shows the back camera's picture in its whole parent. Ask for access first. */
   Viewfinder: ComponentType<ViewfinderProps>;
   /** The text of every QR code in a picture. Fails when the picture cannot be read. */
   readQrCodes(uri: string): Promise<string[]>;

@@ -3,7 +3,7 @@ import { copyText } from '@/platform/clipboard';
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("a desktop host's clipboard takes the text, and its refusal is a failure", async () => {
+test("the text goes to the desktop host's clipboard, and copying fails if the host refuses", async () => {
   const writeText = vi.fn().mockResolvedValueOnce(true).mockResolvedValueOnce(false);
   vi.stubGlobal('vantorelDesktop', { control: { clipboard: { writeText } } });
 

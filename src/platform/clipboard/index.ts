@@ -1,15 +1,15 @@
 import { getDesktopControlBridge } from '@/platform/desktopHost/bridge';
 
-/** Fails when the system refuses, so that a screen never says "copied" for nothing. */
+/** Throws an error when the system refuses, so that no screen says "copied" wrongly. */
 export async function copyText(text: string): Promise<void> {
-  // A native shell brings a clipboard of its own.
+  // A native shell of the desktop has its own clipboard.
   const host = getDesktopControlBridge()?.clipboard;
   if (host) {
     if (await host.writeText(text)) return;
     throw new Error('The clipboard took nothing.');
   }
   if (navigator.clipboard) return navigator.clipboard.writeText(text);
-  // Pages that are not served securely have only the old way.
+  // Pages without HTTPS have no `navigator.clipboard`.
   const field = document.createElement('textarea');
   field.value = text;
   field.style.position = 'fixed';

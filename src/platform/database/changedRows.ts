@@ -2,19 +2,20 @@ import type { DatabaseDriver } from './types';
 
 const PAGE = 500;
 
-/** Rows that make room for others count as removed only with recursive triggers. */
+/** With `recursive_triggers`, the delete trigger also runs for rows that `REPLACE` removes. */
 const WATCH = `
   PRAGMA temp_store = MEMORY; PRAGMA recursive_triggers = ON;
   CREATE TEMP TABLE IF NOT EXISTS changed_rows (
     name TEXT, position INTEGER, PRIMARY KEY (name, position)
   ) WITHOUT ROWID;`;
 
-/** Another place for temporary tables makes SQLite drop those that there are, and their triggers. */
+/** Ends the watching: when `temp_store` changes, SQLite drops all temporary tables and their triggers. */
 export const FORGET_ROWS = 'PRAGMA recursive_triggers = OFF; PRAGMA temp_store = DEFAULT';
 
 /**
- * A script, for a connection without a transaction: from now on it notes which rows change. The
- * statement that changes one would also decide what becomes of a conflict, so there must be none.
+ * Returns a script, to be run outside a transaction. From then on, triggers write the position of each
+ * changed row into `changed_rows`. They can't use `OR IGNORE`: in a trigger, SQLite handles a conflict as
+ * the outer statement says.
  */
 export async function watchRows(driver: DatabaseDriver): Promise<string> {
   const tables = await driver.all<{ name: string }>(
@@ -35,7 +36,7 @@ export async function watchRows(driver: DatabaseDriver): Promise<string> {
   return WATCH + triggers.join('');
 }
 
-/** What the watched rows have become, as statements that bring it about: a few for each table. */
+/** Returns statements that write the present state of all changed rows, a few for each table. */
 export async function changedRows(driver: DatabaseDriver): Promise<[string, string[]][]> {
   const removals: [string, string[]][] = [];
   const additions: [string, string[]][] = [];

@@ -29,7 +29,9 @@ async function runTransaction<Result>(
   const statements = queuedStatements(connection, (task) =>
     ended ? Promise.reject(new Error('The transaction has ended.')) : enqueue(task),
   );
-  /** A statement that the operation did not wait for must not run on after the end. */
+  /**
+   * Waits for the statements that the operation has started but not awaited. None may run after the end.
+   */
   const end = async (how: () => Promise<void>) => {
     ended = true;
     await enqueue(how);
@@ -47,8 +49,8 @@ async function runTransaction<Result>(
 }
 
 /**
- * One queue stands in front of the connection. Asynchronous bindings let any statement slip into
- * a transaction that somebody else has open: it would read half a batch, or vanish in a rollback.
+ * All statements go through one queue. Otherwise a statement could run inside another caller's transaction,
+ * where it would read half of the changes or be lost in a rollback.
  */
 export function createDatabase(driver: DatabaseDriver, onHolding: OnHolding = () => {}): Database {
   const enqueue = createQueue();

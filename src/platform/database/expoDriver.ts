@@ -3,15 +3,15 @@ import type { DatabaseDriver, SqlValue } from './types';
 
 const KEPT_STATEMENTS = 50;
 
-/** After a failed statement this fails too, and its error would hide the one that says why. */
+/**
+ * After a failed statement this call fails too. Its error is ignored, because it would hide the first one,
+ * which says why.
+ */
 const end = (statement: SQLiteStatement) => statement.finalizeAsync().catch(() => {});
 
-/**
- * Only the asynchronous calls: in a browser the synchronous ones break on longer results. Each is a
- * message to another thread and back, so a statement that comes again is prepared only once.
- */
+/** Each call is a message to another thread and back, so a statement is prepared once and kept. */
 export function createExpoDriver(connection: SQLiteDatabase): DatabaseDriver {
-  /** By their texts; the one that has rested longest comes first. */
+  /** Prepared statements by their text. The least recently used one comes first. */
   const prepared = new Map<string, SQLiteStatement>();
 
   async function execute<Row>(sql: string, parameters: readonly SqlValue[]) {
@@ -21,7 +21,7 @@ export function createExpoDriver(connection: SQLiteDatabase): DatabaseDriver {
       const execution: SQLiteExecuteAsyncResult<Row> = await statement.executeAsync([
         ...parameters,
       ]);
-      // Always to the last row: until then a statement that is kept would hold the file.
+      // Always reads all rows: a kept statement that is not finished would keep the file locked.
       const rows = await execution.getAllAsync();
       prepared.set(sql, statement);
       return { rows, changes: execution.changes };

@@ -1,15 +1,18 @@
-/** SQLite's own words are the one thing that every binding hands on with its errors. */
+/** Errors are recognised by SQLite's own message, the only part that every binding passes on. */
 const says = (words: RegExp) => (error: unknown) => words.test(String(error));
 
 /**
- * The disk is full, or does not answer: SQLite's codes 10, 13 and 14, for which a phone has words of its
- * own when it opens a file, and so has a browser: there the whole storage can be refused.
+ * The disk is full or doesn't answer (SQLite's codes 10, 13 and 14). Phones have their own message for a
+ * file that can't be opened, and browsers for storage that is refused.
  */
 export const isDiskFailure = says(
   /disk I\/O error|database or disk is full|(unable to|Could not) open database|QuotaExceeded/,
 );
 
-/** Codes 11 and 26. Only a check of the file tells whether it is: SQLite may have misread it. */
+/**
+ * SQLite says that the file is damaged (codes 11 and 26). It may have misread the file, so only a check of
+ * the file is certain.
+ */
 export const isDamagedFile = says(
   /database disk image is malformed|malformed database schema|file is not a database/,
 );

@@ -33,7 +33,7 @@ const add = (word: string, to: Pick<Statements, 'run'> = database) =>
 const words = async () =>
   (await database.all<{ word: string }>('SELECT word FROM words')).map(({ word }) => word);
 
-test('on a full disk every change counts at once, and is written when there is space', async () => {
+test('on a full disk every change can be read at once, and is written when there is space again', async () => {
   await add('before');
   disk = 'full';
   await add('alone');
@@ -62,7 +62,7 @@ test('on a full disk every change counts at once, and is written when there is s
   expect(await words()).toEqual([...held, 'after']);
 });
 
-test('a transaction whose end the disk refuses loses nothing, and need not run again', async () => {
+test('a transaction loses nothing when the disk becomes full before its commit, and its operation runs only once', async () => {
   const operation = vi.fn(async (statements: Statements) => {
     await add('first', statements);
     disk = 'full';
@@ -73,7 +73,7 @@ test('a transaction whose end the disk refuses loses nothing, and need not run a
   expect([await words(), operation.mock.calls.length]).toEqual([['first', 'second'], 1]);
 });
 
-test('a disk that gives nothing back fails the caller, and is used again when it does', async () => {
+test("calls fail while the disk can't be read, and work again afterwards", async () => {
   disk = 'gone';
   await expect(words()).rejects.toThrow('I/O');
   await expect(database.transaction((statements) => add('lost', statements))).rejects.toThrow(
@@ -85,7 +85,7 @@ test('a disk that gives nothing back fails the caller, and is used again when it
   expect([await words(), file.inTransaction]).toEqual([['kept'], false]);
 });
 
-test('what a busy agent writes on a full disk costs as much as the rows that it has changed', async () => {
+test('many changes of the same rows on a full disk are held as a few statements', async () => {
   await add('text');
   disk = 'full';
   for (let turn = 0; turn < 1000; turn += 1) {
@@ -116,7 +116,7 @@ const steps = fc.array(
   { maxLength: 40, size: 'max' },
 );
 
-test('whatever the disk does, the file ends with each change that has succeeded, once', async () => {
+test('after any failures of the disk, the file has each successful change exactly once', async () => {
   await fc.assert(
     fc.asyncProperty(steps, async (run) => {
       disk = 'good';

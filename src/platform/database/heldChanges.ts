@@ -5,27 +5,36 @@ import type { DatabaseDriver, OnHolding, SqlValue } from './types';
 type Change = () => Promise<unknown>;
 
 const IS_READING = /^\s*(SELECT|PRAGMA)\b/i;
-/** Neither pages nor the notes for a rollback may have to leave the memory. */
+/** With `cache_spill` off, SQLite keeps all changed pages in memory until the commit. */
 const OPEN = 'PRAGMA cache_spill = OFF; BEGIN IMMEDIATE';
-/** An agent that writes changes the same few rows thousands of times. */
+/**
+ * From this number on, held statements are replaced by the rows that they have changed. An agent that is
+ * writing changes the same few rows thousands of times.
+ */
 const MANY = 200;
 
 /**
- * The transactions of one connection, which go on when the disk takes nothing more.
+ * Runs the transactions of one connection, also while the disk can't be written because it is full.
  *
- *     saving ── a change can't be written ──▶ holding: one transaction stays open, with it in memory
- *     holding ── that transaction can be ended ──▶ saving
+ *     saving ── a change can't be written ──▶ holding: a transaction stays open, in memory
+ *     holding ── the open transaction can be committed ──▶ saving
  *
- * SQLite forgets a transaction whose end has failed. So the changes are kept as statements too, and
- * are made again in the next one. Once there are many, the rows that they have changed take their place.
+ * SQLite drops a transaction when its commit fails. So the changes are also kept as statements, which are
+ * run again in a new transaction. Many statements are replaced by the rows that they have changed.
  */
 export function holdChanges(driver: DatabaseDriver, onHolding: OnHolding) {
-  /** Those of the transaction that stays open; null while the disk takes everything. */
+  /** The changes of the transaction that stays open. Null while the disk can be written. */
   let held: Change[] | null = null;
-  /** Those of the caller's transaction, which lies inside the other while that is open. */
+  /**
+   * The changes of the caller's transaction. While changes are held, it is a savepoint in the open
+   * transaction.
+   */
   let inner: Change[] | null = null;
 
-  /** Whether the disk has given nothing back since SQLite dropped that transaction. */
+  /**
+   * True from the moment when SQLite has dropped the open transaction until all held changes have been made
+   * again.
+   */
   let isLost = false;
   let schema: unknown;
 
@@ -64,7 +73,10 @@ export function holdChanges(driver: DatabaseDriver, onHolding: OnHolding) {
     }
   }
 
-  /** Rows can't stand for a change of the tables themselves. */
+  /**
+   * Replaces many statements by the rows that they have changed. Not possible after a change of the tables
+   * themselves.
+   */
   async function shorten(): Promise<void> {
     if (!held || held.length < MANY || (await readSchema()) !== schema) return;
     const statements = await changedRows(driver);
@@ -101,12 +113,12 @@ export function holdChanges(driver: DatabaseDriver, onHolding: OnHolding) {
     },
     async rollback(): Promise<void> {
       inner = null;
-      // After some failures, a full disk for one, SQLite has rolled back by itself.
+      // After some failures, such as a full disk, SQLite has already rolled back by itself.
       if (!held) await driver.exec('ROLLBACK').catch(() => {});
       else if (!isLost) await driver.exec('ROLLBACK TO change; RELEASE change').catch(reopen);
     },
 
-    /** Writes what is held. Fails, and goes on holding it, while the disk does not take it. */
+    /** Writes the held changes to the disk. If this fails, they stay held and the error is thrown. */
     async save(): Promise<void> {
       if (!held) return;
       await attempt(shorten);

@@ -3,7 +3,7 @@ import { createDatabase } from './createDatabase';
 import { createExpoDriver } from './expoDriver';
 import type { Database, OnHolding } from './types';
 
-/** Opens a file of the app's database directory, on a connection of its own. */
+/** Opens a file in the app's database directory, with its own connection. */
 export async function openDatabase(name: string, onHolding?: OnHolding): Promise<Database> {
   const connection = await openDatabaseAsync(name, { useNewConnection: true });
   return createDatabase(createExpoDriver(connection), onHolding);
@@ -12,5 +12,5 @@ export async function openDatabase(name: string, onHolding?: OnHolding): Promise
 /** The file must be closed. */
 export const deleteDatabase = (name: string): Promise<void> => deleteDatabaseAsync(name);
 
-/** A phone runs an app only once, so its files are always free. */
+/** Nothing to do: a phone runs only one copy of the app, so its files are always free. */
 export const claimDatabaseFiles = async (): Promise<void> => {};

@@ -3,7 +3,10 @@ import { type Database, DatabaseOpenElsewhereError, type OnHolding } from './typ
 import * as ownStart from './worker/startWorker';
 
 declare global {
-  /** The page's head starts the worker while the app is still being read. In development nobody has. */
+  /**
+   * Set by a script in the page's head, which starts the worker while the app is still loading. Missing in
+   * development.
+   */
   var databaseStart: typeof ownStart | undefined;
 }
 
@@ -17,12 +20,18 @@ async function callWorker() {
   return call;
 }
 
-/** Fails with `DatabaseOpenElsewhereError` when another tab has them. */
+/**
+ * Reserves the database files for this tab. Throws a `DatabaseOpenElsewhereError` when another tab has
+ * them.
+ */
 export async function claimDatabaseFiles(): Promise<void> {
   if (!(await claimFiles())) throw new DatabaseOpenElsewhereError();
 }
 
-/** Opens a file of this site's private storage; `DatabaseOpenElsewhereError` when a tab has it. */
+/**
+ * Opens a file in this site's private storage. Throws a `DatabaseOpenElsewhereError` when another tab has
+ * it.
+ */
 export async function openDatabase(name: string, onHolding?: OnHolding): Promise<Database> {
   const call = await callWorker();
   const driver = openedAhead.get(name) ?? connect(call, name);

@@ -10,14 +10,17 @@ import {
   type SqlValue,
 } from './types';
 
-/** Databases in memory outlive their connections, as files do, and reloaded modules find them. */
+/**
+ * Databases in memory stay when their connection is closed, as files do, and when a test loads the modules
+ * again.
+ */
 const registry = globalThis as { memoryDatabases?: Map<string, MemoryDatabase> };
 registry.memoryDatabases ??= new Map();
 const memoryDatabases = registry.memoryDatabases;
 
 interface MemoryDatabase {
   connection: Sqlite.Database;
-  /** The latest opening. Earlier ones are dead, as after the end of their process. */
+  /** Counts the openings. Only the connection of the latest one works. */
   opening: number;
 }
 
@@ -43,7 +46,10 @@ function openFile(path: string): { connection: () => Sqlite.Database; close: () 
   return { connection: () => connection, close: () => connection.close() };
 }
 
-/** For Node: a file in the directory that `DATABASE_DIRECTORY` names, otherwise in memory. */
+/**
+ * For Node. Opens a file in the directory `DATABASE_DIRECTORY` or, without that variable, a database in
+ * memory.
+ */
 export async function openDatabase(name: string, onHolding?: OnHolding): Promise<Database> {
   const directory = process.env.DATABASE_DIRECTORY;
   const path = name === MEMORY_DATABASE ? name : directory && join(directory, name);

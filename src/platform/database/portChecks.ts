@@ -37,7 +37,7 @@ const checks: Record<string, Check> = {
     expectEqual(await database.get('SELECT word FROM words'), null);
   },
 
-  'a batch travels as one JSON text': async (database) => {
+  'a batch of rows can be passed as one JSON text': async (database) => {
     const rows = [
       ['"密码" 🔑\\', 2 ** 52],
       ['x'.repeat(300_000), null],
@@ -48,7 +48,7 @@ const checks: Record<string, Check> = {
     expectEqual(found.map(Object.values), rows);
   },
 
-  'a refused statement says why': async (database) => {
+  'the error of a refused statement says why': async (database) => {
     const failure = await database.run('INSERT INTO words VALUES (?)', [null]).catch(String);
     expectEqual(/NOT NULL constraint failed/.test(String(failure)) || failure, true);
   },
@@ -70,7 +70,7 @@ const checks: Record<string, Check> = {
     await transaction;
   },
 
-  'a rollback takes no foreign write with it': async (database) => {
+  'a rollback keeps the writes of other callers': async (database) => {
     let foreign: Promise<unknown> = Promise.resolve();
     const failure = await database
       .transaction(async (statements) => {
@@ -84,7 +84,7 @@ const checks: Record<string, Check> = {
     expectEqual(await readWords(database), ['foreign']);
   },
 
-  'a statement that nobody waited for stays inside its transaction': async (database) => {
+  'a statement that was not awaited stays inside its transaction': async (database) => {
     await database
       .transaction(async (statements) => {
         void addWord(statements, 'late');
@@ -105,8 +105,8 @@ const checks: Record<string, Check> = {
 };
 
 /**
- * What every binding must hold to. Plain functions, so that the same checks run in Node and in a
- * page; each takes the opener of a file that it may overwrite.
+ * The checks that every SQLite binding has to pass, in Node and in a page. Each needs a function that opens
+ * a file which it may overwrite.
  */
 export const portChecks = Object.entries(checks).map(([name, check]) => ({
   name,

@@ -4,36 +4,39 @@ export type SqlValue = string | number | null;
 export interface Statements {
   /** Runs a script of several statements. */
   exec(script: string): Promise<void>;
-  /** Gives the number of rows changed. */
+  /** Returns the number of changed rows. */
   run(sql: string, parameters?: readonly SqlValue[]): Promise<number>;
   all<Row>(sql: string, parameters?: readonly SqlValue[]): Promise<Row[]>;
   /** The first row or null. The statement itself should ask for no more than one. */
   get<Row>(sql: string, parameters?: readonly SqlValue[]): Promise<Row | null>;
 }
 
-/** One connection to one file. Everything that is asked of it runs in the order of asking. */
+/** One connection to one file. Calls run in the order in which they are made. */
 export interface Database extends Statements {
   /**
-   * Commits when the operation completes and rolls back when it fails. The operation must use the
-   * statements it is given: the database itself answers nobody until the transaction has ended. It
-   * is called a second time when the database has had to leave its file meanwhile.
+   * Commits when the operation completes, and rolls back when it fails. The operation must use the
+   * statements that it gets: all other calls wait until the transaction has ended. It runs a second time if
+   * the database file has failed meanwhile and the database has moved into memory.
    */
   transaction<Result>(operation: (statements: Statements) => Promise<Result>): Promise<Result>;
   /**
-   * On a full disk changes are only held in memory. This writes them, or fails and goes on holding
-   * them.
+   * Writes the changes that are held in memory because the disk was full. If that fails, they stay held and
+   * the error is thrown.
    */
   save(): Promise<void>;
   close(): Promise<void>;
 }
 
-/** Hears which failure has made a database hold its changes, and null when they are written. */
+/**
+ * Called with the failure when a database begins to hold its changes in memory, and with null when they
+ * have been written.
+ */
 export type OnHolding = (failure: unknown) => void;
 
 /** The name of a database that has no file. */
 export const MEMORY_DATABASE = ':memory:';
 
-/** What a SQLite binding has to offer; `createDatabase` makes a `Database` of it. */
+/** The functions of a SQLite binding, from which `createDatabase` makes a `Database`. */
 export interface DatabaseDriver {
   exec(script: string): Promise<void>;
   run(sql: string, parameters: readonly SqlValue[]): Promise<number>;
@@ -41,7 +44,7 @@ export interface DatabaseDriver {
   close(): Promise<void>;
 }
 
-/** A browser lets only one tab have the file. It can be opened again once that tab is closed. */
+/** In a browser, only one tab can open the file. Other tabs can open it when that tab is closed. */
 export class DatabaseOpenElsewhereError extends Error {
   override name = 'DatabaseOpenElsewhereError';
 

@@ -2,8 +2,8 @@ import type { Reader } from '@/model/read/fields';
 import type { DesktopHostFailure, DesktopPort } from '@/platform/desktopHost/call';
 
 /**
- * A caller's account operations, each with the reader of its answer. An answer that cannot be read
- * fails the call, although the host may have done what it was asked.
+ * Returns a function that runs an account operation and reads its answer with `reader`. An invalid answer
+ * makes the call fail, although the host may have carried out the operation.
  */
 export function accountCalls(port: DesktopPort, Failure: DesktopHostFailure, invalid: string) {
   return async <Value>(operation: string, input: object, reader: Reader<Value>): Promise<Value> => {
@@ -13,5 +13,5 @@ export function accountCalls(port: DesktopPort, Failure: DesktopHostFailure, inv
   };
 }
 
-/** For an operation whose answer says nothing. */
+/** The reader for an operation whose answer has no content. */
 export const ignored: Reader<unknown> = () => null;

@@ -1,4 +1,4 @@
-/** What the desktop's host says of a call that it refused, or that failed. */
+/** The error of a call that the desktop's host refused, or that failed. */
 export interface DesktopBridgeError {
   code: string;
   message: string;
@@ -32,17 +32,17 @@ export interface DesktopDataQuery {
 
 export interface DesktopSyncFacet {
   getState(): Answer;
-  /** The listener gets an event that is still to be read. */
+  /** The listener gets an event that has not been validated. */
   subscribe(listener: (event: unknown) => void): () => void;
   command(command: DesktopSyncCommand): Answer;
 }
 
-/** A host's dialog opens and saves no larger file. */
+/** The largest file that a host's dialog opens or saves. */
 export const DESKTOP_FILE_MAX_BYTES = 100 * 1024 * 1024;
 
 export interface DesktopFileItem {
   kind: 'file' | 'directory' | 'other';
-  /** Means something to the host alone. */
+  /** An id that only the host understands. */
   handle: string;
   name: string;
   size?: number;
@@ -57,7 +57,7 @@ export interface DesktopFilesFacet {
   saveDialog(request: { suggestedName: string }): Answer<DesktopFileChoice>;
   read(request: { handle: string; offset: number; limitBytes: number }): Answer;
   write(request: { handle: string; dataBase64: string; offset: number; truncate: boolean }): Answer;
-  /** After the last page. Hosts that write each page where it belongs have no use for it. */
+  /** Called after the last page. A host that writes each page directly into the file doesn't need it. */
   finish?(request: { handle: string }): Answer<{ canShowInFolder: boolean }>;
   listDirectory?(request: { handle: string; cursor: number; limit: number }): Answer;
   showItemInFolder(request: { handle: string }): Answer;
@@ -71,7 +71,10 @@ export interface DesktopSessionFilesFacet {
   reveal(request: Record<string, unknown>): Answer;
 }
 
-/** The object that the desktop's host puts on the window; a facet may be missing or incomplete. */
+/**
+ * The object that the desktop's host puts on the window. Its members are called _facets_. A facet may be
+ * missing or incomplete.
+ */
 export interface DesktopHostBridge {
   sync: DesktopSyncFacet;
   account: { execute(request: DesktopAccountRequest): Answer };
@@ -84,7 +87,7 @@ export interface DesktopHostBridge {
   control: DesktopControlBridge;
 }
 
-/** The service of this very computer. */
+/** The state of the daemon on this computer. */
 export interface DesktopControlStatus {
   machineId?: string;
   running: boolean;
@@ -163,7 +166,10 @@ export interface DesktopControlBridge {
 const host = () =>
   (globalThis as { vantorelDesktop?: Partial<DesktopHostBridge> | null }).vantorelDesktop;
 
-/** A facet of the host with all that the caller needs of it, or null. Ask again at every call. */
+/**
+ * Returns a facet of the host, or null if one of the given members is missing. Call this each time, and
+ * don't keep the result.
+ */
 export function getDesktopFacet<Name extends keyof DesktopHostBridge>(
   name: Name,
   members: readonly (keyof DesktopHostBridge[Name])[],
@@ -172,7 +178,7 @@ export function getDesktopFacet<Name extends keyof DesktopHostBridge>(
   return facet && members.every((member) => typeof facet[member] === 'function') ? facet : null;
 }
 
-/** What the host offers of this computer itself. Its optional members are tested before use. */
+/** The facet for this computer itself. Check its optional members before using them. */
 export const getDesktopControlBridge = (): DesktopControlBridge | null => host()?.control ?? null;
 
 export function getDesktopControlAvailability(): {

@@ -1,7 +1,9 @@
 import { randomUUID } from '@/platform/crypto';
 import { type DesktopBridgeResult, getDesktopFacet } from '@/platform/desktopHost/bridge';
 
-/** A call that the desktop's host refused or could not carry out, in the host's own words. */
+/**
+ * The error of a call that the desktop's host refused or could not carry out, with the host's own message.
+ */
 export class DesktopHostError extends Error {
   override name = 'DesktopHostError';
 
@@ -22,7 +24,7 @@ export type DesktopHostFailure = new (
   action?: string,
 ) => DesktopHostError;
 
-/** The value of an answer; a failure is raised as the caller's own kind of error. */
+/** Returns the value of an answer, or throws its error as a `Failure`. */
 export function unwrapDesktopResult(
   result: DesktopBridgeResult,
   Failure: DesktopHostFailure = DesktopHostError,
@@ -33,24 +35,27 @@ export function unwrapDesktopResult(
   throw new Failure(code || 'INVALID_OUTPUT', message || unexplained, retryable === true, action);
 }
 
-let untilReady: () => Promise<void> | undefined = () => undefined;
+let waitUntilReady: () => Promise<void> | undefined = () => undefined;
 
-/** Has every port ask this first. Nothing is to be waited for without a promise. */
-export function holdDesktopCalls(until: typeof untilReady): void {
-  untilReady = until;
+/**
+ * Makes every call to the host wait for the promise that `until` returns. If it returns none, the call goes
+ * out at once.
+ */
+export function holdDesktopCalls(until: typeof waitUntilReady): void {
+  waitUntilReady = until;
 }
 
 interface DesktopPortOptions {
-  /** Begins the id of each request. Without one the ids are random. */
+  /** The start of each request's id. Without it, the ids are random. */
   prefix?: string;
   Failure: DesktopHostFailure;
-  /** What the failure says where the host lacks a facet. */
+  /** The message of the error when the host lacks a facet. */
   unavailable: string | { account?: string; sync?: string; data?: string };
 }
 
 /**
- * One caller's way to the host: gives each request an id, and gives the value of the answer, which is
- * still to be read. The host may come later than the caller, so each call looks it up.
+ * Sends calls to the host, each with its own id, and returns the values of the answers, not yet validated.
+ * Each call looks up the host, which may appear later than the port.
  */
 export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortOptions) {
   let sent = 0;
@@ -66,7 +71,7 @@ export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortO
     async account(operation: string, input: Record<string, unknown> = {}): Promise<unknown> {
       const facet = getDesktopFacet('account', ['execute']);
       if (!facet) throw missing('account');
-      await untilReady();
+      await waitUntilReady();
       return unwrapDesktopResult(
         await facet.execute({ requestId: nextId(), operation, input }),
         Failure,
@@ -76,7 +81,7 @@ export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortO
     async sync(operation: string, args: unknown[] = []): Promise<unknown> {
       const facet = getDesktopFacet('sync', ['getState', 'command', 'subscribe']);
       if (!facet) throw missing('sync');
-      await untilReady();
+      await waitUntilReady();
       return unwrapDesktopResult(
         await facet.command({ requestId: nextId(), operation, args }),
         Failure,
@@ -86,7 +91,7 @@ export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortO
     async data(method: string, args: unknown[] = []): Promise<unknown> {
       const facet = getDesktopFacet('data', ['query']);
       if (!facet) throw missing('data');
-      await untilReady();
+      await waitUntilReady();
       return unwrapDesktopResult(await facet.query({ requestId: nextId(), method, args }), Failure);
     },
   };

@@ -16,7 +16,10 @@ import {
 
 const ok = async (value: unknown): Promise<never> => ({ ok: true, value }) as never;
 
-/** Files by their handle; a folder is a list of handles. What was saved is in `saved`. */
+/**
+ * A host with these files, by their handles. A folder is a list of handles. `saved` contains the bytes of
+ * the saved file.
+ */
 function host(
   items: Record<string, Uint8Array | string[]>,
   change: Partial<DesktopFilesFacet> = {},
@@ -65,17 +68,20 @@ function host(
 
 const pattern = (length: number) => Uint8Array.from({ length }, (_, at) => at % 251);
 
-test.each([0, 262_144, 262_145])('%d bytes are read and saved as they are', async (length) => {
-  const bytes = pattern(length);
-  const { files, saved } = host({ file: bytes });
-  const picked = await pickDesktopFile(files);
-  expect(Buffer.from((await picked?.readBytes()) ?? []).equals(bytes)).toBe(true);
-  await saveDesktopFileBytes('a.bin', bytes, files);
-  expect(Buffer.from(saved).equals(Buffer.from(bytes))).toBe(true);
-  expect(await showLastDesktopSavedFileInFolder()).toBe(true);
-});
+test.each([0, 262_144, 262_145])(
+  'a file of %d bytes is read and saved unchanged',
+  async (length) => {
+    const bytes = pattern(length);
+    const { files, saved } = host({ file: bytes });
+    const picked = await pickDesktopFile(files);
+    expect(Buffer.from((await picked?.readBytes()) ?? []).equals(bytes)).toBe(true);
+    await saveDesktopFileBytes('a.bin', bytes, files);
+    expect(Buffer.from(saved).equals(Buffer.from(bytes))).toBe(true);
+    expect(await showLastDesktopSavedFileInFolder()).toBe(true);
+  },
+);
 
-test('a file over the limit is refused before anything is read of it', async () => {
+test('a file over the limit is refused before it is read', async () => {
   const sized = (size: number) => ({
     openFile: () =>
       ok({ canceled: false, item: { kind: 'file', handle: 'big', name: 'big', size } }),
@@ -91,16 +97,16 @@ test('a file over the limit is refused before anything is read of it', async () 
 
 test.each([
   ['without its padding', { dataBase64: 'YQ' }, 'desktop_file_invalid_page'],
-  ['with a byte less than it says', { bytesRead: 2 }, 'desktop_file_invalid_page'],
-  ['that ends a longer file', {}, 'desktop_file_size_changed'],
-])('a page %s fails the reading', async (_, wrong, code) => {
+  ['with one byte less than `bytesRead`', { bytesRead: 2 }, 'desktop_file_invalid_page'],
+  ['that says it is the last one, in a longer file', {}, 'desktop_file_size_changed'],
+])('reading fails at a page %s', async (_, wrong, code) => {
   const page = { offset: 0, bytesRead: 1, dataBase64: 'YQ==', eof: true, nextOffset: null };
   const { files } = host({ file: pattern(2) }, { read: () => ok({ ...page, ...wrong }) });
   const picked = await pickDesktopFile(files);
   await expect(picked?.readBytes()).rejects.toThrow(code);
 });
 
-test('a folder comes level by level, and not when it holds too much', async () => {
+test('a folder is read level by level, and refused when it contains too much', async () => {
   const files = (count: number) => Array.from({ length: count }, (_, at) => `f${at}`);
   const contents = Object.fromEntries(files(2001).map((name) => [name, pattern(1)]));
   const small = host({ ...contents, folder: ['sub', 'f0'], sub: ['f1'] }).files;
@@ -127,7 +133,7 @@ const nested = (levels: number) =>
     ]),
   );
 
-test('a source that changes on the way ends the save, and nothing can be shown of it', async () => {
+test('saving fails when the size of the source changes, and then no file can be shown in its folder', async () => {
   const { files } = host({});
   const page = (offset: number) => ({
     offset,

@@ -20,15 +20,15 @@ const LISTING_PAGE = 200;
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
-/** A file of this computer, read only as far as somebody asks. */
+/** A file on this computer. Its content is read only when it is needed. */
 export interface DesktopPickedFile {
-  /** Means something to the host alone. */
+  /** An id that only the host understands. */
   handle: string;
   name: string;
   size: number;
-  /** Its place below the chosen directory, if it came with one. */
+  /** The path below the chosen directory, if the file was chosen with one. */
   relativePath?: string;
-  /** Shorter than asked for at the end of the file. */
+  /** Returns fewer bytes than `length` at the end of the file. */
   readChunk(offset: number, length: number): Promise<Bytes>;
   readBytes(): Promise<Bytes>;
 }
@@ -40,7 +40,7 @@ export interface DesktopPickedDirectory {
 
 export interface DesktopSavedFile {
   name: string;
-  /** False where the host has saved the file but can't reveal it. */
+  /** False if the host can't show the saved file in its folder. */
   canShowInFolder: boolean;
   showInFolder(): Promise<void>;
 }
@@ -53,7 +53,7 @@ export interface DesktopFilePage {
   totalSize: number;
 }
 
-/** Every failure here is known by its code alone. */
+/** Errors in this file have only a code as their message. */
 const failure = (code: string) => new Error(code);
 const invalidPage = () => failure('desktop_file_invalid_page');
 
@@ -141,7 +141,7 @@ async function readRange(
   return joined(parts);
 }
 
-/** The whole file, if it still has the size that it was picked with. */
+/** Reads the whole file. Throws an error if its size has changed since the file was chosen. */
 export async function readDesktopFileBytes(
   files: DesktopFilesFacet,
   handle: string,
@@ -193,7 +193,7 @@ async function* entriesOf(files: DesktopFilesFacet, handle: string) {
   }
 }
 
-/** Level by level, the chosen directory's own files first. */
+/** Finds all files below the chosen directory, level by level. */
 async function walk(
   files: DesktopFilesFacet,
   chosen: DesktopFileItem,
@@ -223,13 +223,13 @@ async function walk(
   return { name: chosen.name, files: found };
 }
 
-/** Null when the person thinks better of it. */
+/** Null when the person cancels. */
 export async function pickDesktopFile(files = requireFiles()): Promise<DesktopPickedFile | null> {
   const choice = unwrap(await files.openFile());
   return choice.canceled ? null : pickedFile(files, ofKind(choice.item, 'file'));
 }
 
-/** Undefined where the host offers no directories. */
+/** Null when the person cancels, undefined if the host can't open directories. */
 export async function pickDesktopDirectory(
   files = requireFiles(),
 ): Promise<DesktopPickedDirectory | null | undefined> {
@@ -238,7 +238,7 @@ export async function pickDesktopDirectory(
   return choice.canceled ? null : walk(files, ofKind(choice.item, 'directory'));
 }
 
-/** Takes over what was dropped on the window, as the drop's event has it. */
+/** Opens a file or directory that was dropped on the window. `dropped` is the item of the drop event. */
 export async function adoptDesktopDroppedItem(
   dropped: unknown,
   files = requireFiles(),
@@ -262,7 +262,10 @@ export function splitDesktopPickedItems(
   return { files, directories };
 }
 
-/** The path of the chosen directory; undefined where the host can't tell one. */
+/**
+ * The path of the chosen directory, or null when the person cancels. Undefined if the host can't return a
+ * path.
+ */
 export async function pickDesktopProjectDirectory(
   files = requireFiles(),
 ): Promise<string | null | undefined> {
@@ -275,8 +278,8 @@ export async function pickDesktopProjectDirectory(
 let lastSaved: DesktopSavedFile | null = null;
 
 /**
- * Saves what `readPage` gives, page by page, where the person says; null when they say nowhere. Of a
- * save that fails, the host may keep the beginning.
+ * Asks the person where to save a file, then writes the pages that `readNext` returns. Null when the person
+ * cancels. After a failure, the host may keep the first part of the file.
  */
 export async function saveDesktopFileStream(
   suggestedName: string,
@@ -342,7 +345,7 @@ export async function saveDesktopFileBytes(
   return saveDesktopFileStream(suggestedName, slice, {}, files);
 }
 
-/** False when nothing was saved since the last save began. */
+/** Returns false if no file was saved, or if the latest attempt was cancelled or has failed. */
 export async function showLastDesktopSavedFileInFolder(): Promise<boolean> {
   if (!lastSaved) return false;
   await lastSaved.showInFolder();

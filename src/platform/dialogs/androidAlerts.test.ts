@@ -17,7 +17,7 @@ vi.mock('react-native', () => ({
 }));
 vi.mock('@/platform/appState', () => ({ getAppActivity: () => 'active' }));
 
-test('a second alert does not take away the first, whose button then works', () => {
+test('a second alert does not close the first one, whose button still works', () => {
   const goBack = vi.fn();
   alert('Paired', undefined, [{ text: 'OK', onPress: goBack }], { insists: true });
   alert('Upload failed');

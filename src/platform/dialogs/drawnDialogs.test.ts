@@ -29,7 +29,7 @@ test('a button may open the next dialog', () => {
   expect(drawnDialogs.getState().stack).toEqual([]);
 });
 
-test('a second press on a button that is on its way out does nothing', () => {
+test('a second press on the button of a closed dialog does nothing', () => {
   const pressed = vi.fn();
   alert('Saved', undefined, [{ text: 'Go', onPress: pressed }]);
   const dialog = top();
@@ -37,7 +37,7 @@ test('a second press on a button that is on its way out does nothing', () => {
   expect(pressed).toHaveBeenCalledOnce();
 });
 
-test('leaving a confirmation without a choice is a no', async () => {
+test('closing a confirmation without a choice means no', async () => {
   const labels = { title: 'Leave?', confirmLabel: 'Leave', cancelLabel: 'Stay' };
   const left = confirm(labels);
   dismissDialog(top());
@@ -46,7 +46,7 @@ test('leaving a confirmation without a choice is a no', async () => {
   expect([await left, await confirmed]).toEqual([false, true]);
 });
 
-test('a choice without a way to cancel stays until it is made, or its place is gone', () => {
+test('a dialog without "cancel" stays until the person has chosen, or all dialogs are closed', () => {
   alert('Pick one', undefined, [{ text: 'A' }, { text: 'B' }]);
   dismissDialog(top());
   expect(top().title).toBe('Pick one');

@@ -8,26 +8,28 @@ import type {
   Dialogs,
 } from './types';
 
-/** A dialog that the app draws itself, where the system has none that fits. */
+/** A dialog that the app draws itself, because the system has none that fits. */
 export interface DrawnDialog extends ActionSheetOptions {
   id: number;
   kind: 'alert' | 'sheet';
 }
 
-/** The last one lies on top; the ones below wait for their turn to come back. */
+/** The last dialog is shown. Those before it come back when it has closed. */
 export const drawnDialogs = createStore<{ stack: readonly DrawnDialog[] }>(() => ({ stack: [] }));
 
 let lastId = 0;
 
-/** A question, and an answer to it, may name a file or a person. */
-export const inWords = (text: string | undefined) => text && visibleSentence(text);
+/**
+ * Texts in a dialog may contain the name of a file or a person, in which invisible characters must be seen.
+ */
+export const visibleText = (text: string | undefined) => text && visibleSentence(text);
 
-export const buttonsInWords = (buttons: readonly DialogButton[]): DialogButton[] =>
+export const visibleButtons = (buttons: readonly DialogButton[]): DialogButton[] =>
   buttons.map((button) => ({ ...button, text: visibleSentence(button.text) }));
 
 let okLabel = () => 'OK';
 
-/** Gives the button of a plain notice its word in the app's language. */
+/** Sets the text of the "OK" button in the app's language. */
 export function setOkLabel(label: () => string): void {
   okLabel = label;
 }
@@ -38,9 +40,9 @@ export function drawDialog(dialog: Omit<DrawnDialog, 'id'>): void {
   lastId += 1;
   const drawn = {
     ...dialog,
-    title: inWords(dialog.title),
-    message: inWords(dialog.message),
-    buttons: buttonsInWords(dialog.buttons),
+    title: visibleText(dialog.title),
+    message: visibleText(dialog.message),
+    buttons: visibleButtons(dialog.buttons),
     id: lastId,
   };
   drawnDialogs.setState(({ stack }) => ({ stack: [...stack, drawn] }));
@@ -57,7 +59,7 @@ function leave(dialog: DrawnDialog, handler: (() => void) | undefined): void {
 export const chooseButton = (dialog: DrawnDialog, button: DialogButton): void =>
   leave(dialog, button.onPress);
 
-/** What leaving without a choice does; null when the dialog insists on one. */
+/** Returns what happens when the dialog is closed without a choice. Null if the person has to choose. */
 export function dismissHandler(
   buttons: readonly DialogButton[],
   options: AlertOptions,
@@ -74,7 +76,7 @@ export function dismissDialog(dialog: DrawnDialog): void {
   if (handler) leave(dialog, handler);
 }
 
-/** For a place that is gone: nothing that was asked there has an answer any more. */
+/** Closes all dialogs when the part of the app that has opened them is gone. */
 export function dismissDialogs(): void {
   for (const dialog of drawnDialogs.getState().stack) {
     leave(dialog, dismissHandler(dialog.buttons, dialog) ?? undefined);

@@ -2,13 +2,13 @@
 import { ActionSheetIOS, Alert, Platform } from 'react-native';
 import { getAppActivity } from '@/platform/appState';
 import {
-  buttonsInWords,
   confirmWith,
   dismissHandler,
   drawActionSheet,
   drawAlert,
-  inWords,
   okButton,
+  visibleButtons,
+  visibleText,
 } from './drawnDialogs';
 import type { DialogButton, Dialogs } from './types';
 
@@ -16,8 +16,8 @@ const isIos = Platform.OS === 'ios';
 let isAlertOpen = false;
 
 /**
- * Android's alert leaves out every button after the third, never appears when it comes while the app is
- * in the background, and closes the one before it as if the person had cancelled that.
+ * Android's own alert shows only three buttons, never appears if it is opened while the app is in the
+ * background, and cancels an alert that is already open.
  */
 const androidCanShow = (buttons: readonly DialogButton[]): boolean =>
   buttons.length <= 3 && getAppActivity() !== 'background' && !isAlertOpen;
@@ -32,9 +32,9 @@ export const alert: Dialogs['alert'] = (title, message, buttons = [okButton()], 
   isAlertOpen = true;
   const onDismiss = dismissHandler(buttons, options);
   Alert.alert(
-    inWords(title) ?? '',
-    inWords(message),
-    buttonsInWords(buttons).map((button) => ({ ...button, onPress: closing(button.onPress) })),
+    visibleText(title) ?? '',
+    visibleText(message),
+    visibleButtons(buttons).map((button) => ({ ...button, onPress: closing(button.onPress) })),
     { cancelable: onDismiss !== null, onDismiss: closing(onDismiss) },
   );
 };
@@ -50,9 +50,9 @@ export const actionSheet: Dialogs['actionSheet'] = (options) => {
   );
   ActionSheetIOS.showActionSheetWithOptions(
     {
-      title: inWords(title),
-      message: inWords(message),
-      options: buttonsInWords(buttons).map((button) => button.text),
+      title: visibleText(title),
+      message: visibleText(message),
+      options: visibleButtons(buttons).map((button) => button.text),
       cancelButtonIndex: cancelButtonIndex < 0 ? undefined : cancelButtonIndex,
       destructiveButtonIndex,
     },

@@ -1,14 +1,14 @@
 export interface DialogButton {
   text: string;
-  /** The cancelling button also answers for a tap outside, the back button and Escape. */
+  /** The "cancel" button also handles a tap outside the dialog, the back button and Escape. */
   style?: 'default' | 'cancel' | 'destructive';
   onPress?: () => void;
 }
 
 export interface AlertOptions {
-  /** Called in place of the cancelling button when the dialog is left without a choice. */
+  /** Called instead of the "cancel" button when the dialog is closed without a choice. */
   onDismiss?: () => void;
-  /** Only a button ends the dialog. */
+  /** Only a button closes the dialog. */
   insists?: boolean;
 }
 
@@ -23,14 +23,14 @@ export interface ConfirmOptions {
 export interface ActionSheetOptions extends AlertOptions {
   title?: string;
   message?: string;
-  /** In the order shown; the cancelling one stands apart at the end. */
+  /** In the order in which they are shown. The "cancel" button is apart from the others, at the end. */
   buttons: DialogButton[];
 }
 
 export interface Dialogs {
   /** The phone's alert. Without buttons it has one that says "OK" in the app's language. */
   alert(title: string, message?: string, buttons?: DialogButton[], options?: AlertOptions): void;
-  /** True when the person confirmed; every other way out is a no. */
+  /** True when the person confirms. Closing the dialog in any other way means no. */
   confirm(options: ConfirmOptions): Promise<boolean>;
   /** A list of choices at the lower edge. */
   actionSheet(options: ActionSheetOptions): void;

@@ -1,6 +1,6 @@
 import type { OutgoingFile } from '@/platform/files/types';
 
-/** Copies a file into the device's downloads. Any answer but "saved" means that it is not there. */
+/** Copies a file into the device's downloads. "unsupported" means that the file was not copied. */
 export async function saveToDownloads({
   uri,
   name,

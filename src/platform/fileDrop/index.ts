@@ -1,6 +1,9 @@
 export interface DroppedFolder {
   name: string;
-  /** All files of its tree, with their paths inside it. Stops looking once they are not wanted. */
+  /**
+   * All files in the folder and its subfolders, with their paths. Stops early when `isWanted` returns
+   * false.
+   */
   readFiles(isWanted?: () => boolean): Promise<(File & { relativePath: string })[]>;
 }
 
@@ -12,11 +15,11 @@ export interface FileDrop {
 interface DropListener {
   isWanted(place: Node): boolean;
   onDrop(drop: FileDrop, place: Node): void;
-  /** Where it would be dropped now; null once it has left the page. */
+  /** Called with the element below the dragged files, and with null when they have left the page. */
   onHover(place: Node | null): void;
 }
 
-/** Follows files and folders that are dragged over the page, until the result is called. */
+/** Follows files and folders that are dragged over the page. The returned function stops this. */
 export function followFileDrops({ isWanted, onDrop, onHover }: DropListener): () => void {
   const placeOf = ({ target }: DragEvent): Node => (target instanceof Node ? target : document);
   function hover(event: DragEvent): void {
@@ -52,8 +55,8 @@ export function followFileDrops({ isWanted, onDrop, onHover }: DropListener): ()
 }
 
 /**
- * A browser opens a file or a link that is dropped on a page in place of the page. From now on it does
- * so nowhere; text still goes into a text field.
+ * Prevents the browser from opening a dropped file or link instead of the page. Text can still be dropped
+ * on a text field.
  */
 export function stayOnDrops(): void {
   const isTextField = (target: EventTarget | null) =>
@@ -62,7 +65,8 @@ export function stayOnDrops(): void {
     const { dataTransfer, target, defaultPrevented } = event;
     if (defaultPrevented || !dataTransfer) return;
     const { types } = dataTransfer;
-    // A link without its text goes into no field: the browser opens it from there too.
+    // A link without text is refused here too, because the browser would open it even when it is dropped on
+    // a text field.
     if (isTextField(target) && types.includes('text/plain') && !types.includes('Files')) return;
     event.preventDefault();
     dataTransfer.dropEffect = 'none';
@@ -71,26 +75,30 @@ export function stayOnDrops(): void {
   window.addEventListener('drop', refuse);
 }
 
-/** For a frame that has told that something is dragged over it: this now goes to the page behind. */
-export function standAside(frame: HTMLElement): void {
+/**
+ * Call this when a frame reports that something is dragged over it. The page around the frame then gets the
+ * drag events.
+ */
+export function letDragsThrough(frame: HTMLElement): void {
   frame.style.pointerEvents = 'none';
   const comeBack = () => {
     frame.style.pointerEvents = 'auto';
   };
-  // None comes while something is dragged.
+  // This event doesn't come while something is dragged, so it marks the end.
   window.addEventListener('pointerover', comeBack, { once: true });
 }
 
 /**
- * What is dropped on a frame never reaches this page, and the browser opens it instead. So there are
- * none for the mouse while it is outside of the window, where every dragged file comes from; but those
- * that tell what is dragged over them (`standAside`) are there for every finger.
+ * A file that is dropped on an iframe never reaches this page, and the browser would open it. Dragged files
+ * come from outside the window. So iframes ignore the pointer from the moment when it leaves the window
+ * until the mouse moves over the page again. The rule doesn't apply to the app's own frames (`webFrame`),
+ * which use `letDragsThrough`. Otherwise the first tap on them could be lost.
  */
 function passOverFrames(): () => void {
   const rule = document.createElement('style');
   rule.textContent = 'iframe { pointer-events: none }';
   const pass = () => document.head.append(rule);
-  // None comes while something is dragged.
+  // This event doesn't come while something is dragged.
   const stop = () => rule.remove();
   const { documentElement: page } = document;
   page.addEventListener('mouseleave', pass);
@@ -104,7 +112,7 @@ function passOverFrames(): () => void {
   };
 }
 
-/** To be asked while the event lasts: afterwards the browser has forgotten the folders. */
+/** Call this during the drop event, because the browser forgets the folders afterwards. */
 export function contentsOf({ items }: DataTransfer): FileDrop {
   const drop: FileDrop = { files: [], folders: [] };
   for (const item of items) {
@@ -135,7 +143,7 @@ const folderOf = (root: FileSystemDirectoryEntry): DroppedFolder => ({
   },
 });
 
-/** A browser gives them in parts; an empty one is the last. */
+/** A browser returns the entries in parts. An empty part means that there are no more. */
 async function entriesOf(folder: FileSystemDirectoryEntry, isWanted: () => boolean) {
   const reader = folder.createReader();
   const entries: FileSystemEntry[] = [];
@@ -152,5 +160,5 @@ async function entriesOf(folder: FileSystemDirectoryEntry, isWanted: () => boole
 const fileOf = (entry: FileSystemFileEntry) =>
   new Promise<File>((give, fail) => entry.file(give, fail));
 
-/** Under which the page itself can show and read the file. */
+/** An address under which this page can show and read the file. */
 export const addressOfFile = (file: Blob): string => URL.createObjectURL(file);

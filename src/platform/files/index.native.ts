@@ -8,7 +8,10 @@ const describe = (file: File): CachedFile => ({
   modifiedAt: file.lastModified,
 });
 
-/** The library leaves "[", "|" and "^" in an address as they are, and Android then refuses it. */
+/**
+ * Encodes a file's name for an address. The library itself doesn't encode "[", "|" and "^", and Android
+ * then refuses the address.
+ */
 const encoded = (name: string) =>
   encodeURIComponent(name).replace(/[!'*~]/g, (mark) => `%${mark.charCodeAt(0).toString(16)}`);
 
@@ -57,15 +60,15 @@ export function cacheFolder(folderName: string): CacheFolder {
 const PIECE = 4 * 1024 * 1024;
 
 /**
- * A file of this device: one of the cache, or one that a picker gave. The library's `bytes()` would hold
- * all of it twice in Android's own heap, where a video of a minute has no room.
+ * Reads a file from the cache or from a picker. The library's `bytes()` would keep the whole file twice in
+ * Android's heap, which is too small for a video of one minute.
  */
 export async function readFileBytes(uri: string): Promise<Uint8Array<ArrayBuffer>> {
   const handle = new File(uri).open(FileMode.ReadOnly);
   try {
     const bytes = new Uint8Array(handle.size ?? 0);
     for (let at = 0; at < bytes.length; ) {
-      // Each piece holds up the app while it is read.
+      // The app is blocked while a piece is read, so there is a short break before the next one.
       if (at > 0) await delay(0);
       const piece = handle.readBytes(Math.min(PIECE, bytes.length - at));
       if (piece.length === 0) throw new Error('The file has become shorter');

@@ -1,5 +1,4 @@
 import { base64ToBytes } from '@/model/text/base64';
-import { inertSvg } from './inertSvg';
 import type { CachedFile, CacheFolder } from './types';
 
 interface HeldFile {
@@ -19,7 +18,9 @@ const describe = (name: string, { blob, modifiedAt }: HeldFile): CachedFile => (
 
 const folders = new Map<string, CacheFolder>();
 
-/** The files are blobs. Where the browser grants a cache storage, they outlive the page in it. */
+/**
+ * The files are blobs. If the browser has a cache storage, they are also kept there when the page closes.
+ */
 export function cacheFolder(folderName: string): CacheFolder {
   const folder = folders.get(folderName) ?? createFolder(folderName);
   folders.set(folderName, folder);
@@ -59,7 +60,7 @@ function createFolder(folderName: string): CacheFolder {
     forget(name);
     files.set(name, file);
     const headers = { [MODIFIED_AT]: String(file.modifiedAt) };
-    // With the storage full the file still serves as long as the page lives.
+    // If the storage is full, the file is still available until the page closes.
     await storage
       ?.put(uri + encodeURIComponent(name), new Response(file.blob, { headers }))
       .catch(() => {});
@@ -99,7 +100,7 @@ function createFolder(folderName: string): CacheFolder {
     },
     async imageUriOf(name) {
       const file = await held(name);
-      // Browsers know every other kind of picture by its first bytes.
+      // Browsers recognise all other kinds of pictures by their first bytes, whatever the type says.
       const picture = name.endsWith('.svg')
         ? inertSvg(await file.blob.text())
         : new Blob([file.blob], { type: 'image/jpeg' });
@@ -114,12 +115,33 @@ function createFolder(folderName: string): CacheFolder {
   };
 }
 
-/** A file of this device: one of the cache, or one that a picker gave. */
+/**
+ * Puts an SVG as a picture into another SVG of the same size, so that its scripts don't run. Otherwise an
+ * SVG that is opened in a tab could read the person's tokens, because a blob address has the app's origin.
+ */
+function inertSvg(source: string): Blob {
+  const root = /<svg\b[^<>]*>/.exec(source)?.[0] ?? '';
+  const measure = (name: string) =>
+    new RegExp(`\\s${name}\\s*=\\s*["']([\\w\\s.,%+-]+)["']`).exec(root)?.[1]?.trim();
+  const [, , boxWidth, boxHeight] = measure('viewBox')?.split(/[\s,]+/) ?? [];
+  const size = Object.entries({
+    width: measure('width'),
+    height: measure('height'),
+    viewBox: boxHeight && `0 0 ${boxWidth} ${boxHeight}`,
+  }).flatMap(([name, value]) => (value ? `${name}="${value}"` : []));
+  const href = `data:image/svg+xml,${encodeURIComponent(source)}`;
+  const picture = `<image width="100%" height="100%" href="${href}"/>`;
+  return new Blob([`<svg xmlns="http://www.w3.org/2000/svg" ${size.join(' ')}>${picture}</svg>`], {
+    type: 'image/svg+xml',
+  });
+}
+
+/** Reads a file from the cache or from a picker. */
 export async function readFileBytes(uri: string): Promise<Uint8Array<ArrayBuffer>> {
   return new Uint8Array(await (await fetch(uri)).arrayBuffer());
 }
 
-/** In bytes. A blob is only a handle, so the file stays out of the page's memory. */
+/** In bytes. Reading the blob's size doesn't load the file into memory. */
 export async function readFileSize(uri: string): Promise<number> {
   return (await (await fetch(uri)).blob()).size;
 }

@@ -6,7 +6,7 @@ export interface CachedFile {
   modifiedAt: number | null;
 }
 
-/** A folder in the app's cache. It is made when it is needed, and the system may empty it. */
+/** A folder in the app's cache. It is created when it is needed, and the system may empty it. */
 export interface CacheFolder {
   readonly uri: string;
   /** Its files, without folders. */
@@ -15,19 +15,22 @@ export interface CacheFolder {
   /** Replaces a file of that name. */
   write(name: string, content: Uint8Array<ArrayBuffer> | string): Promise<void>;
   appendBase64(name: string, data: string): Promise<void>;
-  /** For reading the file. */
+  /** The address for reading the file. */
   uriOf(name: string): Promise<string>;
-  /** For drawing it. Changes with the file, because image views remember pictures by address. */
+  /**
+   * The address for showing the file as a picture. It changes with the file, because image views cache
+   * pictures by their address.
+   */
   imageUriOf(name: string): Promise<string>;
-  /** A missing file is no failure. */
+  /** Does nothing if there is no such file. */
   remove(name: string): Promise<void>;
   /** Deletes everything in it that can be deleted. */
   clear(): Promise<void>;
 }
 
-/** A file of the cache on its way out of the app. */
+/** A file of the cache that is shared or saved outside the app. */
 export interface OutgoingFile {
-  /** As `uriOf` gives it. */
+  /** The result of `uriOf`. */
   uri: string;
   name: string;
   mimeType: string;

@@ -7,7 +7,7 @@ function chunk(type: string, data: ArrayLike<number>): number[] {
   return [...length, ...Buffer.from(type), ...Array.from(data), 0, 0, 0, 0];
 }
 
-/** Three pixels by as many lines as are given, each with its filter in front. */
+/** A PNG that is three pixels wide. Each line begins with its filter. */
 function png(kindOfColour: number, lines: number[][]): Uint8Array {
   const packed = zlibSync(Uint8Array.from(lines.flat()));
   return Uint8Array.from([
@@ -20,8 +20,8 @@ function png(kindOfColour: number, lines: number[][]): Uint8Array {
   ]);
 }
 
-test('every line comes back, whichever filter it was written with', () => {
-  // Each line is 10 20 30, 40 50 60, 70 80 90 once its filter is undone.
+test('a line is decoded with each of the five filters', () => {
+  // Without its filter, each line is 10 20 30, 40 50 60, 70 80 90.
   const picture = decodePng(
     png(2, [
       [0, 10, 20, 30, 40, 50, 60, 70, 80, 90],
@@ -36,11 +36,11 @@ test('every line comes back, whichever filter it was written with', () => {
   expect([...picture.data]).toEqual([line, line, line, line, line].flat());
 });
 
-test('what is transparent becomes white', () => {
+test('transparent pixels become white', () => {
   const { data } = decodePng(png(6, [[0, 0, 0, 0, 0, 0, 0, 0, 255, 9, 9, 9, 0]]));
   expect([...data]).toEqual([255, 255, 255, 255, 0, 0, 0, 255, 255, 255, 255, 255]);
 });
 
-test('a picture of another kind is refused', () => {
+test('a PNG with a palette is refused', () => {
   expect(() => decodePng(png(3, [[0, 1, 2, 3]]))).toThrow('not supported');
 });

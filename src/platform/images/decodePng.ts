@@ -4,10 +4,10 @@ import type { Pixels } from './types';
 const SIGNATURE_BYTES = 8;
 /** Length and type before a chunk's data, and a checksum behind it. */
 const CHUNK_FRAME_BYTES = 12;
-/** Bytes a pixel, by the kind of colour. */
+/** Bytes per pixel, by the PNG's colour type. */
 const PIXEL_BYTES: Record<number, number> = { 2: 3, 6: 4 };
 
-/** Reads the PNGs that a phone writes: eight bits a colour, not interlaced, and without a palette. */
+/** Reads the PNGs that a phone writes: eight bits per colour, not interlaced, and without a palette. */
 export function decodePng(file: Uint8Array): Pixels {
   const view = new DataView(file.buffer, file.byteOffset, file.byteLength);
   const packed: Uint8Array[] = [];
@@ -50,17 +50,20 @@ function joined(parts: readonly Uint8Array[]): Uint8Array {
   return whole;
 }
 
-/** A line is stored as its difference from what its filter foretells. */
+/**
+ * A line is stored as the difference from a prediction, which depends on the line's filter. This adds the
+ * prediction.
+ */
 function restore(line: Uint8Array, above: Uint8Array, filter: number, step: number): void {
   for (let at = 0; at < line.length; at++) {
     const left = line[at - step] ?? 0;
     const up = above[at] ?? 0;
     const corner = above[at - step] ?? 0;
-    line[at] = (line[at] ?? 0) + foretold(filter, left, up, corner);
+    line[at] = (line[at] ?? 0) + predicted(filter, left, up, corner);
   }
 }
 
-function foretold(filter: number, left: number, up: number, corner: number): number {
+function predicted(filter: number, left: number, up: number, corner: number): number {
   if (filter === 1) return left;
   if (filter === 2) return up;
   if (filter === 3) return (left + up) >> 1;
@@ -71,7 +74,7 @@ function foretold(filter: number, left: number, up: number, corner: number): num
   return fromUp <= fromCorner ? up : corner;
 }
 
-/** On white: what is transparent would be read as black. */
+/** Puts the pixels on white, because transparent parts would be read as black. */
 function paint(pixels: Uint8ClampedArray, line: Uint8Array, step: number): void {
   for (let from = 0, to = 0; from < line.length; from += step, to += 4) {
     const cover = step === 4 ? (line[from + 3] ?? 0) / 255 : 1;

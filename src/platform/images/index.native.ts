@@ -8,16 +8,16 @@ import {
 import { Image } from 'react-native';
 import { os } from '@/platform/os';
 import { decodePng } from './decodePng';
-import { encodeBmp } from './encodeBmp';
-import type { ImageAction, PictureSize, ThumbnailOptions } from './types';
+import type { ImageAction, PictureSize, Pixels, ThumbnailOptions } from './types';
 
-/** Android's JPEG is black where the picture was transparent, and dark lines would vanish there. */
+/**
+ * On Android, a JPEG would be black where the picture was transparent, and dark lines would vanish there.
+ */
 const THUMBNAIL_FORMAT = os === 'android' ? SaveFormat.WEBP : SaveFormat.JPEG;
 
 export const makeThumbnail = (uri: string, { width, quality }: ThumbnailOptions) =>
   edit(uri, [{ resize: { width } }], { format: THUMBNAIL_FORMAT, compress: quality });
 
-/** Fails for a file that is no picture. */
 export const readPictureSize = (uri: string): Promise<PictureSize> => Image.getSize(uri);
 
 export async function editToJpeg(uri: string, actions: readonly ImageAction[], quality: number) {
@@ -27,14 +27,14 @@ export async function editToJpeg(uri: string, actions: readonly ImageAction[], q
   return edit(file.uri, [], options).finally(() => file.delete());
 }
 
-/** Pixels. A larger picture would hold up a phone's script engine for seconds. */
+/** In pixels. A larger picture would block a phone's JavaScript engine for seconds. */
 const WIDTH_ON_WHITE = 512;
-/** What stands at byte 25 of a PNG that may be transparent. */
+/** The value of byte 25 in a PNG that may be transparent. */
 const COLOURS_WITH_ALPHA = 6;
 
 /**
- * The edited picture on a white ground, as a file for Android's picture editor, which has no such step.
- * Null for a picture without transparency.
+ * Edits the picture and puts it on white, which Android's picture editor can't do. Returns a file for that
+ * editor, or null for a picture without transparency.
  */
 async function putOnWhite(uri: string, actions: readonly ImageAction[]): Promise<File | null> {
   const resize = { width: WIDTH_ON_WHITE };
@@ -42,6 +42,27 @@ async function putOnWhite(uri: string, actions: readonly ImageAction[]): Promise
   if (png[25] !== COLOURS_WITH_ALPHA) return null;
   const file = new File(Paths.cache, 'on-white.bmp');
   file.write(encodeBmp(decodePng(png)));
+  return file;
+}
+
+const BMP_HEADER_BYTES = 66;
+
+/** Returns a BMP file, which contains the unchanged pixels after a header. */
+function encodeBmp({ data, width, height }: Pixels): Uint8Array<ArrayBuffer> {
+  const file = new Uint8Array(BMP_HEADER_BYTES + data.length);
+  const header = new DataView(file.buffer);
+  const set = (at: number, ...values: number[]) => {
+    for (const [index, value] of values.entries()) header.setInt32(at + index * 4, value, true);
+  };
+  file.set([0x42, 0x4d]);
+  set(2, file.length);
+  set(10, BMP_HEADER_BYTES);
+  // A negative height means that the top line comes first.
+  set(14, 40, width, -height);
+  // One layer with 32 bits per pixel, and the positions of red, green and blue in them.
+  set(26, 1 | (32 << 16), 3);
+  set(54, 0xff, 0xff00, 0xff0000);
+  file.set(data, BMP_HEADER_BYTES);
   return file;
 }
 
@@ -58,7 +79,7 @@ function edit(
   return save(context, options);
 }
 
-/** No edge is longer than `longest`. */
+/** The result has no edge that is longer than `longest`. */
 export async function shrinkToPng(uri: string, longest: number): Promise<Uint8Array<ArrayBuffer>> {
   const loading = ImageManipulator.manipulate(uri);
   const image = await loading.renderAsync().finally(() => loading.release());
@@ -75,7 +96,7 @@ async function save(
 ): Promise<Uint8Array<ArrayBuffer>> {
   const image = await context.renderAsync().finally(() => context.release());
   const saved = await image.saveAsync(options).finally(() => image.release());
-  // The manipulator only writes files, and would leave one behind for every picture.
+  // The manipulator can only write to a file. The file is deleted after it has been read.
   const file = new File(saved.uri);
   return file.bytes().finally(() => file.delete());
 }

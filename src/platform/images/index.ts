@@ -5,7 +5,7 @@ type Picture = ImageBitmap | OffscreenCanvas;
 export const makeThumbnail = (uri: string, { width, quality }: ThumbnailOptions) =>
   editToJpeg(uri, [{ resize: { width } }], quality);
 
-/** Fails for a file that is no picture. */
+/** Throws an error for a file that is not a picture. */
 export async function readPictureSize(uri: string): Promise<PictureSize> {
   const image = new Image();
   image.src = uri;
@@ -13,7 +13,7 @@ export async function readPictureSize(uri: string): Promise<PictureSize> {
   return { width: image.naturalWidth, height: image.naturalHeight };
 }
 
-/** Applies the actions in their order. Fails for a file that is no picture. */
+/** Applies the actions in their order. Throws an error for a file that is not a picture. */
 export async function editToJpeg(
   uri: string,
   actions: readonly ImageAction[],
@@ -36,7 +36,7 @@ function draw(picture: Picture, action: ImageAction): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height);
   const drawing = canvas.getContext('2d');
   if (!drawing) throw new Error('The picture is too large to draw');
-  // JPEG knows no transparency, and dark lines would vanish on the black that it gives instead.
+  // A JPEG has no transparency. Transparent parts would become black, and dark lines would vanish there.
   drawing.fillStyle = 'white';
   drawing.fillRect(0, 0, width, height);
   drawing.imageSmoothingQuality = 'high';

@@ -5,7 +5,7 @@ export interface PictureSize {
 }
 
 export interface ThumbnailOptions {
-  /** Pixels; the height follows from the picture's proportions. */
+  /** In pixels. The height follows from the picture's proportions. */
   width: number;
   /** From 0 to 1. */
   quality: number;
@@ -16,7 +16,7 @@ export type ImageAction =
   | { crop: { originX: number; originY: number; width: number; height: number } }
   | { resize: { width: number; height?: number } };
 
-/** Four bytes a pixel, row by row. */
+/** Four bytes per pixel, row by row. */
 export interface Pixels {
   data: Uint8ClampedArray;
   width: number;

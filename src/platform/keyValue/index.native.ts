@@ -11,9 +11,12 @@ export const keyValue: KeyValueStore & { clear(): Promise<void> } = {
 
 export const { getItem, setItem, removeItem, clear } = keyValue;
 
-/** Takes the text of old values out of the store's file, where SQLite leaves it. */
+/**
+ * Removes the text of old values from the store's file. SQLite leaves it there when a value is changed or
+ * deleted.
+ */
 export async function eraseOldValues(): Promise<void> {
   const file = await openDatabaseAsync('ExpoSQLiteStorage', { useNewConnection: true });
-  // The store may be writing on its own connection.
+  // Waits, because the store may be writing on its own connection.
   await file.execAsync('PRAGMA busy_timeout = 5000; VACUUM').finally(() => file.closeAsync());
 }

@@ -1,6 +1,6 @@
 import type { KeyValueStore } from './types';
 
-/** Node has no local storage; there the documents live as long as the process. */
+/** Node has no local storage, so there the values are kept in memory. */
 const memory = new Map<string, string>();
 const inMemory: Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'clear'> = {
   getItem: (key) => memory.get(key) ?? null,
@@ -19,5 +19,5 @@ export const keyValue: KeyValueStore & { clear(): Promise<void> } = {
 
 export const { getItem, setItem, removeItem, clear } = keyValue;
 
-/** A browser clears up by itself, and lets nobody hurry it. */
+/** Nothing to do: a browser removes old values by itself. */
 export const eraseOldValues = async (): Promise<void> => {};

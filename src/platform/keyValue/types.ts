@@ -1,4 +1,7 @@
-/** Whole documents under text keys. Every call may fail: a full disk, a locked profile. */
+/**
+ * Stores whole documents. Every call may fail, for example because the disk is full or the browser's
+ * profile is locked.
+ */
 export interface KeyValueStore {
   getItem(key: string): Promise<string | null>;
   setItem(key: string, value: string): Promise<void>;

@@ -1,10 +1,10 @@
-/** What a page tells its cage at each start. */
+/** The message that a page sends to its cage each time it starts. */
 const STARTED = 'cage:started';
 
 /**
- * Runs in the page before its own scripts. Links stay where they are, but for anchors, and what is
- * dropped on the page is not opened. Storage, which a sandbox denies with an error that would end most
- * scripts, lasts as long as the page.
+ * Runs in the page before its own scripts. Only links to a place in the same page work, and dropped files
+ * are not opened. In a sandbox, access to storage throws an error that would stop most scripts, so the page
+ * gets a storage that lasts until it closes.
  */
 const prelude = `<base href="about:srcdoc"><script>(() => {
   parent.postMessage('${STARTED}', '*');
@@ -28,14 +28,15 @@ const prelude = `<base href="about:srcdoc"><script>(() => {
 })();</script>`;
 
 /**
- * Holds a page that has scripts, in a sandbox of which its policy refuses every navigation. A
- * browser has no other way to refuse one, and Android's web view asks about no posted form and
- * lets a page go when the app takes a quarter of a second to answer.
+ * The document around a page with scripts. The page runs in a sandboxed iframe, and this document's
+ * security policy refuses every navigation. There is no other safe way: Android's web view doesn't ask the
+ * app about a posted form, and lets the page go if the app needs a quarter of a second to answer.
  *
- * A refused navigation still ends the page. It is put back without its scripts, so it cannot loop.
- * So is one that keeps reloading itself, which no policy refuses.
+ * A refused navigation still removes the page. The page is then shown again without its scripts, so that
+ * this can't repeat. The same is done with a page that keeps reloading itself, which no policy refuses.
  *
- * The page arrives as messages (`cageMessages`), because Android loads no document over some 15 MB.
+ * The page arrives as messages (`cageMessages`), because Android loads no document of more than about 15
+ * MB.
  */
 export const CAGE = `<!doctype html>
 <meta charset="utf-8">
@@ -68,17 +69,18 @@ export const CAGE = `<!doctype html>
 
 const PIECE = 512 * 1024;
 
-/** The page in pieces; the empty one says that it is whole. */
+/** The page in pieces. An empty piece means that the page is complete. */
 export function cageMessages(html: string): string[] {
-  // Such a frame's document is in standards mode wherever its doctype stands.
+  // The prelude can stand before the page's doctype, because a `srcdoc` document is always in standards
+  // mode.
   const messages = [prelude];
   for (let at = 0; at < html.length; at += PIECE) messages.push(html.slice(at, at + PIECE));
   return [...messages, ''];
 }
 
 /**
- * For a web view: the only addresses that its own document and the caged one have. iOS may write
- * the "#" of such an address as "%23".
+ * Whether a web view may load this address. Only the cage and the page inside have such an address. iOS may
+ * write its "#" as "%23".
  */
 export const safeWebViewNavigation = (url: string): boolean =>
   /^(about:(blank|srcdoc)((#|%23).*)?)?$/.test(url);

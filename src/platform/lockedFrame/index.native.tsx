@@ -6,12 +6,12 @@ import { useFrameLife } from '@/platform/webFrame/useFrameLife';
 import { CAGE, cageMessages, safeWebViewNavigation } from './cage';
 import type { LockedFrameProps } from './types';
 
-/** Without `onMessage` the view has no bridge. */
+/** There is no `onMessage`, so the page can't send anything to the app. */
 const locked: WebViewProps = {
-  // An address that is not listed here would be handed to the system instead of being refused.
+  // All addresses are listed here, because the system would open any other one instead of refusing it.
   originWhitelist: ['*'],
   onShouldStartLoadWithRequest: ({ url }) => safeWebViewNavigation(url),
-  // On Android this would delete the cookies of the whole app.
+  // On Android, this would delete the cookies of the whole app.
   incognito: os === 'ios',
   sharedCookiesEnabled: false,
   thirdPartyCookiesEnabled: false,
@@ -48,7 +48,7 @@ export function LockedFrame(props: LockedFrameProps) {
       javaScriptEnabled={scripts}
       onLoad={fill}
       onError={onError}
-      // A page that ended its process is not started again: it would do so for ever.
+      // A page whose process has ended is not started again, because this could repeat without end.
       onRenderProcessGone={onError}
       onContentProcessDidTerminate={onError}
       accessibilityLabel={title}

@@ -1,14 +1,14 @@
 /**
- * A frame for what a stranger may have written. The page has no way to the app, its storage, its
- * cookies or the device's files; it opens no window, and no other page takes its place.
+ * Shows a page that a stranger may have written. The page can't reach the app, its storage, its cookies or
+ * the device's files. It can't open a window or load another page.
  */
 export interface LockedFrameProps {
   /** The whole document. A new text replaces the page. */
   html: string;
   scripts?: boolean;
-  /** Read out for the frame by screen readers. */
+  /** The frame's name for screen readers. */
   title: string;
-  /** Shows until the page has drawn, and wherever it draws nothing. */
+  /** Visible until the page has been drawn, and wherever the page draws nothing. */
   background: string;
   onError?: () => void;
   testID?: string;

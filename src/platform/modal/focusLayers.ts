@@ -2,40 +2,47 @@ import { isForInputMethod } from '@/model/screen/keyboardShortcut';
 import { announcementLine } from '@/platform/screenReader';
 import { focusWebModal, isShown, restoreWebModalFocus, trapWebModalTabKey } from './webModalFocus';
 
-/** Where the focus was, so that it finds back even when that is gone. */
+/** A position of the focus. The focus can return there even when the control itself has been removed. */
 export interface Place {
-  /** The control, and what it lay in, from the inside out. */
+  /** The control and the elements around it, from the inside out. */
   path: readonly HTMLElement[];
-  /** For a control in a modal: where that was opened from. */
+  /** For a control in a modal: the position from which the modal was opened. */
   before: Place | null;
 }
 
 interface Layer {
   element: HTMLElement;
   opener: Place | null;
-  /** Where the focus was last. */
+  /** The last position of the focus in this modal. */
   place: Place | null;
-  /** Escape was pressed. */
+  /** Called when Escape is pressed. */
   onRequestClose(): void;
 }
 
-/** The modals that are open. The last one is on top, and alone may have the focus. */
+/** The open modals. The last one is on top, and only this one may have the focus. */
 const layers: Layer[] = [];
 
-/** What closes in this moment, and who gets its focus: the first one that takes it. */
+/**
+ * The modals that are closing at this moment, and the positions that may get their focus, in order of
+ * preference.
+ */
 let closing: { elements: HTMLElement[]; heirs: Place[] } | null = null;
 
 export const isModalOpen = (): boolean => layers.length > 0;
 
-/** Whoever moves through the page without the focus, as a screen reader does, meets the top alone. */
-function shieldPage(): void {
+/**
+ * Makes everything except the top modal inert. A screen reader moves without the focus, and could otherwise
+ * leave the modal.
+ */
+function makeRestInert(): void {
   const top = layers.at(-1)?.element;
   for (const part of document.body.children) {
     (part as HTMLElement).inert = !!top && part !== top && part !== announcementLine;
   }
 }
 
-const isAdrift = (): boolean => !document.activeElement || document.activeElement === document.body;
+const isFocusLost = (): boolean =>
+  !document.activeElement || document.activeElement === document.body;
 
 function placeOf(control: HTMLElement): Place {
   const path: HTMLElement[] = [];
@@ -45,10 +52,10 @@ function placeOf(control: HTMLElement): Place {
   return { path, before: layers.find(({ element }) => element.contains(control))?.opener ?? null };
 }
 
-/** For a modal that is about to open. */
+/** The position to which the focus returns when a modal that opens now has closed. */
 export function currentPlace(): Place | null {
   const { activeElement } = document;
-  if (isAdrift() || !(activeElement instanceof HTMLElement)) return closing?.heirs[0] ?? null;
+  if (isFocusLost() || !(activeElement instanceof HTMLElement)) return closing?.heirs[0] ?? null;
   return placeOf(activeElement);
 }
 
@@ -58,15 +65,15 @@ const isInReach = (element: HTMLElement): boolean =>
 const takesFocus = (element: HTMLElement): boolean =>
   isInReach(element) && restoreWebModalFocus(element) && document.activeElement === element;
 
-/** A part of the page that has the focus in place of a control. */
+/** An element that has the focus because the focused control was removed. */
 let standIn: HTMLElement | null = null;
 
-/** Nobody has chosen where it is, and whoever has a good place for it may take it. */
+/** True if the focus is on no visible control, so that it may be moved to a better place. */
 export const isFocusFree = (): boolean =>
-  isAdrift() || document.activeElement === standIn || !isShown(document.activeElement);
+  isFocusLost() || document.activeElement === standIn || !isShown(document.activeElement);
 
-/** The next Tab goes on from there, and Enter presses nothing. */
-function standsIn(region: HTMLElement): boolean {
+/** Focuses an element that is not a control. The next Tab goes on from there, and Enter does nothing. */
+function focusRegion(region: HTMLElement): boolean {
   if (!isInReach(region) || region.tabIndex >= 0) return false;
   const isOurs = !region.hasAttribute('tabindex');
   if (isOurs) region.tabIndex = -1;
@@ -84,7 +91,10 @@ function standsIn(region: HTMLElement): boolean {
   return false;
 }
 
-/** To the control, else to that which opened what is gone, else to what stood around them. */
+/**
+ * Moves the focus to the first control that can take it: the control of a position, or one from which its
+ * modal was opened. If there is none, focuses an element around them.
+ */
 function returnTo(places: readonly Place[]): void {
   const all = places.flatMap((place) => {
     const chain = [place];
@@ -92,11 +102,14 @@ function returnTo(places: readonly Place[]): void {
     return chain;
   });
   if (all.some(({ path: [control] }) => control && takesFocus(control))) return;
-  if (isAdrift()) all.some(({ path }) => path.slice(1).some(standsIn));
+  if (isFocusLost()) all.some(({ path }) => path.slice(1).some(focusRegion));
 }
 
-/** After the page has changed, and before the next key. */
-function atClosing(): NonNullable<typeof closing> {
+/**
+ * Collects the modals that close at the same time. The focus moves when the page has changed, before the
+ * next key press.
+ */
+function collectClosing(): NonNullable<typeof closing> {
   if (closing) return closing;
   const now = { elements: [], heirs: [] };
   closing = now;
@@ -104,15 +117,18 @@ function atClosing(): NonNullable<typeof closing> {
     const { elements, heirs } = now as NonNullable<typeof closing>;
     closing = null;
     const { activeElement } = document;
-    // Somebody may have moved it already.
-    if (isAdrift() || elements.some((one) => one.contains(activeElement))) returnTo(heirs);
+    // The focus may have been moved already.
+    if (isFocusLost() || elements.some((one) => one.contains(activeElement))) returnTo(heirs);
   });
   return now;
 }
 
-/** For a modal that closes: in place of the control that had the focus when it opened. */
+/**
+ * Call this when a modal closes, to focus this control instead of the one that had the focus when the modal
+ * opened.
+ */
 export function giveFocusBackTo(control: unknown): void {
-  if (control instanceof HTMLElement) atClosing().heirs.unshift(placeOf(control));
+  if (control instanceof HTMLElement) collectClosing().heirs.unshift(placeOf(control));
 }
 
 function holdFocus({ target }: FocusEvent): void {
@@ -132,7 +148,7 @@ function answerKey(event: KeyboardEvent): void {
   top.onRequestClose();
 }
 
-/** On the way down, because text fields keep their key presses to themselves. */
+/** Listens in the capture phase, because text fields stop the propagation of their key presses. */
 function answerKeyInField(event: KeyboardEvent): void {
   if (event.target instanceof Element && event.target.matches('input, textarea')) answerKey(event);
 }
@@ -149,7 +165,7 @@ function rest(): void {
   document.removeEventListener('keydown', answerKeyInField, true);
 }
 
-/** Brings the focus into a modal and holds it there, until the returned function gives it back. */
+/** Moves the focus into a modal and keeps it there. The returned function gives the focus back. */
 export function openFocusLayer(
   element: HTMLElement,
   opener: Place | null,
@@ -164,9 +180,9 @@ export function openFocusLayer(
   } else {
     focusWebModal(element);
   }
-  shieldPage();
+  makeRestInert();
 
-  // The control that had the focus may vanish, as a row does with its page, or rest for a while.
+  // The focused control may be removed, such as a row when its page changes, or be disabled for a while.
   const keepFocus = () => {
     if (layers.at(-1) === layer && layer.place && isFocusFree()) returnTo([layer.place]);
   };
@@ -181,8 +197,8 @@ export function openFocusLayer(
     observer.disconnect();
     layers.splice(layers.indexOf(layer), 1);
     if (layers.length === 0) rest();
-    shieldPage();
-    const { elements, heirs } = atClosing();
+    makeRestInert();
+    const { elements, heirs } = collectClosing();
     elements.push(element);
     if (opener) heirs.push(opener);
   };

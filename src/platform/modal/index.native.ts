@@ -1,4 +1,4 @@
 export { Modal } from 'react-native';
 
-/** A field that is focused beneath a modal on its way out gets no keyboard. */
+/** True because a field that gets the focus while a modal is still closing opens no keyboard. */
 export const leavingModalHoldsFocus = true;

@@ -2,13 +2,12 @@ import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { type ModalProps, StyleSheet, View } from 'react-native';
 import { currentPlace, openFocusLayer } from './focusLayers';
-import { ignoreHeldFinger } from './heldFinger';
 
 export const leavingModalHoldsFocus = false;
 
 /**
- * What a phone's system does for a modal. The one opened last lies on top and has the focus from its
- * first frame to the press that closes it, however long it takes to come and go.
+ * React Native's `Modal` for browsers. The modal that was opened last is on top. It has the focus from its
+ * first frame until it is told to close, without waiting for its animations.
  */
 export function Modal(props: ModalProps) {
   const { visible = true, onDismiss } = props;
@@ -33,7 +32,7 @@ function PresentModal({ visible, animationType, ...props }: ModalProps & { onLef
   const { transparent, onShow, onRequestClose, onLeft, children, ...view } = props;
   const role = visible ? (view.role ?? 'dialog') : 'none';
   const layer = useRef<View>(null);
-  // Read before anything of the modal is there: a field in it may focus itself.
+  // Read before the modal's content is mounted, because a field in the content may take the focus.
   const [opener] = useState(currentPlace);
   const requestClose = useEffectEvent(() => onRequestClose?.(undefined as never));
   const shown = useEffectEvent(() => onShow?.(undefined as never));
@@ -72,6 +71,21 @@ function PresentModal({ visible, animationType, ...props }: ModalProps & { onLef
     </View>,
     document.body,
   );
+}
+
+function answerNextTouch(event: TouchEvent): void {
+  document.removeEventListener('touchstart', answerNextTouch, true);
+  document.removeEventListener('touchend', answerNextTouch, true);
+  if (event.type === 'touchend' && event.cancelable) event.preventDefault();
+}
+
+/**
+ * Called when a modal opens. After a long press the finger is still down, and lifting it would click
+ * whatever the modal shows there.
+ */
+function ignoreHeldFinger(): void {
+  document.addEventListener('touchstart', answerNextTouch, true);
+  document.addEventListener('touchend', answerNextTouch, true);
 }
 
 const styles = StyleSheet.create({

@@ -1,3 +1,3 @@
-/** A phone's views take no focus from the app. */
+/** On a phone, the system moves the focus, not the app. */
 export const focusWebModal = (_container: unknown, _preferred?: unknown): null => null;
 export const restoreWebModalFocus = (_element: unknown): boolean => false;

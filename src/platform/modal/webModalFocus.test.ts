@@ -28,7 +28,7 @@ test.each([
   }
 });
 
-test('a dialog without anything to focus holds the focus itself', () => {
+test('a dialog without controls takes the focus itself', () => {
   const empty = dialog();
   const event = { key: 'Tab', target: outside, shiftKey: false, defaultPrevented: false };
   expect(trapWebModalTabKey({ ...event, preventDefault: vi.fn() }, empty)).toBe(true);

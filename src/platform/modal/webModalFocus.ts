@@ -1,4 +1,4 @@
-/** What refs hold in a browser; on the phone it is a native view that offers none of this. */
+/** What a ref contains in a browser. On a phone, a ref contains a native view without these functions. */
 interface Focusable {
   focus(options?: { preventScroll?: boolean }): void;
 }
@@ -30,7 +30,10 @@ const offers = (target: unknown, operation: string): boolean =>
 const isFocusable = (target: unknown): target is Focusable => offers(target, 'focus');
 const isContainer = (target: unknown): target is Container => offers(target, 'querySelectorAll');
 
-/** What is hidden takes no focus, and Tab would stop short of it. A guest's browser may not know. */
+/**
+ * A hidden element can't take the focus, and would stop Tab. A guest's browser may be too old for
+ * `checkVisibility`: there, every element counts as visible.
+ */
 export const isShown = (target: unknown): boolean =>
   !offers(target, 'checkVisibility') ||
   (target as Element).checkVisibility({ visibilityProperty: true });
@@ -57,7 +60,7 @@ export function restoreWebModalFocus(element: unknown): boolean {
   return true;
 }
 
-/** Keeps Tab inside the container; true when it has dealt with the key. */
+/** Keeps Tab inside the container. Returns true when it has handled the key. */
 export function trapWebModalTabKey(event: TabKeyEvent, container: unknown): boolean {
   if (event.key !== 'Tab' || event.defaultPrevented) return false;
   const elements = getWebModalFocusableElements(container);

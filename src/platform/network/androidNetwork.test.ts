@@ -32,7 +32,7 @@ function connect(isConnected: boolean) {
   phone.changeNetwork(networkState());
 }
 
-test('only a loss that lasts in front is told, to those who listen and to those who ask', async () => {
+test('a lost network is reported only if it is still lost some time after the app has become active', async () => {
   vi.useFakeTimers();
   const told: unknown[] = [];
   await getNetworkReport();
@@ -41,7 +41,7 @@ test('only a loss that lasts in front is told, to those who listen and to those 
   move('background');
   connect(false);
   move('active');
-  // A screen opens before Android lets the app use the network again, of which it tells nobody.
+  // A screen opens before Android lets the app use the network again, which Android doesn't report.
   expect(await getNetworkReport()).toEqual({ isConnected: true });
   phone.isConnected = true;
   await vi.advanceTimersByTimeAsync(2000);

@@ -5,52 +5,52 @@ import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { os } from '@/platform/os';
 import type { NetworkReport } from '.';
 
-/** So late Android may let an app that has come to the front use the network again. */
-const LET_IN_MS = 2000;
+/** How long Android may take to let an app use the network again after it has become active. */
+const UNBLOCKED_AFTER_MS = 2000;
 
 const changes = createEventBus<NetworkReport>('network changed');
 let latest: NetworkState | undefined;
 
 /**
- * Android keeps an app in the background from the network, and reports the network as lost. It does not
- * report that the app may use it again.
+ * True while Android may block the network because the app is in the background. Android then reports the
+ * network as lost, but doesn't report when the app may use it again.
  */
-let isKeptOut = os === 'android' && getAppActivity() === 'background';
+let isBlocked = os === 'android' && getAppActivity() === 'background';
 
 const reportOf = (state?: NetworkState): NetworkReport => ({
   isConnected: state?.isConnected ?? null,
 });
 
-/** Whoever asks is told the same as those who listen, who may have been spared a loss. */
+/** Returns the state that the listeners know. They are not told when Android only blocks the network. */
 export async function getNetworkReport(): Promise<NetworkReport> {
   take(await getNetworkStateAsync());
   return reportOf(latest);
 }
 
 function take(state: NetworkState): void {
-  if (!state.isConnected && isKeptOut) return;
-  // Android also reports every change of the signal's strength.
+  if (!state.isConnected && isBlocked) return;
+  // Android also reports every change of the signal's strength, which is ignored.
   const isNews = state.type !== latest?.type || state.isConnected !== latest?.isConnected;
   latest = state;
   if (isNews) changes.publish(reportOf(state));
 }
 
-/** For an app that has come to the front: tells of a loss only if it lasts. */
-async function letIn(): Promise<void> {
+/** Runs when the app has become active. Reports a lost network only if it is still lost after a while. */
+async function checkAfterReturn(): Promise<void> {
   let state = await getNetworkStateAsync();
   if (!state.isConnected) {
-    await delay(LET_IN_MS);
+    await delay(UNBLOCKED_AFTER_MS);
     state = await getNetworkStateAsync();
   }
-  isKeptOut = getAppActivity() === 'background';
+  isBlocked = getAppActivity() === 'background';
   take(state);
 }
 
 addNetworkStateListener(take);
 if (os === 'android') {
   subscribeAppActivity((activity) => {
-    if (activity === 'background') isKeptOut = true;
-    if (activity === 'active') letIn().catch(() => {});
+    if (activity === 'background') isBlocked = true;
+    if (activity === 'active') checkAfterReturn().catch(() => {});
   });
 }
 

@@ -1,10 +1,10 @@
 export type Os = 'android' | 'ios';
 
 /**
- * The kind of phone the app runs on. A phone build opened in a browser is still the phone, and
- * there it is an Android one: nothing but `platform/` ever asks for "web".
+ * The kind of phone that the app runs on. A phone build that is opened in a browser counts as an Android
+ * phone.
  */
 export const os: Os = 'android';
 
-/** What the service is told the app runs on; it holds a phone to the oldest build it still serves. */
+/** Where the code really runs. The service is told this too, and refuses phones whose build is too old. */
 export const runtimePlatform: Os | 'web' = 'web';

@@ -1,7 +1,7 @@
 const meta = (name: string, content: string) =>
   Object.assign(document.createElement('meta'), { name, content });
 
-/** Names the browser's page, for its tab and its history, until the returned function is called. */
+/** Sets the page's title in the browser's tab and history. The returned function restores the old title. */
 export function declarePage(title: string): () => void {
   const before = document.title;
   document.title = title;
@@ -10,19 +10,19 @@ export function declarePage(title: string): () => void {
   };
 }
 
-/** Tells screen readers and translators which language the page speaks. */
+/** Tells screen readers and translators the page's language. */
 export function declareLanguage(language: string): void {
   if (typeof document !== 'undefined') document.documentElement.lang = language;
 }
 
-/** For what the browser draws by itself, as scroll bars. */
+/** Sets the theme of everything that the browser draws itself, such as scroll bars. */
 export function declareColorScheme(scheme: 'light' | 'dark'): void {
   document.documentElement.style.colorScheme = scheme;
 }
 
 /**
- * Names the browser's page and keeps its address, which holds a secret, from the sites that it
- * leads to and from search engines. The returned function takes all that back.
+ * Sets the title of a page whose address contains a secret, and keeps this address from linked sites and
+ * search engines. The returned function undoes both.
  */
 export function declarePrivatePage(title: string): () => void {
   const forgetTitle = declarePage(title);

@@ -2,7 +2,7 @@ import { saveToDownloads } from '@/platform/downloads';
 import type { OutgoingFile } from '@/platform/files/types';
 import type { MediaType } from './types';
 
-/** Asks for leave to add to the photo library, not to read it. False where there is none. */
+/** Asks for permission to add to the photo library, but not to read it. Returns false if it is refused. */
 export const requestPhotoLibraryWrite = async (_type: MediaType): Promise<boolean> => true;
 
 /** A browser downloads the file. */

@@ -9,21 +9,21 @@ import { editToJpeg } from '@/platform/images';
 import { runtimePlatform } from '@/platform/os';
 import { pickedPictures } from './pickedCopies';
 
-/** What the picker knows of a file; browsers leave the type empty when they don't know it. */
+/** A file as the picker describes it. In a browser, `mimeType` is empty for an unknown type. */
 export interface PickerFile {
   uri: string;
   name?: string | null;
   mimeType?: string;
   size?: number;
-  /** The file itself, which a browser gives with its address. */
+  /** The file itself, only in a browser. */
   file?: Blob;
-  /** Known only of an item of the photo library. */
+  /** Only for an item of the photo library. */
   type?: 'image' | 'video';
 }
 
 /**
- * Any number of files, copied to where the app may read them; of any kind unless `types` names some,
- * as "image/*". None when cancelled.
+ * Lets the person choose any number of files, which are copied to where the app may read them. `types`
+ * limits the choice, as "image/*" does. Empty when cancelled.
  */
 export async function pickDocuments(types: string[] = ['*/*']): Promise<PickerFile[]> {
   const { assets } = await getDocumentAsync({
@@ -35,24 +35,24 @@ export async function pickDocuments(types: string[] = ['*/*']): Promise<PickerFi
 }
 
 /**
- * Several pictures of the photo library, or none when cancelled. The system's own picker hands over
- * what the person chooses, so no access to the library has to be asked for.
+ * Lets the person choose several pictures. Empty when cancelled. The system's picker hands over only these
+ * pictures, so the app needs no access to the photo library.
  */
 export const pickImages = ({ quality }: { quality: number }): Promise<PickerFile[]> =>
   chooseMedia(['images'], quality, true);
 
-/** As `pickImages`, with videos too. */
+/** Like `pickImages`, but also with videos. */
 export const pickMedia = ({ quality }: { quality: number }): Promise<PickerFile[]> =>
   chooseMedia(['images', 'videos'], quality, true);
 
-/** One picture, or none when cancelled. */
+/** Lets the person choose one picture. Undefined when cancelled. */
 export async function pickImage({ quality }: { quality: number }): Promise<PickerFile | undefined> {
   return (await chooseMedia(['images'], quality, false))[0];
 }
 
 /**
- * As `pickImage`, with its size in pixels. A phone lets the person choose a square of it; a browser
- * has no such step.
+ * Like `pickImage`, with the picture's size in pixels. On a phone, the person can choose a square part of
+ * it.
  */
 export async function pickImageToCrop() {
   const { assets } = await launchImageLibraryAsync({
@@ -75,9 +75,9 @@ async function chooseMedia(
     mediaTypes,
     allowsMultipleSelection,
     quality: compressesHere ? 1 : quality,
-    // An iPhone's own pictures are HEIC, which neither browsers nor most agents can read.
+    // Converts an iPhone's own HEIC pictures, which neither browsers nor most agents can read.
     preferredAssetRepresentationMode: UIImagePickerPreferredAssetRepresentationMode.Compatible,
-    // Otherwise one video that an iPhone keeps only in its cloud fails the whole pick.
+    // Without this, the whole choice would fail if an iPhone has one of the videos only in its cloud.
     shouldDownloadFromNetwork: true,
   });
   const picked: PickerFile[] = [];
@@ -89,7 +89,7 @@ async function chooseMedia(
       size: fileSize,
       type: type === 'video' ? 'video' : 'image',
     };
-    // One after the other: a photo takes much memory while it is drawn.
+    // One after the other, because a photo needs much memory while it is converted.
     picked.push(compressesHere && type === 'image' ? await compressed(item, quality) : item);
   }
   return picked;
@@ -98,8 +98,8 @@ async function chooseMedia(
 const MOVING_OR_TRANSPARENT = /^image\/(gif|png|webp)$/;
 
 /**
- * Android's picker would make a JPEG of a GIF too, and it would stand still. A photo that the phone
- * cannot draw stays as it is.
+ * Makes a photo's file smaller. Android's picker would also turn an animated GIF into a still JPEG. A photo
+ * that can't be converted stays as it is.
  */
 async function compressed(photo: PickerFile, quality: number): Promise<PickerFile> {
   const { uri, name, mimeType = '' } = photo;

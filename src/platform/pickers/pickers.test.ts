@@ -43,7 +43,7 @@ test.each([
       size: 3,
     };
     expect(picked).toMatchObject(jpegName ? jpeg : { uri, name: fileName, mimeType });
-    // The system's own compression makes a still picture of a GIF.
+    // The system's own compression would make a still picture of a GIF.
     expect(device.quality).toBe(runtimePlatform === 'android' ? 1 : quality);
   },
 );

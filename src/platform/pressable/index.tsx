@@ -2,8 +2,8 @@ import { type Ref, useId } from 'react';
 import { Pressable as BrowserPressable, type PressableProps, type View } from 'react-native';
 
 /**
- * React Native's control, whose `accessibilityHint` a screen reader says after its name. By itself, React
- * Native passes the hint on only on a phone.
+ * React Native's `Pressable` for browsers, where React Native itself ignores `accessibilityHint`. Here,
+ * screen readers read the hint after the control's name.
  */
 export function Pressable(props: PressableProps & { ref?: Ref<View> }) {
   const { accessibilityHint: hint, children, ...control } = props;
@@ -20,7 +20,10 @@ export function Pressable(props: PressableProps & { ref?: Ref<View> }) {
   );
 }
 
-/** For `aria-describedby`. The words are no text, which would count as part of what the control shows. */
+/**
+ * The element for `aria-describedby`. The hint is a label and not a text, because a text would count as
+ * part of the control's content.
+ */
 export const Hint = ({ id, words }: { id: string; words: string }) => (
   <span id={id} hidden role="note" aria-label={words} />
 );

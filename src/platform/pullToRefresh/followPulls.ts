@@ -1,9 +1,9 @@
-/** Within this a press is still a press. */
+/** A movement of less than this many pixels is still a press. */
 const SLACK = 10;
 
 /**
- * Reports how far a finger or the mouse is drawn down while the frame's first child is scrolled to
- * its top. Touches are followed as such: a browser cancels pointer events once it might scroll.
+ * Reports how far a finger or the mouse pulls the content down while the frame's first child is scrolled to
+ * its top. Listens to touch events, because a browser cancels pointer events when it might scroll.
  */
 export function followPulls(
   frame: HTMLElement,
@@ -50,7 +50,7 @@ export function followPulls(
   function end({ type }: Event) {
     if (origin && hasPulled) onRelease(type === 'touchcancel' ? 0 : distance);
     origin = undefined;
-    // The click that ends a mouse's pull comes at once, if at all.
+    // Waits for the click that the browser may report right after a pull with the mouse.
     setTimeout(() => {
       hasPulled = false;
     });

@@ -3,12 +3,14 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { followPulls } from './followPulls';
 import type { PullControlProps } from './types';
 
-/** How far finger or mouse has to go. */
+/** How far the content has to be pulled, in pixels. */
 const PULL_DISTANCE = 80;
 const DISC = 36;
 const REST_AT = 12;
 
-/** A browser has none of its own: a disc comes down over the content as it is pulled. */
+/**
+ * A browser has no pull control. Here a disc with a spinner moves down over the content while it is pulled.
+ */
 export function PullControl(props: PullControlProps) {
   const { refreshing, color, backgroundColor, children } = props;
   const frame = useRef<View>(null);

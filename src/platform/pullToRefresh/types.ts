@@ -4,10 +4,10 @@ import type { StyleProp, ViewStyle } from 'react-native';
 export interface PullControlProps {
   refreshing: boolean;
   onRefresh: () => void;
-  /** The spinner's colour, and below it that of the disc that it turns on. */
+  /** The spinner's colour. `backgroundColor` is that of the disc behind it. */
   color: string;
   backgroundColor: string;
-  /** The scroll view adds these two where the control stands around it. */
+  /** Set by React Native's scroll view if it puts the control around itself. */
   style?: StyleProp<ViewStyle>;
   children?: ReactNode;
 }

@@ -47,8 +47,8 @@ export const systemPush: SystemPush = {
   },
 
   setBadgeCount(count) {
-    // On Android the library never sets 0: the icons of Huawei's phones, for example, would keep the last
-    // number.
+    // On Android, the library never sets 0, so that the icons of Huawei's phones, for example, would keep
+    // the last number. JPush sets 0 too.
     jpush?.setBadgeCount(count);
     return Notifications.setBadgeCountAsync(count);
   },

@@ -1,7 +1,10 @@
 import { createEventBus } from '@/model/screen/eventBus';
 import type { JPush, OpenedNotification, SystemPush } from './types';
 
-/** What the phone is like. A test may put some of it at `globalThis.pushStandIn` before the start. */
+/**
+ * The state of the simulated phone. A test may set parts of it in `globalThis.pushStandIn` before the app
+ * starts.
+ */
 export interface PushStandInState {
   permitted: boolean;
   jpushId: string;
@@ -9,7 +12,7 @@ export interface PushStandInState {
   lastOpened: OpenedNotification | null;
   /** The extras of a JPush notification that started the app. */
   jpushLaunch: object | null;
-  /** Every number that the icon was given, oldest first. */
+  /** All numbers that the app's icon has shown, oldest first. */
   badges: number[];
 }
 
@@ -25,7 +28,10 @@ const openedThroughJPush = createEventBus<unknown>('JPush opened');
 
 const page = globalThis as { pushStandIn?: Partial<PushStandIn> };
 
-/** No push service reaches a browser: tests, or a developer at the console, play its part. */
+/**
+ * Replaces the push services in a browser. Tests, or a developer in the console, send notifications with
+ * it.
+ */
 export const pushStandIn: PushStandIn = {
   permitted: true,
   jpushId: 'stand-in-jpush-id',

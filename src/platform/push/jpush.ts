@@ -1,4 +1,4 @@
 import type { JPush } from './types';
 
-/** An iPhone has none: package.json keeps its native half out of that build. */
+/** There is no JPush on an iPhone. package.json keeps its native code out of the iOS build. */
 export const jpush: JPush | null = null;

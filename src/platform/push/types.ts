@@ -1,5 +1,5 @@
 export interface OpenedNotification {
-  /** The same in every report of one notification. */
+  /** The notification's id. It is the same in all reports of this notification. */
   id: string | null;
   /** Whatever the sender put in. */
   data: unknown;
@@ -7,21 +7,27 @@ export interface OpenedNotification {
 
 /** The push service of the phone's own system, and the number on the app's icon. */
 export interface SystemPush {
-  /** Asks the user where that is still possible. From now on the open app shows no notification. */
+  /**
+   * Asks the user, if the system still allows that. From then on, no notification is shown while the app is
+   * open.
+   */
   requestPermission(): Promise<boolean>;
   getToken(projectId?: string): Promise<string>;
-  /** Hears of those that arrive while the app is open. */
+  /** Calls the listener for each notification that arrives while the app is open. */
   onReceived(listener: () => void): () => void;
   onOpened(listener: (notification: OpenedNotification) => void): () => void;
-  /** The one opened last, which may have started the app. The system holds it until it is taken. */
+  /**
+   * Returns the notification that was opened last, which may have started the app. It is returned only
+   * once.
+   */
   takeLastOpened(): OpenedNotification | null;
   /** False when the system did not apply it. */
   setBadgeCount(count: number): Promise<boolean>;
 }
 
-/** The second channel, which reaches Android phones that the system's service does not. */
+/** A second push service, for Android phones that the system's service doesn't reach. */
 export interface JPush {
-  /** Reports the notification that started the app, to those who listen by then. */
+  /** Also reports the notification that started the app, so call `onOpened` first. */
   start(settings: { appKey: string; channel: string; production: boolean }): void;
   /** Empty until JPush has registered the phone. */
   getRegistrationId(): Promise<string>;

@@ -1,2 +1,2 @@
-/** A phone's `fetch` has no such choice. `plugins/withoutKeptAnswers.js` makes it keep nothing. */
+/** A phone's `fetch` has no such option. There, `plugins/withoutKeptAnswers.js` turns the cache off. */
 export const notKept: RequestInit = {};

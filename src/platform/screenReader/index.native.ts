@@ -1,6 +1,5 @@
 import { AccessibilityInfo, type HostInstance } from 'react-native';
 
-/** Has the screen reader say something after its current sentence, without moving it. */
 export function announce(text: string): void {
   AccessibilityInfo.announceForAccessibilityWithOptions(text, { queue: true });
 }
@@ -11,11 +10,10 @@ export function focusForScreenReader(view: object | null): void {
 
 export const leadScreenReaderTo = focusForScreenReader;
 
-/** A phone knows no pressed button, and reads out a selected one in the same way. */
+/** A phone has no state for a pressed button. It reads out a selected button in the same way. */
 export const pressedState = (isPressed: boolean | undefined) => ({ 'aria-selected': isPressed });
 
-/** A phone would read the name of a part in place of all that stands in it. */
+/** Does nothing: a phone would read out the name instead of the part's content. */
 export const partName = (_name: string | undefined) => ({});
 
-/** Names an element here, where the part around the element has no name. */
 export const labelOnPhone = (label: string | undefined) => ({ accessibilityLabel: label });

@@ -1,23 +1,27 @@
-/** So long an announcement stays in the page, where a slow screen reader finds it. */
+/** How long an announcement stays in the page, so that a slow screen reader finds it. */
 const KEPT_MS = 10_000;
 
-/** Nobody sees it, and it takes no room. */
+/** Makes the line invisible, but not for screen readers. */
 const UNSEEN_LINE =
   'position:fixed;width:1px;height:1px;overflow:hidden;clip-path:inset(50%);white-space:pre;-webkit-user-select:none;user-select:none';
 
 const page = typeof document === 'undefined' ? null : document;
-/** A screen reader announces what is put into this line. A line that comes with its text stays silent. */
+/**
+ * Screen readers read out each text that is added to this line. They ignore the text of a line that is new
+ * itself.
+ */
 export const announcementLine = page?.createElement('div') ?? null;
 
 if (page && announcementLine) {
   announcementLine.setAttribute('role', 'status');
-  // Only what is new in the line is read: of two announcements at once, none takes the other's place.
+  // Screen readers read only the new text in the line, so two announcements at the same time are both
+  // heard.
   announcementLine.setAttribute('aria-atomic', 'false');
   announcementLine.style.cssText = UNSEEN_LINE;
   page.body.append(announcementLine);
 }
 
-/** Has a screen reader say something after its current sentence, without moving it. */
+/** Makes the screen reader say a text after its current sentence, without moving to another place. */
 export function announce(text: string): void {
   if (!page || !announcementLine) return;
   const words = page.createElement('p');
@@ -26,23 +30,22 @@ export function announce(text: string): void {
   setTimeout(() => words.remove(), KEPT_MS);
 }
 
-/** Moves the screen reader to a view that is on screen; in a browser it follows the focus. */
+/** Moves the screen reader to a visible view. In a browser, it follows the keyboard's focus. */
 export function focusForScreenReader(view: object | null): void {
   if (view instanceof HTMLElement) view.focus({ preventScroll: true });
 }
 
 /**
- * Moves a phone's screen reader to a menu that opens above its button. The screen reader goes from top to
- * bottom, and has passed that place. In a browser it follows the document, where the menu comes after
- * the button.
+ * Moves a phone's screen reader to a menu that opens above its button. It goes from top to bottom, and
+ * would miss the menu. In a browser, the menu comes after the button in the document.
  */
 export function leadScreenReaderTo(_view: object | null): void {}
 
-/** How a button that stays pressed says so. */
+/** Tells screen readers whether a button is pressed that can stay pressed. */
 export const pressedState = (isPressed: boolean | undefined) => ({ 'aria-pressed': isPressed });
 
 /** Names a part of the page, such as a message. Each element in that part is still read by itself. */
 export const partName = (name: string | undefined) => ({ 'aria-label': name });
 
-/** Names an element on a phone, where the part around the element has no name. */
+/** Names an element on a phone, because `partName` gives the part around it no name there. */
 export const labelOnPhone = (_label: string | undefined) => ({});

@@ -1,8 +1,11 @@
 import * as SecureStore from 'expo-secure-store';
 
-/** The system's keychain. A value may have 2,048 bytes at most, a key letters, digits and "._-". */
+/**
+ * Values are in the system's keychain. A value may have at most 2,048 bytes. A key may contain letters,
+ * digits and "._-".
+ */
 const options: SecureStore.SecureStoreOptions = {
-  // Readable while the phone is locked: a push can wake the app then.
+  // Can be read while the phone is locked, because a push notification can start the app then.
   keychainAccessible: SecureStore.AFTER_FIRST_UNLOCK_THIS_DEVICE_ONLY,
 };
 
@@ -12,5 +15,4 @@ export const setItem = (key: string, value: string): Promise<void> =>
   SecureStore.setItemAsync(key, value, options);
 export const removeItem = (key: string): Promise<void> => SecureStore.deleteItemAsync(key, options);
 
-/** Whether values lie in the system's keychain, with its limit on their size. */
 export const isKeychain: boolean = true;

@@ -1,5 +1,5 @@
-/** A browser has no keychain of its own; the plain store is what it offers. */
+/** A browser has no keychain, so secrets are in its normal storage. */
 export { getItem, removeItem, setItem } from '@/platform/keyValue';
 
-/** Whether values lie in the system's keychain, with its limit on their size. */
+/** Whether values are in the system's keychain, which limits their size. */
 export const isKeychain: boolean = false;

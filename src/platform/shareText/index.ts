@@ -1,7 +1,10 @@
 import { copyText } from '@/platform/clipboard';
 import type { ShareOutcome } from './types';
 
-/** Hands a text to the system's share sheet. Fails when neither that nor the clipboard takes it. */
+/**
+ * Opens the system's share sheet with a text. If that is not possible, copies the text. Throws an error if
+ * that fails too.
+ */
 export async function shareText(text: string, title?: string): Promise<ShareOutcome> {
   if (navigator.share) {
     try {

@@ -1,2 +1,2 @@
-/** "copied": there is no share sheet, and the caller should say where the text has gone. */
+/** "copied" means that there was no share sheet. The caller should then say that the text was copied. */
 export type ShareOutcome = 'shared' | 'cancelled' | 'copied';

@@ -1,10 +1,10 @@
 /**
- * Asks the browser to keep what this site has stored, also when the disk runs low. It may refuse:
- * then it can clear the data under an open page.
+ * Asks the browser to keep this site's data when the disk is nearly full. If the browser refuses, it may
+ * delete the data while the page is open.
  */
 export async function keepSiteData(): Promise<void> {
   await globalThis.navigator?.storage?.persist?.();
 }
 
-/** Cleared files are made anew only by a new page. */
+/** True in a browser, because deleted files are only created again when the page is loaded again. */
 export const isHelpedByReload: boolean = true;

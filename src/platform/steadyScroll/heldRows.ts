@@ -1,24 +1,29 @@
 import type { ScrollPosition } from './types';
 
-/** After the end has moved on, a wheel may lead to where it was for so long, on a busy machine. */
+/**
+ * How long a former end of the content still counts as the end. On a busy computer, the wheel may scroll
+ * there after new content was added below.
+ */
 const SEEN_MS = 500;
 
-/** Keeps the rows of a scrolled element where the reader sees them. */
+/** Keeps the visible rows of a scrolling element in place when the content around them changes. */
 export class HeldRows {
-  /** The rows in sight, with their distance from the top of the view. */
+  /** The visible rows, with their distance from the top of the view. */
   private seen: { row: Element; top: number }[] = [];
   private scrollTop = 0;
-  /** The reader has scrolled so far, and the event is still on its way. */
+  /** How far the reader has scrolled since the last scroll event. */
   private readerMoved = 0;
-  /** The view is on its way to the end by itself. */
-  private glides = false;
-  /** How far the view could be scrolled, and until when. */
+  /** True while the view scrolls to the end with an animation. */
+  private isGliding = false;
+  /** The recent ends of the content, as values of `scrollTop`, and until when each of them was the end. */
   private ends: { top: number; until: number }[] = [];
 
   constructor(
     private readonly view: HTMLElement,
     private readonly rows: () => readonly Element[],
-    /** The distance from the end at which to open; null once there was enough to scroll. */
+    /**
+     * Where the view opens, as a distance from the end. Null once the content was long enough to scroll.
+     */
     private wanted: number | null,
   ) {}
 
@@ -29,32 +34,33 @@ export class HeldRows {
 
   toEnd({ animated }: { animated: boolean }): void {
     this.wanted = null;
-    this.glides = animated && this.position().fromEnd > 1;
-    if (this.glides) this.view.scrollTo({ top: this.topAt(0), behavior: 'smooth' });
+    this.isGliding = animated && this.position().fromEnd > 1;
+    if (this.isGliding) this.view.scrollTo({ top: this.topAt(0), behavior: 'smooth' });
     else {
       this.moveTo(this.topAt(0));
       this.note();
     }
   }
 
-  /** A scroll event has come. Tells whether it was the reader who scrolled. */
+  /** Call this for each scroll event. Returns whether the reader has scrolled. */
   scrolled(): { position: ScrollPosition; byReader: boolean } {
     const position = this.position();
-    // Not every browser tells that a view has come to rest.
+    // Not every browser has the event `scrollend`.
     if (position.fromEnd < 0.5) this.endGlide();
-    if (this.glides || this.wanted !== null) return { position, byReader: false };
+    if (this.isGliding || this.wanted !== null) return { position, byReader: false };
     const { scrollTop } = this.view;
     const moved = this.readerMoved + scrollTop - this.scrollTop;
     const byReader = Math.abs(moved) > 0.5;
     this.readerMoved = 0;
     if (byReader) this.note();
-    // Whoever scrolls to the end is there, though something has come below in the same moment.
+    // A reader who scrolls to the end counts as being there, even if content was added below at the same
+    // moment.
     const isAtEnd =
       moved > 0.5 && this.recentEnds().some(({ top }) => Math.abs(scrollTop - top) <= 1);
     return { position: isAtEnd ? { ...position, fromEnd: 0 } : position, byReader };
   }
 
-  /** The view is about to be painted with another size. */
+  /** Call this when the view is about to be painted with another size. */
   painted(): void {
     const last = this.ends.at(-1);
     if (last) last.until = performance.now();
@@ -65,16 +71,16 @@ export class HeldRows {
     return this.ends.filter(({ until }) => until > performance.now() - SEEN_MS);
   }
 
-  /** The view has come to rest, or the reader takes it over. */
+  /** Call this when the animation has ended, or when the reader scrolls during it. */
   endGlide(): void {
-    if (!this.glides) return;
-    this.glides = false;
+    if (!this.isGliding) return;
+    this.isGliding = false;
     this.note();
   }
 
-  /** To be called after each change of the content or the view, before it is painted. */
+  /** Call this after each change of the content or the view, before it is painted. */
   keep(): void {
-    if (this.glides) return;
+    if (this.isGliding) return;
     if (this.wanted !== null) {
       this.moveTo(this.topAt(this.wanted));
       if (this.topAt(0) > 0) this.wanted = null;
@@ -82,7 +88,8 @@ export class HeldRows {
       return;
     }
     const { scrollTop } = this.view;
-    // Where there is less to scroll than before, it was the browser that moved the view.
+    // If the content is now too short for the old position, the browser has moved the view, and not the
+    // reader.
     const moved = this.scrollTop > this.topAt(0) ? 0 : scrollTop - this.scrollTop;
     this.readerMoved += moved;
     const held = this.seen.find(({ row }) => row.isConnected);

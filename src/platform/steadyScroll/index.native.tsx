@@ -2,16 +2,16 @@ import { useImperativeHandle, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import type { ScrollPosition, SteadyScrollProps } from './types';
 
-/** The header is the first child of all. */
+/** The first child is the header, which is not kept in place. */
 const HOLD_ROWS = { minIndexForVisible: 1 };
 
-/** The system itself holds the topmost row, in the very step in which it shows the new ones. */
+/** On a phone, the system itself keeps the topmost visible row in place when it shows new rows. */
 export function SteadyScroll(props: SteadyScrollProps) {
   const { listener, opensAt, onDrag } = props;
   const view = useRef<ScrollView>(null);
   const [isPlaced, setIsPlaced] = useState(false);
   const last = useRef({ offset: 0, viewHeight: 0, contentHeight: 0 }).current;
-  /** The finger has moved the view, or thrown it and let go. */
+  /** True while the reader's finger moves the view, and while the view goes on moving afterwards. */
   const isThrown = useRef(false);
 
   function position(): ScrollPosition {
@@ -48,7 +48,8 @@ export function SteadyScroll(props: SteadyScrollProps) {
       onContentSizeChange={(_, contentHeight) => resized({ contentHeight })}
       onScroll={({ nativeEvent }) => {
         const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
-        // A screen reader scrolls without a finger. The view itself goes up only to hold a row.
+        // A screen reader scrolls without a finger, so a move upwards also counts as the reader's. But if
+        // the content's height has changed, the view has moved itself, to keep a row in place.
         const goesUp = contentOffset.y < last.offset && contentSize.height === last.contentHeight;
         last.offset = contentOffset.y;
         last.contentHeight = contentSize.height;
@@ -66,7 +67,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
       }}
       keyboardShouldPersistTaps="handled"
       contentContainerStyle={styles.content}
-      // Until it has been scrolled to its place.
+      // Invisible until the view has been scrolled to where it opens.
       style={!isPlaced && styles.unseen}
       testID={props.testID}
     >

@@ -29,7 +29,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
     const keyboard = new KeyboardHolder(frame);
     let size = '';
     settle.current = () => {
-      // While another pane covers it, nothing has a height.
+      // While another pane covers the view, it has no height.
       if (!frame.clientHeight) return;
       rows.keep();
       keyboard.keep();
@@ -58,17 +58,17 @@ export function SteadyScroll(props: SteadyScrollProps) {
     frame.addEventListener('scroll', scrolled, { passive: true });
     frame.addEventListener('scrollend', rested);
     frame.addEventListener('touchmove', dragged, { passive: true });
-    // The browser copies after this event: rows that are drawn by then are copied too.
-    const copies = () => {
+    // The browser copies the selected text after this event, so rows that are rendered now are copied too.
+    const renderCopiedRows = () => {
       if (!frame.clientHeight) return;
       const selection = getSelection();
       const marked = selection?.isCollapsed === false ? selection.getRangeAt(0) : null;
       const covers = (offset: number) => marked?.comparePoint(feed, offset) === 0;
       if (covers(0) || covers(feed.childNodes.length)) flushSync(() => listener.onCopyBeyond());
     };
-    document.addEventListener('copy', copies);
-    // To somebody who has last pressed on a row, "all" are the rows, and not what stands around them.
-    const marksAll = (event: KeyboardEvent) => {
+    document.addEventListener('copy', renderCopiedRows);
+    // After a press on a row, "Select all" selects only the rows, and nothing around them.
+    const selectAllRows = (event: KeyboardEvent) => {
       const selection = getSelection();
       const isHere = !!selection && frame.contains(selection.anchorNode);
       if (!isHere || !matchesShortcut(event, SELECT_ALL)) return;
@@ -78,7 +78,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
       selection.removeAllRanges();
       selection.addRange(all);
     };
-    document.addEventListener('keydown', marksAll);
+    document.addEventListener('keydown', selectAllRows);
     const leaveReader = watchReader(frame, {
       ...listener,
       onReach() {
@@ -94,14 +94,14 @@ export function SteadyScroll(props: SteadyScrollProps) {
       leaveReader();
       keyboard.end();
       resizes.disconnect();
-      document.removeEventListener('copy', copies);
-      document.removeEventListener('keydown', marksAll);
+      document.removeEventListener('copy', renderCopiedRows);
+      document.removeEventListener('keydown', selectAllRows);
       frame.removeEventListener('scroll', scrolled);
       frame.removeEventListener('scrollend', rested);
       frame.removeEventListener('touchmove', dragged);
     };
   }, [listener]);
-  // After each drawing, whatever it has changed.
+  // Runs after each render, because any of them may have changed the content.
   useLayoutEffect(() => {
     drag.current = props.onDrag;
     settle.current();
@@ -122,8 +122,9 @@ export function SteadyScroll(props: SteadyScrollProps) {
 }
 
 /**
- * The browser's own way of holding a row would move the view a second time. What happens in the view
- * concerns nobody outside, so a key press in a composer does not make it look at every row.
+ * `overflowAnchor`: the browser would also keep a row in place, and move the view a second time. `contain`:
+ * nothing in the view affects the page around it, so a key press in a composer doesn't make the browser
+ * check every row.
  */
 const keepsToItself = { overflowY: 'auto', overflowAnchor: 'none', contain: 'strict' } as ViewStyle;
 

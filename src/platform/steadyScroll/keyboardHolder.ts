@@ -1,10 +1,10 @@
 /**
- * The keys scroll what the reader has pressed or focused last. Once that has left the document they
- * would scroll nothing, so the view itself takes them over.
+ * Keys scroll the element that the reader has pressed or focused last. If that element was removed, they
+ * would scroll nothing, so the view itself takes the focus.
  */
 export class KeyboardHolder {
   private readonly ending = new AbortController();
-  /** In the view, or null. */
+  /** The element that was pressed or focused last, if it is in the view. */
   private last: Node | null = null;
 
   constructor(private readonly view: HTMLElement) {
@@ -19,10 +19,10 @@ export class KeyboardHolder {
     }
   }
 
-  /** To be called after each drawing. */
+  /** Call this after each render. */
   keep(): void {
     if (!this.last || this.last.isConnected || document.activeElement !== document.body) return;
-    // Only now: a view that can always be focused would take the focus at every press.
+    // The view can be focused only now. Otherwise it would take the focus at every press.
     this.view.tabIndex = -1;
     this.view.focus({ preventScroll: true });
     this.view.addEventListener('blur', () => this.view.removeAttribute('tabindex'), { once: true });

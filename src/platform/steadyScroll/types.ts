@@ -2,42 +2,42 @@ import type { ReactNode, Ref } from 'react';
 
 /** All in pixels. */
 export interface ScrollPosition {
-  /** Below the view. */
+  /** The height of the content below the view. */
   fromEnd: number;
-  /** Above the view. */
+  /** The height of the content above the view. */
   fromStart: number;
   viewHeight: number;
 }
 
-/** Told apart by what the reader does, not by where the view stands afterwards. */
+/** The reader's actions are recognised by their input, and not by the view's new position. */
 export interface SteadyScrollListener {
-  /** The view stands elsewhere. If not the reader, the view has moved itself. */
+  /** The view has another position. If the reader has not scrolled, the view has moved by itself. */
   onScroll(position: ScrollPosition, byReader: boolean): void;
-  /** The view or what is in it has another size. A browser has not painted it yet. */
+  /** The view or its content has another size. A browser has not painted it yet. */
   onResize(position: ScrollPosition): void;
   /** A wheel or a key is about to move the view. */
   onReach(): void;
   /** A finger or a pressed pointer is on the view, or has left it. */
   onTouch(rests: boolean): void;
-  /** The reader has marked text in the view, or it is marked no longer. */
+  /** The reader has selected text in the view, or the text is no longer selected. */
   onSelect(selected: boolean): void;
-  /** The child with this id has the cursor, or the beginning of what is marked; or none has. */
+  /** The cursor or the start of the selection is now in the child with this id, or in none. */
   onAnchor(id: string | undefined): void;
-  /** Marked text is about to be copied that goes on beyond the first or the last child. */
+  /** The reader is copying selected text that goes on beyond the first or the last child. */
   onCopyBeyond(): void;
 }
 
 /**
- * A view that scrolls, and in which nothing moves what is being read: whatever comes, goes or grows
- * above the topmost child in sight, that child stays where it is.
+ * A scrolling view that keeps in place what is being read: when something above the topmost visible child
+ * is added, removed or resized, that child doesn't move.
  */
 export interface SteadyScrollProps {
-  /** Above the children, and never held in place itself. */
+  /** Shown above the children. It is not kept in place. */
   header: ReactNode;
-  /** Each an article of its own, with an id and a key that stays. */
+  /** Each child has the role "article", an id, and a key that never changes. */
   children: ReactNode;
   footer: ReactNode;
-  /** Where the view opens: so many pixels above its end. */
+  /** The view opens this many pixels above its end. */
   opensAt: number;
   listener: SteadyScrollListener;
   /** The reader has begun to scroll with a finger. */

@@ -2,7 +2,9 @@ import type { SteadyScrollListener } from './types';
 
 const SCROLLING_KEYS = ['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End', ' '];
 
-/** Tells what the reader does to a scrolled element. Gives the function that ends it. */
+/**
+ * Reports how the reader scrolls, touches and selects text in the view. The returned function stops this.
+ */
 export function watchReader(view: HTMLElement, listener: SteadyScrollListener): () => void {
   const ending = new AbortController();
   const { signal } = ending;
@@ -10,7 +12,7 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
   let hands = 0;
   let isMarked = false;
 
-  /** Until one of these events, a finger or a pressed pointer is on the view. */
+  /** Reports that a finger or a pressed pointer is on the view, until one of these events comes. */
   function hold(target: EventTarget, endings: readonly string[]): void {
     if (hands++ === 0) listener.onTouch(true);
     const once = new AbortController();
@@ -19,7 +21,7 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
     }
     function leave(): void {
       once.abort();
-      // On a busy page, what the hand has scrolled is told only with the next frame.
+      // On a busy page, the last scroll event of this touch comes only with the next frame.
       requestAnimationFrame(() => {
         if (--hands === 0 && !signal.aborted) listener.onTouch(false);
       });
@@ -27,17 +29,18 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
   }
 
   view.addEventListener('wheel', () => listener.onReach(), passively);
-  // What was clicked last is what the keys scroll, though it has no focus.
+  // Listens on the document, because keys scroll the element that was clicked last even if it has no focus.
   const pressed = ({ key }: KeyboardEvent) => SCROLLING_KEYS.includes(key) && listener.onReach();
   document.addEventListener('keydown', pressed, { signal, capture: true });
 
   view.addEventListener(
     'touchstart',
-    // The row under the finger may leave the document, and its events then reach nobody else.
+    // Listens on the touched element. If this element is removed from the document, its events reach no
+    // other element.
     ({ target }) => hold(target ?? view, ['touchend', 'touchcancel']),
     passively,
   );
-  // Also on the scroll bar.
+  // Also comes for the scroll bar.
   view.addEventListener(
     'pointerdown',
     ({ pointerType, button }) => {

@@ -8,7 +8,9 @@ interface Props {
   onError: () => void;
 }
 
-/** A picture fitted into its parent, which names it. The device keeps no copy. */
+/**
+ * A picture of which the device keeps no copy. It fills its parent, which has the name for screen readers.
+ */
 export function UncachedImage({ uri, onLoad, onError }: Props) {
   return (
     <Image

@@ -14,7 +14,7 @@ import { text } from '@/model/read/fields';
 import { readable } from '@/model/screen/screenModel';
 import type { UpdateManifest, Updates, UpdatesState } from './types';
 
-/** A manifest carries the build configuration that its update was made with. */
+/** Reads the versions from an update's manifest, which contains the build configuration of the update. */
 function readManifest(manifest: Manifest | undefined): UpdateManifest | undefined {
   const config = manifest && 'extra' in manifest ? manifest.extra?.expoClient : undefined;
   if (!config) return undefined;
@@ -52,7 +52,8 @@ export const updates: Updates = {
     return { found: isNew || isRollBackToEmbedded, manifest: readManifest(manifest) };
   },
   reload() {
-    // Otherwise an iPhone would open the latest link again. On Android `plugins/withCurrentLink.js` sees to it.
+    // Without this, an iPhone would open the latest link again. On Android, `plugins/withCurrentLink.js`
+    // prevents that.
     clearInitialURL();
     return reloadAsync();
   },

@@ -1,4 +1,4 @@
-/** What an update says of its own version. */
+/** The versions in an update's manifest. */
 export interface UpdateManifest {
   shellVersion?: string;
   deliveryVersion?: string;
@@ -15,13 +15,13 @@ export interface UpdatesState {
   pending: boolean;
   /** The last check or download has failed. */
   failed: boolean;
-  /** A check has ended since the app's start, whatever it found. */
+  /** A check has finished since the app's start, whatever it found. */
   checked: boolean;
   availableManifest?: UpdateManifest;
   downloadedManifest?: UpdateManifest;
 }
 
-/** The order to go back to the code of the installed package is an update without a manifest. */
+/** `found` without a manifest is the order to go back to the code of the installed package. */
 export interface UpdateAnswer {
   found: boolean;
   manifest?: UpdateManifest;
@@ -34,7 +34,7 @@ export interface Updates {
   subscribe(listener: () => void): () => void;
   check(): Promise<UpdateAnswer>;
   fetch(): Promise<UpdateAnswer>;
-  /** Starts the app anew, with a downloaded update if there is one. */
+  /** Restarts the app, with a downloaded update if there is one. */
   reload(): Promise<void>;
 }
 

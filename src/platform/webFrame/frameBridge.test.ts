@@ -2,8 +2,8 @@ import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
 import { picturesIn, type ToFrame, withBridge } from './frameBridge';
 
-/** Runs the bridge without a page, and gives what the page's script would hear. */
-async function heard(message: ToFrame): Promise<string> {
+/** Runs the bridge without a page, and returns the text that the page's script would get. */
+async function receivedText(message: ToFrame): Promise<string> {
   const [, script = ''] = /<script>([\s\S]*)<\/script>/.exec(withBridge('')) ?? [];
   return new Promise((resolve) => {
     runInNewContext(script, {
@@ -20,7 +20,7 @@ async function heard(message: ToFrame): Promise<string> {
   });
 }
 
-test('the page gets addresses of its own for its pictures, and every text as it was written', async () => {
+test('in a text for the page, the addresses of pictures are replaced, and everything else is unchanged', async () => {
   const url = 'blob:http://localhost/1';
   const content = `fetch("${url}") and {"previewData":"${url}"}`;
   const command = (address: string) =>
@@ -28,5 +28,5 @@ test('the page gets addresses of its own for its pictures, and every text as it 
   const text = command(url);
   expect(picturesIn(text)).toEqual([url]);
   const pictures = [{ url, blob: new Blob(['123']) }];
-  expect(await heard({ text, pictures })).toBe(command('blob:null/3'));
+  expect(await receivedText({ text, pictures })).toBe(command('blob:null/3'));
 });

@@ -1,10 +1,10 @@
-/** One of the app's blobs, with its address there. */
+/** A blob of the app, with its address in the app. */
 export interface Picture {
   url: string;
   blob: Blob;
 }
 
-/** What the app and the bridge inside a browser's frame say to each other. */
+/** The messages between the app and the bridge script in a browser's iframe. */
 export type ToFrame =
   { text: string; pictures: Picture[] } | { script: string } | { areYouThere: true };
 export type FromFrame =
@@ -14,20 +14,22 @@ export type FromFrame =
   | { here: true }
   | { leaving: true };
 
-// The text is JSON, where a message that quotes such a member has a backslash before each mark.
+// The text is JSON. A message that only quotes such a member has a backslash before each quotation mark,
+// and doesn't match.
 const PREVIEW = /("preview(?:Data|Url)":")(blob:http[^"]*)/g;
 
-/** The addresses of the app's pictures that a text for the page names. */
+/** The addresses of the app's pictures in a text for the page. */
 export const picturesIn = (text: string): string[] => [
   ...new Set([...text.matchAll(PREVIEW)].map(([, , url = '']) => url)),
 ];
 
 /**
- * Gives the page the same way out as a web view's. It talks through a port, which belongs to this
- * one document: whatever else got into the frame would hear nothing and could say nothing.
+ * A script that gives the page the same connection to the app as a phone's web view. Its messages go
+ * through a port that belongs to this one document. Another document in the frame could neither read nor
+ * send any.
  *
- * A sandboxed page may not load the app's blob addresses. So each picture comes along with the first
- * text that names it, and the page gets an address of its own in place of the app's.
+ * A sandboxed page can't load the app's blob addresses. So each picture is sent with the first text that
+ * contains its address, and the script replaces the address with one of the page's own.
  */
 const bridge = `<script>(() => {
   const { port1: app, port2 } = new MessageChannel();
@@ -52,7 +54,7 @@ const bridge = `<script>(() => {
   addEventListener('click', (event) => {
     if (event.target.closest?.('a[href]')) event.preventDefault();
   }, true);
-  // Until the app has it, the browser would open in place of the page what is dropped here.
+  // Otherwise the browser would open a file that is dropped here instead of the page.
   addEventListener('dragover', (event) => {
     event.preventDefault();
     if (event.dataTransfer.types.includes('Files')) app.postMessage({ dragged: true });

@@ -1,19 +1,21 @@
 import { withBridge } from './frameBridge';
 
-/** A document that runs in an iframe of its own. */
+/** A document that runs in its own iframe. */
 export interface FramePage {
   html: string;
   element: HTMLIFrameElement;
-  /** The way to its script. What that says before somebody listens waits in here. */
+  /**
+   * The connection to the page's script. Messages from the script wait in the port until somebody listens.
+   */
   port: Promise<MessagePort>;
   close(): void;
 }
 
 export function createFramePage(html: string): FramePage {
   const element = document.createElement('iframe');
-  // Without "allow-same-origin" the page can neither read our storage nor our document.
+  // Without "allow-same-origin", the page can read neither the app's storage nor its document.
   element.setAttribute('sandbox', 'allow-scripts');
-  // Around a light document in a dark frame the browser would paint a white ground.
+  // `color-scheme`: in a dark frame, the browser would paint a white background behind a light document.
   element.style.cssText =
     'border: 0; width: 100%; height: 100%; flex: 1; background: transparent; color-scheme: light; pointer-events: auto';
   element.srcdoc = withBridge(html);

@@ -12,17 +12,17 @@ import { useFrameLife } from './useFrameLife';
 type Source = { uri: string } | { html: string; baseUrl?: string };
 
 const documents = cacheFolder('chat-webview-documents');
-// The system may have ended the app while pages were on show.
+// Deletes files that are left because the system ended the app while pages were shown.
 documents.clear().catch(() => {});
 const NEXT = 'next.html';
-/** The app has more urgent things to do when it starts. */
+/** The app first has more urgent things to do. */
 const AFTER_START_MS = 2000;
 
 let ahead: { html: string; file: File } | null = null;
 
 /**
- * Keeps this document in a file, until the returned function is called. A web view cannot be moved to
- * where it is shown, so the page itself starts only there.
+ * Writes this document to a file, so that the next page with it opens sooner. A web view can't be started
+ * ahead, because it can't be moved to where it is shown. The returned function forgets the file.
  */
 export function preparePage(makeHtml: () => string): () => void {
   const timer = setTimeout(() => {
@@ -43,7 +43,7 @@ export function preparePage(makeHtml: () => string): () => void {
   };
 }
 
-/** A page never started, and the fault may lie in the file: the next page writes one of its own. */
+/** Call this when a page didn't start. Its file may be damaged, so the next page writes a new one. */
 export function replacePageAhead(): void {
   ahead = null;
 }
@@ -57,7 +57,8 @@ function Frame(props: WebFrameProps) {
   const { ref, appView, title, playsMedia, onMessage, onError, onGone, style, testID } = props;
   const view = useRef<WebView>(null);
   const source = useSource(props);
-  // On Android a page that plays takes the sound from a call, and never gives it back by itself.
+  // On Android, a page with a video takes the audio focus from a voice conversation and never gives it
+  // back, so the app asks for it again when the page closes.
   useEffect(() => (playsMedia ? regainAudioFocus : undefined), [playsMedia]);
 
   useImperativeHandle(ref, () => ({
@@ -72,7 +73,7 @@ function Frame(props: WebFrameProps) {
     <WebView
       ref={view}
       source={source}
-      // An address that is not listed here would be handed to the system instead of being refused.
+      // All addresses are listed here, because the system would open any other one instead of refusing it.
       originWhitelist={['*']}
       onShouldStartLoadWithRequest={({ url, isTopFrame }) =>
         props.foreign ||
@@ -109,11 +110,14 @@ const appViewSettings = (): WebViewProps => ({
   allowingReadAccessToURL: Paths.cache.uri,
   domStorageEnabled: false,
   allowsLinkPreview: false,
-  // The app scales the text itself; Android would apply the system's font scale a second time.
+  // The app scales the text itself. Android would apply the system's font scale a second time.
   textZoom: 100,
 });
 
-/** Null while the document's file is being written. Without the file its text is loaded. */
+/**
+ * Null while the document is being written to a file. If that fails, the web view gets the document as a
+ * text.
+ */
 function useSource({ html, baseUrl, appView }: WebFrameProps): Source | null {
   const [known] = useState<Source | null>(() => {
     if (!appView) return { html, baseUrl };

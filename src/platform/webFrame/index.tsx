@@ -1,6 +1,6 @@
 import { useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { standAside } from '@/platform/fileDrop';
+import { letDragsThrough } from '@/platform/fileDrop';
 import { type FromFrame, type Picture, picturesIn, type ToFrame } from './frameBridge';
 import { replacePageAhead, takePage } from './pageAhead';
 import type { WebFrameProps } from './types';
@@ -8,7 +8,7 @@ import { useFrameLife } from './useFrameLife';
 
 export { preparePage, replacePageAhead } from './pageAhead';
 
-/** A page that is busy may take a while to say that it is there. */
+/** How long a page may take to answer whether it is alive. A busy page needs a while. */
 const ANSWER_MS = 5000;
 
 export function WebFrame(props: WebFrameProps) {
@@ -20,14 +20,17 @@ function Frame(props: WebFrameProps) {
   const { ref, style, testID } = props;
   const box = useRef<View>(null);
   const port = useRef<MessagePort>(undefined);
-  const doubt = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const aliveTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const send = (message: ToFrame) => port.current?.postMessage(message);
   const sent = useRef(new Set<string>());
-  /** Ends with the last text that has not left yet. */
+  /** Resolves when the last waiting text has been sent. */
   const waiting = useRef<Promise<void>>(undefined);
 
-  /** A text waits for its pictures, and those behind it too: they keep their order. */
+  /**
+   * A text is sent when its pictures have been read. The texts after it wait too, so that they stay in
+   * order.
+   */
   function post(text: string): void {
     const news = props.appView ? picturesIn(text).filter((url) => !sent.current.has(url)) : [];
     for (const url of news) sent.current.add(url);
@@ -47,19 +50,19 @@ function Frame(props: WebFrameProps) {
     inject: (script) => send({ script }),
   }));
 
-  function trust(): void {
-    clearTimeout(doubt.current);
-    doubt.current = undefined;
+  function endCheck(): void {
+    clearTimeout(aliveTimer.current);
+    aliveTimer.current = undefined;
   }
 
   /**
-   * A browser tells nobody that a page's process has ended. But while a page lives, what moves over it
-   * is for the page alone to hear; so it is asked when the app hears of it.
+   * A browser doesn't report that a page's process has ended. But pointer events on the iframe reach the
+   * app only when no page takes them. So on such an event, the app asks the page whether it is alive.
    */
-  const doubtLife = useEffectEvent(({ buttons }: PointerEvent) => {
-    if (buttons > 0 || doubt.current) return;
+  const checkIsAlive = useEffectEvent(({ buttons }: PointerEvent) => {
+    if (buttons > 0 || aliveTimer.current) return;
     send({ areYouThere: true });
-    doubt.current = setTimeout(() => {
+    aliveTimer.current = setTimeout(() => {
       replacePageAhead();
       props.onGone?.();
     }, ANSWER_MS);
@@ -68,10 +71,11 @@ function Frame(props: WebFrameProps) {
   const receive = useEffectEvent((data: FromFrame, frame: HTMLElement) => {
     const { onMessage, onGone } = props;
     if ('text' in data) onMessage?.(data.text);
-    // A browser cannot keep a script from leading its frame away; the page is put back instead.
+    // A browser can't prevent a script from loading another page into its frame. So the first page is
+    // loaded again.
     else if ('leaving' in data) onGone?.();
-    else if ('dragged' in data) standAside(frame);
-    else trust();
+    else if ('dragged' in data) letDragsThrough(frame);
+    else endCheck();
   });
 
   const open = useEffectEvent(() => {
@@ -80,16 +84,16 @@ function Frame(props: WebFrameProps) {
     element.title = props.title;
     if (props.playsMedia) element.allow = 'autoplay *; fullscreen *';
     const frame = box.current as unknown as HTMLElement;
-    // Added in the usual way, a page that runs already would start again.
+    // `append` would start a page again that is already running.
     if (element.isConnected) frame.moveBefore(element, null);
     else frame.append(element);
     void page.port.then((opened) => {
       port.current = opened;
       opened.onmessage = ({ data }) => receive(data, element);
-      element.onpointermove = (event) => doubtLife(event);
+      element.onpointermove = (event) => checkIsAlive(event);
     });
     return () => {
-      trust();
+      endCheck();
       page.close();
     };
   });
@@ -98,7 +102,7 @@ function Frame(props: WebFrameProps) {
   return <View ref={box} style={[styles.frame, style]} testID={testID} />;
 }
 
-/** A picture that is gone becomes an empty one, which the page shows as such. */
+/** If a picture no longer exists, the page gets an empty one. */
 const readPicture = (url: string): Promise<Picture> =>
   fetch(url)
     .then((response) => response.blob())

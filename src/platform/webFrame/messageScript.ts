@@ -1,6 +1,6 @@
-/** Hands a text to a web view's page as a "message" event. */
+/** Returns a script that passes a text to a web view's page as a "message" event. */
 export function messageScript(text: string): string {
-  // The two line separators end a line in older engines.
+  // In older engines, these two characters end a line, even inside a string.
   const literal = JSON.stringify(text)
     .replace(/\u2028/g, '\\u2028')
     .replace(/\u2029/g, '\\u2029');

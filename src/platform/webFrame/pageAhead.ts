@@ -1,8 +1,10 @@
 import { createFramePage, type FramePage } from './framePage';
 
-/** The app has more urgent things to do when it starts. */
+/** The app first has more urgent things to do. */
 const AFTER_START_MS = 2000;
-/** The page that was taken comes first, but whoever looks for something soon opens the next. */
+/**
+ * The page that was taken starts first. But a person who is looking for something soon opens another one.
+ */
 const AFTER_TAKING_MS = 250;
 
 let wanted: (() => string) | null = null;
@@ -10,8 +12,8 @@ let ahead: FramePage | null = null;
 let timer: ReturnType<typeof setTimeout>;
 let corner: ShadowRoot | undefined;
 
-/** Out of sight, and not among the frames of the document. */
-function waitingCorner(): ShadowRoot {
+/** The place for the prepared page. It is invisible, and the page is not among the document's frames. */
+function preparedPagePlace(): ShadowRoot {
   if (corner) return corner;
   const box = document.createElement('div');
   box.style.cssText = 'position: fixed; inset: 0; visibility: hidden; pointer-events: none';
@@ -25,7 +27,7 @@ function prepareIn(ms: number): void {
   timer = setTimeout(() => {
     if (!wanted || ahead) return;
     ahead = createFramePage(wanted());
-    waitingCorner().append(ahead.element);
+    preparedPagePlace().append(ahead.element);
   }, ms);
 }
 
@@ -36,9 +38,9 @@ function discard(): void {
 }
 
 /**
- * Keeps a page with this document running, until the returned function is called: to start one takes
- * a browser longer than to draw a conversation. One that cannot move a frame without loading it anew
- * goes without.
+ * Keeps a page with this document running until it is needed, because a browser takes longer to start a
+ * page than to draw a conversation. The returned function ends this. Does nothing in a browser that can't
+ * move an iframe without loading it again.
  */
 export function preparePage(makeHtml: () => string): () => void {
   if (!('moveBefore' in document)) return () => {};
@@ -52,13 +54,18 @@ export function preparePage(makeHtml: () => string): () => void {
   };
 }
 
-/** A page has died or never started, and as a rule the one that runs ahead shares its trouble. */
+/**
+ * Call this when a page has crashed or didn't start. The prepared page mostly has the same problem, so it
+ * is replaced.
+ */
 export function replacePageAhead(): void {
   discard();
   prepareIn(AFTER_TAKING_MS);
 }
 
-/** The page that runs ahead, if it has this document; otherwise a new one, which is in no frame yet. */
+/**
+ * Returns the prepared page if it has this document, otherwise a new page that is not in the document yet.
+ */
 export function takePage(html: string): FramePage {
   if (ahead?.html !== html) return createFramePage(html);
   const page = ahead;

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 
 /**
- * A key for the element that shows a page. Each document and each new start gets an element of its
- * own: Android cannot reuse a web view whose process ended, and a browser would add every document
- * of a reused frame to its history.
+ * Returns a key for the element that shows a page. Each document and each restart gets a new element:
+ * Android can't reuse a web view whose process has ended, and a browser would add every document of a
+ * reused frame to its history.
  */
 export function useFrameLife(html: string, onGone?: () => void) {
   const [life, setLife] = useState({ html, key: 0 });

@@ -1,4 +1,4 @@
-/** Stands between two steps, so that the second is never taken in another account's name. */
+/** Call this between two steps, so that the second one is not done for another account. */
 export function assertSameAccount(ports: { isSignedIn(): boolean }): void {
   if (!ports.isSignedIn()) throw new Error('account_changed');
 }

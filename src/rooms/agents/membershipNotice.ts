@@ -3,14 +3,17 @@ import { publishRoomRelayEvent, publishRoomReplicaRevision } from '@/model/room/
 
 const event = 'room.membership.updated';
 
-/** The phone has changed a member: open room and agent views reload without waiting for the relay. */
+/**
+ * Publishes a change of a member that was made on this phone, like an event from the relay. Open
+ * views of the room and the agent then reload at once.
+ */
 export function publishMembershipNotice(roomId: string, memberId: string): void {
   const frame = { type: 'event', event, payload: { event, roomId, entityId: memberId } } as const;
   publishRoomRelayEvent(frame);
   publishAgentRefreshEvent(frame);
 }
 
-/** The same for a member that has gone or has another session, which changes the room's pages. */
+/** Like `publishMembershipNotice`, for a removed member or a new session: reloads the pages too. */
 export function publishMembersChange(roomId: string, memberId: string): void {
   publishMembershipNotice(roomId, memberId);
   publishRoomReplicaRevision(roomId, ['members']);

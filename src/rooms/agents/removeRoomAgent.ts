@@ -8,13 +8,14 @@ interface Removal {
   roomId: string;
   membershipId: string;
   agentId?: string;
-  /** The agent's session in the room. It leaves the phone, and stays at the service. */
+  /** The agent's session in the room. It is deleted from the phone, but not from the service. */
   sessionId?: string;
 }
 
 /**
- * Takes one's own agent out of a room. Once the service has done so, only a change of account stops
- * the rest: the service's own event may well have emptied the screen that asked.
+ * Removes one of the user's own agents from a room. After the service has done it, the remaining
+ * steps run even if the screen has closed, because the service's event may close it. Only a change
+ * of account stops them.
  */
 export async function removeRoomAgent(ports: RoomAgentPorts, removal: Removal): Promise<void> {
   const { roomId, membershipId } = removal;

@@ -5,10 +5,10 @@ import { agentAccountClient } from '@/sync/account/clients/agentAccountClient';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 
-/** What the models of an account's agents in a room reach outside themselves. */
+/** The clients and stores that the models of a user's agents in a room use. */
 export interface RoomAgentPorts {
   accountId: string;
-  /** Whether that account is still the one signed in. */
+  /** Whether `accountId` is still signed in. */
   isSignedIn(): boolean;
   rooms: Pick<
     typeof roomAccountClient,

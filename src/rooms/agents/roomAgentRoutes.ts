@@ -3,5 +3,5 @@ export const addRoomAgentHref = (roomId: string, createdAgentId?: string) => ({
   params: { roomId, ...(createdAgentId && { createdAgentId }) },
 });
 
-/** Tells the form for a new agent, as its `returnTo`, to offer that agent to the room. */
+/** For `returnTo` of the form for a new agent: return here and select the new agent. */
 export const RETURN_TO_ADDING = 'room-agent-add';

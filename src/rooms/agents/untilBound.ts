@@ -14,13 +14,13 @@ export interface BoundRoomAgent {
 
 interface WantedBinding {
   roomId: string;
-  /** The session through which the agent is to take part. */
+  /** The session that the agent is to use in the room. */
   kivoSessionId: string;
-  /** Absent where the agent keeps the mode that it has. */
+  /** Not set if the agent keeps its mode. */
   activationMode?: RoomActivationMode;
 }
 
-/** Asks the service. Null unless it has the very binding that is wanted. */
+/** Asks the service whether the agent is bound as wanted. If not, null. */
 async function findBinding(
   { isSignedIn, rooms }: Pick<RoomAgentPorts, 'isSignedIn' | 'rooms'>,
   { roomId, kivoSessionId: sessionId, activationMode }: WantedBinding,
@@ -39,9 +39,10 @@ async function findBinding(
 }
 
 /**
- * Has a machine bind an agent's session to a room, and waits until that is done. The machine's answer may
- * take two minutes, or be lost although the agent has joined. So the service is asked for the binding
- * whenever the room has news, and once more before the request counts as failed.
+ * Lets a machine bind an agent's session to a room, and waits until that is done. The machine's
+ * answer may take two minutes, or may be lost although the agent has joined. The service is
+ * therefore also asked for the binding: at every event of the room, and once more when the request
+ * has failed.
  */
 export async function untilBound<Answer>(
   ports: Pick<RoomAgentPorts, 'isSignedIn' | 'rooms'>,
@@ -63,7 +64,7 @@ export async function untilBound<Answer>(
     return await Promise.race([request(), shown]);
   } catch (error) {
     const bound = await find().catch((cause) => {
-      // Whoever may not see the room has no agent there.
+      // A person who may not see the room has no agent in it, so the request has failed.
       if (!isDenied(cause)) throw new Error(UNKNOWN_RESULT, { cause });
     });
     if (!bound) throw error;

@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native';
 import { useRoomApprovalCount } from '@/rooms/approvals/useRoomApprovalCount';
 import { StatusDot } from '@/ui/status/StatusDot';
 
-/** Shows while somebody waits to be let into the room, or without `roomId` into any of the user's. */
+/** A dot while somebody waits to join the room, or without `roomId` any of the user's rooms. */
 export const RoomApprovalDot = ({ roomId }: { roomId?: string }) =>
   useRoomApprovalCount(roomId) > 0 && <ApprovalDot />;
 

@@ -1,7 +1,7 @@
 import { type CurrentOnly, currentOnly } from '@/model/async/currentOnly';
 import { createEventBus } from '@/model/screen/eventBus';
 
-/** How many people wait to be let into a room, by account and room. The latest word counts. */
+/** The number of people who wait for approval to join, by account and room. */
 export function createRoomApprovalCounts() {
   const entries = new Map<string, { count: number; refreshes: CurrentOnly }>();
   const changes = createEventBus<void>('roomApprovalCounts');
@@ -24,7 +24,7 @@ export function createRoomApprovalCounts() {
     subscribe: changes.subscribe,
     get: (accountId: string, roomId: string): number => entryOf(accountId, roomId).count,
     set,
-    /** When `load` fails the count stays. */
+    /** If `load` fails, the count stays as it is. */
     async refresh(accountId: string, roomId: string, load: () => Promise<unknown[]>) {
       const isCurrent = entryOf(accountId, roomId).refreshes.begin();
       const requests = await load().catch(() => null);

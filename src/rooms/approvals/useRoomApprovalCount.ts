@@ -1,12 +1,9 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react';
 import type { RoomSummary } from '@/model/room/room';
+import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/model/stores/roomListSnapshot';
 import { roomApprovalCounts } from '@/rooms/approvals/roomApprovalCounts';
 import { watchRoomApprovals } from '@/rooms/approvals/watchRoomApprovals';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import {
-  getRoomListSnapshot,
-  subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
 
 const ownedRoomIds = (rooms: readonly RoomSummary[] = []): string[] =>
   rooms
@@ -14,10 +11,11 @@ const ownedRoomIds = (rooms: readonly RoomSummary[] = []): string[] =>
     .map(({ id }) => id)
     .sort();
 
-/** The pending requests to join a room, or without `roomId` any of the rooms that the user owns. */
+/** The number of pending requests to join a room. Without `roomId`: all rooms that the user owns. */
 export function useRoomApprovalCount(roomId?: string, canApprove = true): number {
   const accountId = useAuthStore((state) => state.user?.id) ?? '';
-  // A text changes only with the rooms in it, and every row of the list passes here for its dot.
+  // As text, the list of ids compares by value. Every row of the list of rooms calls this hook, so
+  // unchanged ids must cause no redraw.
   const watchedText = useSyncExternalStore(subscribeRoomListSnapshots, () => {
     if (!accountId || !canApprove) return '[]';
     return JSON.stringify(roomId ? [roomId] : ownedRoomIds(getRoomListSnapshot(accountId)?.rooms));
@@ -27,7 +25,7 @@ export function useRoomApprovalCount(roomId?: string, canApprove = true): number
   useEffect(() => {
     if (watched.length === 0) return;
     let holds: (() => void)[] = [];
-    // A request for each owned room would otherwise stand between the list and its first rows.
+    // Start the requests after the list's first rows are drawn. There is one for each owned room.
     const timer = setTimeout(() => {
       holds = watched.map((id) => watchRoomApprovals(accountId, id));
     });

@@ -8,7 +8,7 @@ const asked = vi.spyOn(roomAccountClient, 'listPendingJoinRequests');
 const settled = () => new Promise(setImmediate);
 const requests = (count: number) => Array(count).fill({});
 
-test('a count outlasts a failing network, but not the loss of the room', async () => {
+test('a count stays after a network error, but becomes 0 when the user loses the room', async () => {
   asked.mockReset().mockResolvedValueOnce(requests(3));
   const holds = [watchRoomApprovals('me', 'a'), watchRoomApprovals('me', 'a')];
   const counts = [];
@@ -28,7 +28,7 @@ test('a count outlasts a failing network, but not the loss of the room', async (
   expect(asked).toHaveBeenCalledTimes(3);
 });
 
-test('of two answers that overtake each other, the one asked for later counts', async () => {
+test('if two answers arrive in the wrong order, the later request counts', async () => {
   let answerFirst = (_requests: unknown[]) => {};
   const first = roomApprovalCounts.refresh('me', 'b', () => new Promise((r) => (answerFirst = r)));
   await roomApprovalCounts.refresh('me', 'b', async () => requests(1));

@@ -12,10 +12,10 @@ import {
 
 const watchers = new Map<string, { holders: number; stop: () => void }>();
 
-/** Whether somebody else may be waiting for the room's owner now. */
+/** Whether the event can mean that the room's pending requests have changed. */
 export function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
   switch (news.event) {
-    // What happened while the relay was away has left no event.
+    // Changes made while the relay was disconnected have sent no event.
     case 'room.sync.request':
       return true;
     case 'room.replica.updated':
@@ -30,7 +30,7 @@ export function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
   }
 }
 
-/** Nobody waits for a user who no longer owns the room. */
+/** If the user no longer owns the room, there are no requests for them. */
 const loadRequests = (roomId: string) =>
   roomAccountClient.listPendingJoinRequests(roomId).catch((error) => {
     if (isRoomAccountForbidden(error) || isRoomAccountNotFound(error)) return [];
@@ -46,7 +46,10 @@ function startWatching(accountId: string, roomId: string): () => void {
   });
 }
 
-/** Keeps a room's count current until it is let go. All holders of a room share their requests. */
+/**
+ * Keeps the count of a room up to date until the returned function is called. All callers for the
+ * same room share the requests to the service.
+ */
 export function watchRoomApprovals(accountId: string, roomId: string): () => void {
   const key = JSON.stringify([accountId, roomId]);
   const watcher = watchers.get(key) ?? { holders: 0, stop: startWatching(accountId, roomId) };

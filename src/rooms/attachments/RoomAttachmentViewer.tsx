@@ -15,7 +15,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** A message's pictures, or its video, on the whole screen. */
+/** Shows a message's pictures or its video on the whole screen. */
 export function RoomAttachmentViewer({ roomId, opened, onClose }: Props) {
   const page = { safeAreaInsets: useSafeAreaInsets(), onClose };
   const loadImage = useCallback(
@@ -24,7 +24,7 @@ export function RoomAttachmentViewer({ roomId, opened, onClose }: Props) {
     [roomId],
   );
   async function saveImage(image: RoomMessageAttachment): Promise<void> {
-    // The gallery takes silence for success.
+    // The gallery shows success unless this throws.
     const result = await downloadRoomAttachment(roomId, image);
     if (result === 'permission-denied') throw new Error(result);
   }

@@ -14,7 +14,7 @@ import { useRoomAttachmentSave } from './useRoomAttachmentSave';
 interface Props {
   roomId: string;
   attachment: RoomMessageAttachment;
-  /** Opens a video. Nothing else can be played. */
+  /** Opens the video. Only called for videos. */
   onPlay: () => void;
   onLongPress?: () => void;
 }

@@ -13,7 +13,7 @@ import { chosenFiles } from './chosenFiles';
 import { pictureRatios } from './pictureRatios';
 import { loadRoomAttachmentPreview } from './roomAttachmentDownload';
 
-/** The height never changes, so a picture that arrives moves no message. */
+/** The height is fixed, so a picture that loads later does not move the messages. */
 const HEIGHT = 176;
 const WIDEST = 240;
 const NARROWEST = 72;
@@ -84,7 +84,8 @@ export function RoomInlineImage({ roomId, attachment, onPress, onLongPress }: Pr
         uri={uri}
         onLoad={showDrawn}
         onError={() => {
-          // A sign-out deletes the phone's copies of what was sent.
+          // A sign-out deletes the phone's copies of sent pictures. Load the picture from the
+          // service then.
           if (chosenFiles.delete(attachmentId)) void picture.retry();
           else picture.fail();
         }}
@@ -106,7 +107,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     borderColor: colors.border,
     backgroundColor: colors.surfaceHover,
   },
-  // The ground shows beside a picture of another shape.
+  // The background shows beside a picture with other proportions.
   mount: { backgroundColor: isDark ? colors.surface : colors.bg },
   failed: { gap: 8, padding: 16 },
   pressed: { opacity: 0.8 },

@@ -15,7 +15,7 @@ interface Props {
   attachment: Attachment;
   /** All attachments of the same message. */
   attachments: readonly Attachment[];
-  /** The viewer belongs to the screen: a row may be recycled while one is open. */
+  /** Opens the viewer, which the screen mounts: this row may be removed while the viewer is open. */
   onOpen: (opened: OpenedAttachment) => void;
   onLongPress?: () => void;
 }

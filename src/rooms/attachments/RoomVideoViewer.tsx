@@ -2,7 +2,9 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { EdgeInsets } from 'react-native-safe-area-context';
 import { createGalleryPicture } from '@/files/gallery/galleryPicture';
+import { i18n } from '@/i18n/setup';
 import type { RoomMessageAttachment } from '@/model/room/room';
+import { escapeHtml } from '@/model/text/escapeHtml';
 import { visibleName } from '@/model/text/visibleText';
 import { WebFrame } from '@/platform/webFrame';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
@@ -14,7 +16,20 @@ import { useModel } from '@/ui/useModel';
 import { getRoomAttachmentDownloadUrl } from './roomAttachmentDownload';
 import { SaveButton } from './SaveButton';
 import { useRoomAttachmentSave } from './useRoomAttachmentSave';
-import { VIDEO_FAILED, videoPage } from './videoPage';
+
+/** The only message that the page sends. */
+const VIDEO_FAILED = 'failed';
+
+/** A page that plays one video. It reports a failed load, for which the web view has no event. */
+const videoPage = (url: string): string => `<!doctype html>
+<html lang="${i18n.language}"><head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<meta http-equiv="Content-Security-Policy" content="default-src 'none'; media-src https: ${escapeHtml(new URL(url).origin)}; img-src data:; style-src 'unsafe-inline'; script-src 'unsafe-inline'">
+<style>html, body, video { display: block; width: 100%; height: 100%; margin: 0; background: #000; object-fit: contain }</style>
+</head><body>
+<video controls controlslist="nodownload" autoplay playsinline src="${escapeHtml(url)}" onerror="ReactNativeWebView.postMessage('${VIDEO_FAILED}')"></video>
+</body></html>`;
 
 interface Props {
   roomId: string;

@@ -1,5 +1,5 @@
 /**
- * The files that were sent from here since the start, by the service's ids: whoever has just sent a
- * picture sees it at once, and not only when it has come back from the storage.
+ * The local addresses of files sent since the app was started, by attachment id. A picture that was
+ * just sent is shown from here, without loading it back from the service.
  */
 export const chosenFiles = new Map<string, string>();

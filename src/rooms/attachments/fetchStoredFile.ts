@@ -1,12 +1,13 @@
 import { withDeadline } from '@/service/http/requestDeadline';
 import { STORAGE_REQUEST, transferLimitMs } from './storageAddress';
 
-/** Gives the file of a message whole, or fails. */
+/** Downloads the whole file of a message, or rejects. */
 export async function fetchStoredFile(
   address: string,
   byteSize: number | string,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  // An iPhone never tells that a connection has broken in the middle of a file.
+  // On an iPhone, a connection that breaks during a download causes no error, so a deadline ends
+  // the wait.
   const bytes = await withDeadline(transferLimitMs(Number(byteSize)), null, async (signal) => {
     const response = await fetch(address, { ...STORAGE_REQUEST, signal });
     if (!response.ok) throw new Error('room_attachment_download_failed');

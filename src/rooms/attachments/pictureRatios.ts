@@ -2,10 +2,10 @@ import { uploadMediaKind } from '@/model/message/mediaTypes';
 import { readPictureSize } from '@/platform/images';
 import type { RoomAttachmentSource } from './roomAttachmentSource';
 
-/** The widths, divided by the heights, of the pictures that were drawn or sent since the start. */
+/** Width divided by height of the pictures drawn or sent since the app's start, by attachment id. */
 export const pictureRatios = new Map<string, number>();
 
-/** A picture that was just sent has its final size in the room before it is loaded from there. */
+/** Measures a picture that was just sent, so that its row has the right size at once. */
 export async function noteRatio(
   attachmentId: string,
   { uri, name, mimeType }: RoomAttachmentSource,
@@ -15,6 +15,6 @@ export async function noteRatio(
     const { width, height } = await readPictureSize(uri);
     pictureRatios.set(attachmentId, width / height);
   } catch {
-    // It gets its size when it is drawn.
+    // The picture is measured when it is drawn.
   }
 }

@@ -12,7 +12,7 @@ export type DownloadableAttachment = Pick<
   'attachmentId' | 'name' | 'mimeType' | 'byteSize'
 >;
 
-/** The address is short-lived, so every preview, playback and save asks for a new one. */
+/** Asks for a download address. It soon expires, so each preview, playback or save needs a new one. */
 export async function getRoomAttachmentDownloadUrl(
   roomId: string,
   attachmentId: string,
@@ -30,11 +30,11 @@ export type LoadRoomAttachmentPreview = (
   signal?: AbortSignal,
 ) => Promise<string>;
 
-/** A phone draws a picture from its address, and so has nothing to call off or release. */
+/** On a phone, a picture is drawn from its address, so there is no download to cancel here. */
 export const loadRoomAttachmentPreview: LoadRoomAttachmentPreview = (roomId, attachmentId) =>
   getRoomAttachmentDownloadUrl(roomId, attachmentId);
 
-/** Saves nothing unless the whole file has come. */
+/** Saves only a file that was downloaded completely. */
 export async function downloadRoomAttachment(
   roomId: string,
   { attachmentId, name, mimeType, byteSize }: DownloadableAttachment,

@@ -25,7 +25,7 @@ test('two presses save once, and the next notice has its own five seconds', asyn
   expect(holder.getState().notice).toBeNull();
 });
 
-test('a save that outlasts its card leaves no timer', async () => {
+test('a save that ends after its card was removed starts no timer', async () => {
   const holder = createRoomAttachmentSave(download);
   const saving = holder.save();
   holder.stop();

@@ -7,7 +7,7 @@ export const ROOM_ATTACHMENT_SAVE_NOTICE_MS = 5000;
 
 const NOTICES = {
   ...SAVE_NOTICES,
-  // The share sheet has spoken for itself.
+  // The share sheet shows its own result.
   share: null,
   failed: { key: 'spaces_attachment_download_failed', tone: 'error' },
 } as const;
@@ -17,7 +17,7 @@ interface SaveState {
   notice: (typeof NOTICES)[keyof typeof NOTICES];
 }
 
-/** One save of an attachment at a time, and for a while what came of it. */
+/** Saves an attachment, one save at a time, and shows the result for a while. */
 export function createRoomAttachmentSave(download: () => Promise<NativeSaveResult>) {
   const store = createStore<SaveState>(() => ({ saving: false, notice: null }));
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -6,12 +6,12 @@ import type { PickerFile } from '@/platform/pickers';
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
-/** A file chosen for upload. Its bytes come from the first of `readBytes`, `file` and `uri`. */
+/** A file chosen for upload. Its bytes come from `readBytes`, else `file`, else `uri`. */
 export interface RoomAttachmentSource {
   name: string;
-  /** Empty where the picker does not know it. */
+  /** Empty if the picker doesn't know the type. */
   mimeType: string;
-  /** The size that the picker has reported; 0 when it has not. */
+  /** The size reported by the picker; 0 if unknown. */
   size: number;
   readBytes?(): Bytes | Promise<Bytes>;
   file?: Blob;
@@ -26,7 +26,7 @@ export const buildRoomPickedDocument = (picked: PickerFile): RoomAttachmentSourc
   size: picked.size ?? 0,
 });
 
-/** No size is given: Android may tell that of the original, and hand over a converted copy. */
+/** A picked picture or video. Its size is unknown: Android may report that of the original. */
 export const buildNativeRoomPickedMedia = (picked: PickerFile, pickedAt: number, index: number) =>
   buildRoomPickedDocument({
     ...picked,
@@ -34,7 +34,7 @@ export const buildNativeRoomPickedMedia = (picked: PickerFile, pickedAt: number,
     size: 0,
   });
 
-/** A file that was dropped on the page is a browser's own. */
+/** A file dropped on the page. It is always a browser's `File`. */
 export const droppedRoomFile = (dropped: FileUploadSource): RoomAttachmentSource => ({
   file: dropped as File,
   name: dropped.name,
@@ -43,7 +43,7 @@ export const droppedRoomFile = (dropped: FileUploadSource): RoomAttachmentSource
   uri: addressOfFile(dropped as File),
 });
 
-/** What is known before anything is read; 0 when nothing is. */
+/** The size if it is known before reading the file; otherwise 0. */
 export async function roomAttachmentSize(source: RoomAttachmentSource): Promise<number> {
   if (source.size > 0 || source.readBytes) return source.size;
   return source.file?.size ?? (source.uri ? readFileSize(source.uri) : 0);
@@ -57,8 +57,8 @@ export async function readRoomAttachmentBytes(source: RoomAttachmentSource): Pro
 }
 
 /**
- * The body of an upload. A browser that gets its own file reads it piece by piece while sending. It would
- * copy all `bytes` first, and the page would stand still until then.
+ * The body of an upload. A browser reads its own `File` piece by piece while sending. Given
+ * `bytes`, it would copy them first, and the page would freeze meanwhile.
  */
 export const roomAttachmentBody = (source: RoomAttachmentSource, bytes: Bytes): Blob | Bytes =>
   source.readBytes ? bytes : (source.file ?? bytes);

@@ -23,7 +23,7 @@ vi.mock('@/platform/files', { spy: true });
 
 const FUTURE = '2999-01-01T00:00:00Z';
 const PAST = '2001-01-01T00:00:00Z';
-/** A view into more, as a reader's buffer is. */
+/** A view into a larger buffer, as file readers return it. */
 const BYTES = new Uint8Array([9, 1, 2, 3, 9]).subarray(1, 4);
 const source = (fields?: Partial<RoomAttachmentSource>): RoomAttachmentSource => ({
   name: '清单.pdf',
@@ -68,7 +68,7 @@ test.each([
 });
 
 describe('uploading', () => {
-  test('the bytes reach the storage with the headers of the ticket alone', async () => {
+  test("the bytes are sent to the storage with only the upload ticket's headers", async () => {
     const fetched = vi.fn(fetch);
     vi.stubGlobal('fetch', fetched);
     const id = await uploadRoomAttachment(roomId, source({ mimeType: 'Audio/MPEG; codecs=mp3' }));
@@ -88,12 +88,12 @@ describe('uploading', () => {
     ['invalid_attachment_size', { readBytes: () => new Uint8Array(104857601) }],
     ['attachment_size_changed', { size: 4 }],
     ['missing_attachment_data', { readBytes: undefined }],
-  ])('%s comes before any request', async (failure, fields) => {
+  ])('%s is thrown before any request', async (failure, fields) => {
     await expect(uploadRoomAttachment(roomId, source(fields))).rejects.toThrow(failure);
     expect(asked()).toEqual([]);
   });
 
-  test('a video of the library is read only if its file is within the limit', async () => {
+  test('a video from the library is read only if its size is within the limit', async () => {
     const video = buildNativeRoomPickedMedia({ uri: 'file:///a.mov', size: 7 }, 1700, 1);
     vi.mocked(readFileSize).mockResolvedValueOnce(ROOM_ATTACHMENT_MAX_BYTES + 1);
     await expect(uploadRoomAttachment(roomId, video)).rejects.toThrow('invalid_attachment_size');
@@ -142,7 +142,7 @@ describe('uploading', () => {
     expect(warn.mock.calls).toEqual(warnings);
   });
 
-  test('a confirmation of something else is a failure', async () => {
+  test('a confirmation for another file is a failure', async () => {
     const attachment = { attachmentId: 'another', status: 'ready' };
     control.next('POST */complete', { type: 'alter', answer: { attachment } });
     const upload = uploadRoomAttachment(roomId, source());
@@ -158,7 +158,7 @@ describe('uploading', () => {
     vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
       called.push(`${request.method} ${new URL(url).pathname}`);
       if (url.endsWith('/init')) return ticketFor(request);
-      // Bytes would have to be copied first.
+      // Given bytes, the browser would copy them first.
       if (request.method === 'PUT') expect(request.body).toBe(file);
       return Response.json({ attachment: { attachmentId: 'a/1', status } });
     });
@@ -175,25 +175,22 @@ describe('uploading', () => {
   test.each([
     ['service', 15_000],
     ['storage', 31_000],
-  ])(
-    'an upload to which the %s never answers fails, and frees the next one',
-    async (silent, ms) => {
-      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-      try {
-        const asked = vi.fn(async (url: string, request: RequestInit): Promise<Response> => {
-          if (silent === 'storage' && url.endsWith('/init')) return ticketFor(request);
-          return new Promise(() => {});
-        });
-        vi.stubGlobal('fetch', asked);
-        const upload = uploadScopedRoomAttachment(roomId, source()).catch(({ message }) => message);
-        await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(silent === 'storage' ? 2 : 1));
-        await vi.advanceTimersByTimeAsync(ms);
-        expect(await upload).toBe('Request timeout');
-      } finally {
-        vi.useRealTimers();
-      }
-    },
-  );
+  ])('an upload fails if the %s never answers', async (silent, ms) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    try {
+      const asked = vi.fn(async (url: string, request: RequestInit): Promise<Response> => {
+        if (silent === 'storage' && url.endsWith('/init')) return ticketFor(request);
+        return new Promise(() => {});
+      });
+      vi.stubGlobal('fetch', asked);
+      const upload = uploadScopedRoomAttachment(roomId, source()).catch(({ message }) => message);
+      await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(silent === 'storage' ? 2 : 1));
+      await vi.advanceTimersByTimeAsync(ms);
+      expect(await upload).toBe('Request timeout');
+    } finally {
+      vi.useRealTimers();
+    }
+  });
 });
 
 function ticketFor({ body }: RequestInit): Response {
@@ -224,13 +221,13 @@ describe('saving', () => {
     ['logo', 'image/svg+xml', 'downloads', 'logo'],
     ['clip.webm', 'video/webm', 'library', 'clip.webm'],
     ['media_1700_1', 'image/jpeg', 'library', 'media_1700_1.jpg'],
-  ])('%s (%s) goes to the %s as %s', async (name, mimeType, place, savedAs) => {
+  ])('%s (%s) is saved to the %s as %s', async (name, mimeType, place, savedAs) => {
     expect(await downloadRoomAttachment(roomId, await uploaded(name, mimeType))).toBe(place);
     expect(await written()).toEqual([savedAs]);
     expect(place === 'library' ? addToPhotoLibrary : saveToDownloads).toHaveBeenCalledOnce();
   });
 
-  test('every preview and save asks for an address of its own', async () => {
+  test('every preview and save asks for a new address', async () => {
     const file = await uploaded('a.pdf');
     await loadRoomAttachmentPreview(roomId, file.attachmentId);
     await loadRoomAttachmentPreview(roomId, file.attachmentId);
@@ -251,7 +248,7 @@ describe('saving', () => {
     expect(await written()).toEqual([]);
   });
 
-  test('a file that stops coming in the middle is given up', async () => {
+  test('a download that stops in the middle fails', async () => {
     const file = await uploaded('a.pdf');
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     try {

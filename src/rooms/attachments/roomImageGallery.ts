@@ -6,7 +6,7 @@ export interface RoomImageGallery {
   initialIndex: number;
 }
 
-/** The pictures of a message that can still be seen, open at one of them; null without any. */
+/** The gallery of a message's pictures without expired ones. Null if none is left. */
 export function roomImageGallery(
   attachments: readonly RoomMessageAttachment[],
   pressedId: string,

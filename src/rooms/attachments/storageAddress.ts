@@ -4,8 +4,9 @@ import { getServerUrl } from '@/service/http/serverAddress';
 export const isFutureTimestamp = (time: string): boolean => toMs(time) > Date.now();
 
 /**
- * A signed address of the storage in its normal form, or null for one that must not be used. Plain
- * http passes only for the service's own origin, that of a service in a private network.
+ * Checks a signed address of the file storage. Returns it in normal form, or null if it must not be
+ * used. Plain http is accepted only for the service's own origin, for a service in a private
+ * network.
  */
 export function usableStorageAddress(address: string, expiresAt: string): string | null {
   try {
@@ -18,13 +19,13 @@ export function usableStorageAddress(address: string, expiresAt: string): string
   }
 }
 
-/** Whoever is slower than this has gone silent, and would hold up whatever waits. */
+/** A slower transfer counts as broken. Without this limit, the uploads after it would never start. */
 const SLOWEST_BYTES_PER_MS = 16;
 const PATIENCE_MS = 30_000;
 
-/** How long the bytes of a file may be on their way. */
+/** The longest time that a file's transfer may take. */
 export const transferLimitMs = (bytes: number): number =>
   PATIENCE_MS + bytes / SLOWEST_BYTES_PER_MS;
 
-/** The signature is all that the storage needs, and a redirect would lead past every check. */
+/** The signature in the address suffices, so send no cookies. A redirect would skip the checks. */
 export const STORAGE_REQUEST = { redirect: 'error', credentials: 'omit' } as const;

@@ -3,7 +3,7 @@ import { noteRatio } from './pictureRatios';
 import type { RoomAttachmentSource } from './roomAttachmentSource';
 import { type RoomUploadSteps, uploadRoomAttachmentWith } from './uploadRoomAttachmentWith';
 
-/** Uploads in the name of the signed-in user. */
+/** Uploads a file for the signed-in user. Resolves to its attachment id. */
 export async function uploadRoomAttachment(
   roomId: string,
   source: RoomAttachmentSource,

@@ -16,13 +16,17 @@ import { STORAGE_REQUEST, transferLimitMs, usableStorageAddress } from './storag
 
 export const ROOM_ATTACHMENT_MAX_BYTES = 100 * 1024 * 1024;
 
-/** What the service does before and after the bytes go to the storage. The answers are read here. */
+/** The service's requests before and after the upload to the storage. Their answers are checked here. */
 export interface RoomUploadSteps {
   initialize(request: RoomAttachmentUploadRequest): Promise<unknown>;
   complete(attachmentId: string): Promise<unknown>;
 }
 
-/** Gives the id under which a message can carry the file. The signal calls off the bytes' journey. */
+/**
+ * Uploads a file: asks the service for an upload ticket, sends the bytes to the storage, and
+ * confirms the upload. Resolves to the id with which a message can attach the file. The signal
+ * cancels the transfer of the bytes.
+ */
 export async function uploadRoomAttachmentWith(
   roomId: string,
   source: RoomAttachmentSource,
@@ -58,7 +62,7 @@ export async function uploadRoomAttachmentWith(
   return attachmentId;
 }
 
-/** The size is asked first: a long video, read whole, would end the app. */
+/** Checks the size before reading: a long video in memory would crash the app. */
 async function readWithinLimit(source: RoomAttachmentSource) {
   const expected = await runUploadStage('read', () => roomAttachmentSize(source));
   if (expected > ROOM_ATTACHMENT_MAX_BYTES) throw new Error('invalid_attachment_size');
@@ -70,7 +74,7 @@ async function readWithinLimit(source: RoomAttachmentSource) {
   return bytes;
 }
 
-/** The ticket must be for this very file in this very room. */
+/** Checks that the ticket is for exactly this file in this room. */
 function validateUpload(answer: unknown, roomId: string, request: RoomAttachmentUploadRequest) {
   const { byteSize, sha256, mimeType } = request;
   const ticket = readUploadTicket(answer);
@@ -94,7 +98,7 @@ async function runUploadStage<Result>(
   try {
     return await step();
   } catch (error) {
-    // The failure's name is enough: its text may hold the signed address.
+    // Log only the error's name: its text may contain the signed address.
     const errorName = error instanceof Error ? error.name : typeof error;
     console.warn(`[rooms] attachment upload failed at ${stage}`, { errorName });
     throw error;

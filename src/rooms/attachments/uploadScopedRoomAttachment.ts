@@ -3,7 +3,7 @@ import { promptGuestRoomApi } from '@/service/scopedRoomApi';
 import type { RoomAttachmentSource } from './roomAttachmentSource';
 import { type RoomUploadSteps, uploadRoomAttachmentWith } from './uploadRoomAttachmentWith';
 
-/** Uploads for a guest, whose browser is signed in to this room alone. */
+/** Uploads a file for a guest, whose browser is signed in to this room only. */
 export function uploadScopedRoomAttachment(
   roomId: string,
   source: RoomAttachmentSource,

@@ -10,7 +10,7 @@ interface RoomAttachmentSaveNotice {
   tone: 'success' | 'error';
 }
 
-/** Begins afresh for another attachment, as in a recycled row. */
+/** Saves an attachment and gives the notice to show. Another attachment gets a new state. */
 export function useRoomAttachmentSave(roomId: string, attachment: DownloadableAttachment) {
   const { t } = useTranslation();
   const { attachmentId, name, mimeType, byteSize } = attachment;

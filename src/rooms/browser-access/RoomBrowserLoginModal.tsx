@@ -1,7 +1,9 @@
+import { useFocusEffect } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { RoomBrowserSession } from '@/model/room/room';
 import { confirm } from '@/platform/dialogs';
+import { accountPagePorts } from '@/rooms/settings/accountPagePorts';
 import { Icon } from '@/ui/Icon';
 import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
@@ -14,8 +16,25 @@ import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import { useRelativeTime } from '@/ui/time/useRelativeTime';
-import { useModelState } from '@/ui/useModel';
-import type { BrowserSessions } from './browserSessions';
+import { useModel, useModelState } from '@/ui/useModel';
+import { createBrowserAuthorizations } from './browserAuthorizations';
+import { type BrowserSessions, createBrowserSessions } from './browserSessions';
+
+/** The number of browsers signed in to a room, and the model of their sheet. */
+export function useRoomBrowserAccess(roomId: string) {
+  const [count, authorizations] = useModel(
+    () => createBrowserAuthorizations(roomId, accountPagePorts()),
+    [roomId],
+    { select: (held) => held.length },
+  );
+  useFocusEffect(authorizations.focus);
+  const [, sessions] = useModel(
+    () => createBrowserSessions(roomId, authorizations, accountPagePorts()),
+    [roomId, authorizations],
+    { select: () => null },
+  );
+  return { count, sessions };
+}
 
 const FAILURES = {
   load: 'spaces_browser_login_load_failed',
@@ -24,7 +43,7 @@ const FAILURES = {
 
 const MINUTE_MS = 60_000;
 
-/** Where a person sees which browsers are signed in to a room as them, and signs them out. */
+/** The sheet that lists the browsers signed in to a room as this person, and signs them out. */
 export function RoomBrowserLoginModal({ sessions }: { sessions: BrowserSessions }) {
   const { t } = useTranslation();
   const { colors } = useTheme();
@@ -87,7 +106,7 @@ export function RoomBrowserLoginModal({ sessions }: { sessions: BrowserSessions 
   );
 }
 
-/** Empty for a time that cannot be read. */
+/** Empty if the time is invalid. */
 const clockTime = (time: string) =>
   Number.isNaN(Date.parse(time))
     ? ''

@@ -44,7 +44,7 @@ async function open() {
   return { ...world, authorizations, sheet, shown };
 }
 
-test('the sheet closes with its last browser, and an older list brings none back', async () => {
+test('the sheet closes after the last browser is signed out, and an older list restores none', async () => {
   const { control, ports, sheet, shown } = await open();
   expect(shown()).toMatchObject({ rows: 'abc', counted: 'abc' });
   const older = holdAnswer(ports, 'listBrowserAuthorizations');
@@ -59,7 +59,7 @@ test('the sheet closes with its last browser, and an older list brings none back
 });
 
 test.each([0, 1])(
-  'one of three fails, and %i of the lists after it: error and row stay',
+  'if one of three sign-outs fails, its error and row stay (%i failed reloads)',
   async (lost) => {
     const { control, ports, sheet, shown } = await open();
     control.next('DELETE /rooms/r/browser-sessions/b', REFUSED);
@@ -72,21 +72,21 @@ test.each([0, 1])(
   },
 );
 
-test('a sign-out whose answer is lost leaves both the sheet and the count', async () => {
+test('a browser whose sign-out succeeded without an answer disappears from sheet and count', async () => {
   const { control, sheet, shown } = await open();
   control.next('DELETE *', { type: 'loseAnswer' });
   await sheet.end(['a']);
   await expect.poll(shown, { timeout: 10_000 }).toMatchObject({ rows: 'bc', counted: 'bc' });
 });
 
-test('a failure is told even when the sheet has been closed', async () => {
+test('a failure is shown even if the sheet was closed', async () => {
   const { control, ports, sheet } = await open();
   control.next('DELETE *', REFUSED);
   await Promise.all([sheet.end(['a']), sheet.close()]);
   expect(ports.tell).toHaveBeenCalledWith('spaces_browser_session_revoke_failed');
 });
 
-test('a sheet that cannot be loaded says so, and shows no rows', async () => {
+test('a sheet that cannot be loaded shows an error and no rows', async () => {
   const { control, sheet, shown } = await open();
   sheet.close();
   control.next('GET /rooms/r/browser-sessions', REFUSED);
@@ -95,7 +95,7 @@ test('a sheet that cannot be loaded says so, and shows no rows', async () => {
   expect(shown()).toMatchObject({ error: 'load', rows: '' });
 });
 
-test('a browser that runs out leaves the count, and nothing is asked in the background', async () => {
+test('an expired browser is no longer counted, and nothing is loaded in the background', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const lasting = (id: string, ms: number) => ({
@@ -121,7 +121,7 @@ test('a browser that runs out leaves the count, and nothing is asked in the back
   }
 });
 
-test('an answer that comes after another account has signed in changes nothing', async () => {
+test('an answer that arrives after another account has signed in changes nothing', async () => {
   const { ports, sheet, shown, signIn } = await open();
   const before = shown();
   const answer = holdAnswer(ports, 'revokeBrowserSession');

@@ -15,14 +15,14 @@ const OCCASIONS = new Set(['room.updated', 'room.sync.request', 'room.membership
 export const isUnexpired = ({ expiresAt }: { expiresAt: string }): boolean =>
   toMs(expiresAt) > Date.now();
 
-/** The browsers that the account has let into a room, each until it runs out or is signed out. */
+/** The browsers signed in to a room as this account, each until it expires or is signed out. */
 export function createBrowserAuthorizations(
   roomId: string,
   ports: RoomPagePorts<'listBrowserAuthorizations'>,
 ) {
   const store = createStore<RoomBrowserAuthorization[]>()(() => []);
   const loads = currentOnly(ports.isCurrent);
-  /** A list that was on its way during a sign-out still names the browser. */
+  /** Browsers that were signed out. A list requested before may still contain them. */
   const ended = new Set<string>();
   let stopWaiting = () => {};
 

@@ -21,7 +21,7 @@ interface Authorizations extends ScreenModel<readonly { id: string }[]> {
   forget(ids: readonly string[]): void;
 }
 
-/** The sheet of the browsers that are signed in to a room. While open it follows `authorizations`. */
+/** The model of the sheet with a room's browsers. While open, it follows `authorizations`. */
 export function createBrowserSessions(
   roomId: string,
   authorizations: Authorizations,
@@ -39,7 +39,7 @@ export function createBrowserSessions(
   const authorizedIds = () => authorizations.getState().map(({ id }) => id);
   let stopFollowing = () => {};
 
-  /** A sign-out that worked causes a load, which must not wipe out the word that another failed. */
+  /** The load after a successful sign-out must not hide that another sign-out has failed. */
   async function load(): Promise<void> {
     const isWanted = loads.begin();
     const listed = await ports.listBrowserSessions(roomId).catch(() => null);
@@ -85,13 +85,14 @@ export function createBrowserSessions(
       const rows = getState().rows.filter(({ id }) => !ended.includes(id));
       setState({ rows, endingIds: [], error: failed ? 'revoke' : null });
       if (!failed && rows.length === 0) close();
-      // With the sheet closed meanwhile, the person would take the browser for signed out.
+      // If the sheet was closed, the person would not see that the browser is still signed in.
       if (failed && !getState().isOpen) ports.tell('spaces_browser_session_revoke_failed');
       if (ended.length > 0) {
         authorizations.forget(ended);
         publishRoomSyncRequest('app-foreground');
       } else {
-        // Only the answer may have been lost, and then the count is one too high.
+        // The sign-out may have succeeded and only the answer been lost. Then the count must be
+        // updated.
         await Promise.all([authorizations.load(), getState().isOpen && load()]);
       }
     },

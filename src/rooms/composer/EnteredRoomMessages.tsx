@@ -11,13 +11,13 @@ import { type EnteredRoomMessage, waitsForFile } from './roomComposerContents';
 
 interface Props {
   messages: readonly EnteredRoomMessage[];
-  /** It is the text style of the conversation above. */
+  /** The text style of the conversation above. */
   textStyle: TextStyle;
-  /** Offered while the first still waits for a file. */
+  /** Offered while the first message still waits for a file. */
   onRecall(): void;
 }
 
-/** What has left a room's field and is on its way, once that takes longer than a moment. */
+/** The messages that are being sent. They are only shown if sending takes longer than a moment. */
 export function EnteredRoomMessages({ messages, textStyle, onRecall }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -69,7 +69,7 @@ export function EnteredRoomMessages({ messages, textStyle, onRecall }: Props) {
 
 const useStyles = themedStyles((colors) => ({
   frame: { alignItems: 'flex-end', gap: 6, paddingHorizontal: 4 },
-  // When there are more, only the last ones are in sight.
+  // If the messages don't fit, only the last ones are in view.
   list: { flexGrow: 0, alignSelf: 'stretch', maxHeight: 168 },
   messages: { alignItems: 'flex-end', gap: 6 },
   bubble: {

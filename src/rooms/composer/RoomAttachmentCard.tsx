@@ -5,18 +5,18 @@ import type { RoomPendingAttachment } from './roomComposerContents';
 
 interface Props {
   attachment: RoomPendingAttachment;
-  /** For screen readers, in place of the name. */
+  /** Read by screen readers instead of the file's name. */
   label?: string;
   onPress?(): void;
   onRemove(id: string): void;
-  /** Offered for a file that has failed. */
+  /** Offered for a file whose upload has failed. */
   onRetry?(id: string): void;
 }
 
 const FILE = { name: 'document-outline', tone: 'secondary' } as const;
 const FAILED = { name: 'alert-circle-outline', tone: 'error' } as const;
 
-/** One file that waits in a room's composer. */
+/** One file of the message that is being written. */
 export function RoomAttachmentCard({ attachment, onRemove, onRetry, ...card }: Props) {
   const { id, name, uri, status } = attachment;
   return (
@@ -25,7 +25,8 @@ export function RoomAttachmentCard({ attachment, onRemove, onRetry, ...card }: P
       name={name}
       visual={
         <AttachmentVisual
-          // With its thumbnail, a picture that will not be sent would look like one that will.
+          // A failed picture has no thumbnail, so that it looks different from one that will be
+          // sent.
           uri={isInlineImage(attachment) && status !== 'failed' ? uri : null}
           icon={status === 'failed' ? FAILED : FILE}
           progress={status === 'uploading' && <Spinner tone="onColor" />}

@@ -21,11 +21,11 @@ interface Props {
   attachments: readonly RoomPendingAttachment[];
   onRemove(id: string): void;
   onRetry?(id: string): void;
-  /** A picture is about to cover the composer. */
+  /** Called before a picture opens on the whole screen, over the composer. */
   onPreview(): void;
 }
 
-/** The files that wait in a room's composer. A picture among them opens on the whole screen. */
+/** The files of the message that is being written. A picture opens on the whole screen when pressed. */
 export function RoomAttachmentStrip({ roomId, attachments, onPreview, ...actions }: Props) {
   const { t } = useTranslation();
   const [preview, setPreview] = useState<RoomDraftImageGallery | null>(null);

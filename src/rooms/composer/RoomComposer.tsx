@@ -36,15 +36,15 @@ import { useMentionCursor } from './useMentionCursor';
 import { type RoomComposerHandle, useRoomComposer } from './useRoomComposer';
 
 interface RoomComposerProps extends RoomComposerInputs {
-  /** Empty for somebody who may not write. */
+  /** Not set for a person who may not write. */
   ref?: Ref<RoomComposerHandle>;
   room: Room;
   membership: RoomMembership | null;
-  /** False while it is paged away or covered: no microphone stays open then. */
+  /** False while another page or screen covers the composer. The microphone is then off. */
   isShown: boolean;
 }
 
-/** The foot of a room's conversation. It holds its own model, so a key draws nothing but itself. */
+/** The composer of a room. It has its own model, so typing does not redraw the conversation. */
 export function RoomComposer({ room, membership, ...props }: RoomComposerProps) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -88,7 +88,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
 
   const needsNoKeyboard = pickerOpen || !isShown;
   useEffect(() => {
-    // Not `Keyboard.dismiss`, which would also take the focus from the picker's search.
+    // `Keyboard.dismiss` would also take the focus from the picker's search field.
     if (needsNoKeyboard) input.current?.blur();
   }, [needsNoKeyboard, input]);
 

@@ -6,12 +6,12 @@ import type { RoomComposerState } from './roomComposerModel';
 
 interface Props {
   state: Pick<RoomComposerState, 'attachments' | 'fileTrouble'>;
-  /** Where a failed file can go up again, that is said too. */
+  /** The text about a failed upload. The desktop's text also says that the upload can be retried. */
   failure?: 'upload_failed' | 'desktop_room_attachment_failed';
   style?: StyleProp<TextStyle>;
 }
 
-/** Says that files which were chosen will not go with the message. */
+/** Says which chosen files will not be sent: those whose upload failed, or those beyond the limit. */
 export function RoomFileNotices({ state, failure = 'upload_failed', style }: Props) {
   const { t } = useTranslation();
   const { attachments, fileTrouble } = state;

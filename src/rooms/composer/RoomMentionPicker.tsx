@@ -20,30 +20,30 @@ interface Props {
   visible: boolean;
   members: readonly RoomMember[];
   currentUserId: string | null;
-  /** The picker does not close itself. */
+  /** The caller has to close the picker. */
   onSelect(member: RoomMember): void;
-  /** Nobody was chosen. `typed` is the text of the search, which belongs behind the "@" of the message. */
+  /** Nobody was chosen. `typed`, the text of the search field, belongs after the message's "@". */
   onClose(typed: string): void;
   onDismiss?(): void;
 }
 
-/** Up to this height the list keeps its size during a search, so that the field does not jump. */
+/** Up to this height, the list keeps its size during a search, so that the search field stays. */
 const STEADY_HEIGHT = 440;
 
-/** A room's people, each with the agents that they have brought. */
+/** The list of members that "@" opens: people, each followed by their agents. */
 export function RoomMentionPicker(props: Props) {
   const { members, currentUserId, onSelect, onClose, ...sheet } = props;
   const styles = useStyles();
   const { t } = useTranslation();
-  /** Somebody with a keyboard types on behind the "@": the search has the focus at once. */
+  /** With a keyboard, people type the name right after the "@", so the search has the focus. */
   const searches = hasFinePointer();
   const [search, setSearch] = useState('');
-  /** A new field for each opening takes the focus, even if the picker was still fading. */
+  /** Counts the openings. Each mounts a new search field, which then takes the focus. */
   const [opening, setOpening] = useState(0);
   const [wasVisible, setWasVisible] = useState(sheet.visible);
   if (wasVisible !== sheet.visible) {
     setWasVisible(sheet.visible);
-    // Not on closing: the list would jump while it fades.
+    // The search is cleared on opening. On closing, the list would change while it fades out.
     if (sheet.visible) {
       setSearch('');
       setOpening(opening + 1);
@@ -51,14 +51,14 @@ export function RoomMentionPicker(props: Props) {
   }
   const close = (typed = search) => onClose(searches ? typed : '');
   /**
-   * Somebody who types an e-mail address mentions nobody. With the blank behind the address the picker
-   * closes, and the address goes into the message.
+   * An "@" can also belong to an e-mail address. If no member matches and a blank is typed, the
+   * picker closes and the typed text goes into the message.
    */
   function endAtBlank({ nativeEvent }: TextInputChangeEvent): void {
     const isTyped = !isForInputMethod(nativeEvent as unknown as InputEvent);
     if (isTyped && groups.length === 0 && /\s$/.test(nativeEvent.text)) close(nativeEvent.text);
   }
-  /** A person stands above an agent that was meant. */
+  /** "Enter" picks the first member whose own name matches: an agent is listed below its person. */
   function takeFirst(): void {
     const shown = groups.flatMap(({ human, agents }) => [human, ...agents]);
     const first = search.trim() && shown.find((member) => hasInName(member, search));
@@ -142,7 +142,7 @@ function MentionRow({ member, isLast, onSelect }: RowProps) {
 
 const useStyles = themedStyles((colors) => ({
   list: { overflow: 'hidden', borderRadius: 14, backgroundColor: colors.groupedSurface },
-  // Hides the line above the first person.
+  // Hides the separator above the first person.
   rows: { marginTop: -StyleSheet.hairlineWidth },
   empty: { padding: 18 },
 }));

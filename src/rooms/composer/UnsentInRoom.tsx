@@ -10,7 +10,7 @@ interface Props {
   members: readonly RoomMember[];
 }
 
-/** For somebody who may no longer write in a room. */
+/** Shows unsent text to a person who may no longer write in the room, so that they can copy it. */
 export function UnsentInRoom({ accountId = '', roomId, members }: Props) {
   const words = useMemo(
     () => unsentRoomWords(accountId, roomId, members),

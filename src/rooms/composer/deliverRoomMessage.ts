@@ -5,21 +5,21 @@ import { isWording } from '@/rooms/conversation/findSent';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { type EnteredRoomMessage, isAsSent, toMessage } from './roomComposerContents';
 
-/** A room as its conversation reaches it. */
+/** The requests of a room's conversation that sending needs. */
 export interface RoomCarrier {
-  /** The newest message that is known. */
+  /** The sequence of the newest known message. */
   newest(): RoomSequence;
-  /** Must succeed whenever the service has taken the message, also after the screen has closed. */
+  /** Must resolve whenever the service has accepted the message, also after the screen has closed. */
   send(message: RoomMessageDraft): Promise<RoomMessage>;
   /** Asks the service whether it has the message. */
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
-  /** Whether the message stands in the conversation already. */
+  /** Whether the conversation already shows the message. */
   shows(trace: RoomMessageTrace): boolean;
-  /** Calls back when the conversation has changed. Gives the end of that. */
+  /** Calls the listener when the conversation has changed. Returns the unsubscribe function. */
   subscribe(listener: () => void): () => void;
 }
 
-/** `sentBefore`: this one has not left, since the one that it was to take the place of has arrived. */
+/** `sentBefore`: not sent, because the version that it was to replace has reached the room. */
 export type RoomMessageEnd = 'sent' | 'failed' | 'sentBefore';
 
 const REPEAT_AFTER_MS = [1000, 3000];
@@ -27,15 +27,15 @@ const PATIENCE_MS = 20_000;
 
 interface RoomDeliveryPorts {
   carrier(): RoomCarrier;
-  /** Keeps the trace of the message, and settles when that is on disk. */
+  /** Stores the trace of the message. Resolves once the trace is on disk. */
   note(trace: RoomMessageTrace | undefined): Promise<void>;
-  /** False once the account or the room has gone. */
+  /** False once the account has signed out or the room is gone. */
   isWanted(): boolean;
 }
 
 /**
- * Sends a message until the service has answered, under the same id each time. Where that does not
- * help, a look at the room decides.
+ * Sends a message, and repeats the request with the same id until the service answers. If no answer
+ * comes, it asks whether the room has the message.
  */
 export async function deliverRoomMessage(
   entered: EnteredRoomMessage,
@@ -56,7 +56,8 @@ export async function deliverRoomMessage(
     await note(trace);
     if (!isWanted()) return 'failed';
     const taken = await carrier().send(message);
-    // Of two wordings under one id the service has kept the other.
+    // The service keeps only the first message for an id. Here that was an earlier version of the
+    // text.
     return entered.trace && !isWording(taken, message) ? 'sentBefore' : 'sent';
   }
 

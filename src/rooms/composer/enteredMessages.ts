@@ -6,7 +6,7 @@ import {
   type RoomComposerContents,
 } from './roomComposerContents';
 
-/** Several things that were written, as they stand in one field. */
+/** Several messages, joined into the contents of one field. */
 export const joined = (parts: readonly RoomComposerContents[]): RoomComposerContents => ({
   text: parts.flatMap(({ text }) => text || []).join('\n'),
   attachments: parts.flatMap(({ attachments }) => attachments),
@@ -15,8 +15,8 @@ export const joined = (parts: readonly RoomComposerContents[]): RoomComposerCont
     .filter(({ id }, index, all) => all.findIndex((one) => one.id === id) === index),
 });
 
-/** The lines that came back, down to the first that was changed since. */
-function untouched(
+/** The returned messages above the first one that was changed in the field. */
+function unchangedMessages(
   field: RoomComposerContents,
   returned: readonly EnteredRoomMessage[],
 ): readonly EnteredRoomMessage[] {
@@ -30,16 +30,16 @@ function untouched(
 }
 
 /**
- * What stands in the field, as the messages that leave it. Lines that came back go again as they were
- * entered, and all from the first change on is one message. A file that could not be uploaded goes
- * with none.
+ * Splits the contents of the field into messages. Returned messages that were not changed keep
+ * their text and id. Everything from the first change on becomes one message. Files whose upload
+ * failed are left out.
  */
 export function messagesIn(
   field: RoomComposerContents,
   returned: readonly EnteredRoomMessage[],
   createId: () => string,
 ): EnteredRoomMessage[] {
-  const again = untouched(field, returned);
+  const again = unchangedMessages(field, returned);
   const isOf = (message: RoomComposerContents) => (one: { id: string }) =>
     [...message.attachments, ...message.mentions].some(({ id }) => id === one.id);
   const isOfNone = (one: { id: string }) => !again.some((message) => isOf(message)(one));
@@ -68,7 +68,7 @@ export function messagesIn(
   );
 }
 
-/** Several messages that came back may stand in the field as more than one can hold. */
+/** Splits a message that is too long, as several returned messages changed into one can be. */
 export function withinLimits(
   message: EnteredRoomMessage,
   maxLength: number,

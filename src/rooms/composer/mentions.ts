@@ -5,18 +5,18 @@ export interface TextSelection {
 
 const TRAILING_QUERY = /@([^\s@]*)$/;
 
-/** Only the end of the text counts, wherever the cursor is. */
+/** Only an "@" at the end of the text counts, wherever the cursor is. */
 export const shouldOpenMentionPicker = (previous: string, next: string): boolean =>
   next.length > previous.length && next.endsWith('@') && !previous.endsWith('@');
 
-/** Chinese keyboards may type a full-width "＠", which is to lead to a member as well. */
+/** Chinese keyboards may type a full-width "＠". It opens the picker too. */
 export const withPlainAt = (typed: string): string => typed.replace(/＠$/, '@');
 
-/** What has been typed behind the last "@"; null once a blank has ended it. */
+/** The text typed after the last "@"; null once a blank has ended it. */
 export const getMentionQuery = (text: string): string | null =>
   TRAILING_QUERY.exec(text)?.[1] ?? null;
 
-/** The token always goes to the end. */
+/** Adds "@name" to the end of the text. */
 export function insertMentionToken(text: string, alias: string, replaceQuery = false): string {
   const query = replaceQuery ? (getMentionQuery(text) ?? '') : '';
   const kept = text.slice(0, text.length - query.length);
@@ -35,6 +35,6 @@ export function createMentionInsertion(
   return { text: inserted, selection: cursorAtEnd(inserted) };
 }
 
-/** No word boundary is asked for: Chinese sets no blank behind a name. */
+/** Doesn't require a blank after the name, since Chinese text has none there. */
 export const containsMentionToken = (text: string, alias: string): boolean =>
   text.includes(`@${alias}`);

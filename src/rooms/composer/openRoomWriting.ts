@@ -11,7 +11,7 @@ interface Held {
 }
 
 const writings = new Map<string, Held>();
-/** The files that were going up when the sign-in ended. */
+/** The files whose upload was cut off by a sign-out, until the same account is back. */
 const cutOff = new Map<string, readonly RoomPendingAttachment[]>();
 
 function close(key: string): void {
@@ -21,7 +21,8 @@ function close(key: string): void {
 
 export const closeRoomWritings = (): void => [...writings.keys()].forEach(close);
 
-// Nothing that one account has written may leave in the name of another.
+// After a change of account, the messages of the former one must not be sent in the name of the new
+// one.
 useAuthStore.subscribe(({ user }, before) => {
   if (user?.id === before.user?.id) return;
   for (const [key, { writing }] of writings) cutOff.set(key, writing.unfinishedFiles());
@@ -35,7 +36,10 @@ function open(create: () => RoomWriting, key: string): RoomWriting {
   return writing;
 }
 
-/** One for all composers of a room, and for as long as something of it is on its way. */
+/**
+ * Opens the writing of a room, which all composers of the room share. It is closed when the last
+ * composer has released it and nothing is being sent or uploaded.
+ */
 export function holdRoomWriting(key: string, create: () => RoomWriting) {
   const held = writings.get(key) ?? { writing: open(create, key), holders: 0 };
   writings.set(key, held);
@@ -50,7 +54,7 @@ export function holdRoomWriting(key: string, create: () => RoomWriting) {
   };
 }
 
-/** What the signed-in account writes in a room. */
+/** The drafts and outgoing messages of the signed-in account in a room. */
 export const openRoomWriting = (accountId: string, roomId: string) =>
   holdRoomWriting(JSON.stringify([accountId, roomId]), () =>
     createRoomWriting({

@@ -11,7 +11,7 @@ import { containsMentionToken } from './mentions';
 export const ROOM_MESSAGE_MAX_LENGTH = 4000;
 export const ROOM_MESSAGE_MAX_ATTACHMENTS = 10;
 
-/** A card of the strip. One that comes from a stored draft is ready, and has an empty `uri`. */
+/** A file of the message being written. From a stored draft, it is "ready" and has no `uri`. */
 export interface RoomPendingAttachment extends RoomAttachmentSource {
   id: string;
   /** The service's id, once the upload has completed. */
@@ -21,11 +21,11 @@ export interface RoomPendingAttachment extends RoomAttachmentSource {
 
 interface RoomMention {
   id: string;
-  /** Null for one of a stored draft, until the room's members are known. */
+  /** Null for a mention from a stored draft, until the room's members are known. */
   alias: string | null;
 }
 
-/** What stands in a room's composer. */
+/** The contents of a room's composer. */
 export interface RoomComposerContents {
   text: string;
   attachments: readonly RoomPendingAttachment[];
@@ -33,22 +33,23 @@ export interface RoomComposerContents {
   mentions: readonly RoomMention[];
 }
 
-/** It has left the field, and is on its way. */
+/** A message that was entered and is being sent. */
 export interface EnteredRoomMessage extends RoomComposerContents {
   /**
-   * The service takes only the first message that comes under an id. So a text that has left keeps its
-   * id when it comes back and is changed: the old request may still be on its way.
+   * The service keeps only the first message that arrives with an id. A message that came back into
+   * the field therefore keeps its id, even if its text was changed: should the first request still
+   * arrive, the room has only one of the two.
    */
   clientMessageId: string;
-  /** What was last sent of it, which may have been in another wording. */
+  /** Text and files of the last request. The text may have been changed since. */
   trace?: RoomMessageTrace;
 }
 
 export const waitsForFile = ({ attachments }: RoomComposerContents): boolean =>
   attachments.some(({ status }) => status === 'uploading');
 
-/** The mentions whose token still stands in the text. */
-export function standingMentions(
+/** The mentions whose "@name" is still in the text. */
+export function mentionsInText(
   { text, mentions }: Pick<RoomComposerContents, 'text' | 'mentions'>,
   members: readonly RoomMember[],
 ): RoomMention[] {
@@ -78,7 +79,7 @@ export const toMessage = (entered: EnteredRoomMessage): RoomMessageDraft => ({
   mentionMembershipIds: entered.mentions.map(({ id }) => id),
 });
 
-/** Nothing has changed since the message last left. */
+/** Whether the message is the same as in its last request. */
 export function isAsSent({ trace, ...entered }: EnteredRoomMessage): boolean {
   const { text, attachmentIds } = toMessage(entered);
   return trace?.text === text && deepEqual(trace.attachmentIds, attachmentIds);

@@ -42,7 +42,7 @@ const askConsent = vi.fn<RoomComposerPorts['askConsent']>();
 const onSent = vi.fn();
 const sent = (): RoomMessageDraft[] => send.mock.calls.map(([message]) => message);
 const texts = () => sent().map(({ text }) => text);
-/** The service answers with the message as it has stored it. */
+/** Answers like the service, with the stored message. */
 const take = async ({ text, attachmentIds }: RoomMessageDraft) =>
   ({ text, attachments: attachmentIds.map((attachmentId) => ({ attachmentId })) }) as RoomMessage;
 const refusal = new ApiError(403, '');
@@ -99,7 +99,7 @@ function open({ accountId = 'me', ...ports }: Partial<RoomComposerPorts> & Accou
 }
 type Account = { accountId?: string };
 
-/** The next call waits until the returned function is given its answer. */
+/** The next call of the port gets its answer when the returned function is called. */
 function hold<Answer>(port: { mockReturnValueOnce(answer: Promise<Answer>): unknown }) {
   let answer: (value: Answer) => void = () => {};
   port.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
@@ -126,9 +126,9 @@ afterEach(async () => {
 });
 
 describe('mentions', () => {
-  test('"@" opens the picker, and a double press on a row picks once', async () => {
+  test('"@" opens the picker, and a double press on a row adds one mention', async () => {
     const composer = open();
-    // A Chinese keyboard may type it so.
+    // The full-width "＠" of a Chinese keyboard.
     composer.change('＠');
     expect(composer.getState().pickerOpen).toBe(true);
     composer.pickMention(BUILDER);
@@ -146,7 +146,7 @@ describe('mentions', () => {
     ]);
   });
 
-  test('the picker stays while a name is typed behind its "@", and goes with a blank', () => {
+  test('the picker stays open while a name is typed after the "@", and closes at a blank', () => {
     const composer = open();
     const opensAt = (text: string) => {
       composer.change(text);
@@ -155,7 +155,7 @@ describe('mentions', () => {
     expect(['请@', '请@Bu', '请@Bu ', '请@Bu'].map(opensAt)).toEqual([true, true, false, false]);
   });
 
-  test('what was typed in the search goes behind the "@" once, however often one closes it', () => {
+  test('the text of the search field is added after the "@" once, even if the picker is closed twice', () => {
     const composer = open();
     composer.change('npm i @');
     composer.leavePicker('expo/cli');
@@ -167,7 +167,7 @@ describe('mentions', () => {
     });
   });
 
-  test('a deleted token takes its id along, also if it is typed again', async () => {
+  test('deleting an "@name" removes the mention, even if the name is typed again', async () => {
     const composer = open();
     composer.mention(NUO);
     composer.mention(BUILDER);
@@ -177,7 +177,7 @@ describe('mentions', () => {
     expect(sent()).toMatchObject([{ mentionMembershipIds: [NUO.id] }]);
   });
 
-  test('the limit cuts what is pasted, and neither half a character nor a token', () => {
+  test('the limit cuts pasted text, but no emoji in half and no mention', () => {
     const composer = open();
     composer.change(`${'a'.repeat(39)}😀b`);
     expect(composer.text()).toBe('a'.repeat(39));
@@ -205,7 +205,7 @@ describe('sending', () => {
     expect([askConsent.mock.calls, sent()]).toEqual([[], []]);
   });
 
-  test('consent is asked unless only people are known to read along, and a no keeps the draft', async () => {
+  test('consent is asked unless the room is known to have no agents, and "no" keeps the draft', async () => {
     const composer = open();
     askConsent.mockResolvedValue(false);
     composer.change('hi');
@@ -213,7 +213,7 @@ describe('sending', () => {
     expect(sent()).toEqual([]);
     expect(composer.getState()).toMatchObject({ text: 'hi', notice: null, entered: [] });
 
-    // They have yet to be told.
+    // The members are not known yet.
     situation.members = [];
     await composer.submit();
     expect([askConsent.mock.calls.length, sent().length]).toEqual([2, 0]);
@@ -238,7 +238,7 @@ describe('sending', () => {
     [true, ['hi', 'more'], ''],
     [false, [], 'hi\nmore'],
   ])(
-    'what is entered during the question is a message of its own, also if the room closes: %s',
+    'a text entered while consent is asked is a separate message, also if the room closes: %s',
     async (answer, arrived, draft) => {
       const composer = open();
       const reply = hold(askConsent);
@@ -252,7 +252,7 @@ describe('sending', () => {
   );
 
   test.each(['open', 'closed', 'opened again'])(
-    'what is written while others are on their way is a message of its own: %s room',
+    'a text written while messages are being sent is a separate message: %s room',
     async (room) => {
       let composer = open();
       const answer = hold(send);
@@ -271,7 +271,7 @@ describe('sending', () => {
     },
   );
 
-  test('a refused one stands in the field again with those behind it, and each goes again', async () => {
+  test('a refused message returns to the field with all later ones, and each is sent again', async () => {
     let free = () => {};
     const whenWritten = vi.fn(async () => {});
     const composer = open({ whenWritten });
@@ -282,7 +282,7 @@ describe('sending', () => {
     await composer.submit();
     await composer.say('two');
     composer.change('thr');
-    // An input method is at work.
+    // An input method is composing.
     whenWritten.mockReturnValueOnce(new Promise((resolve) => (free = resolve)));
     refuse(refusal);
     await settled();
@@ -305,13 +305,13 @@ describe('sending', () => {
     expect(composer.getState()).toMatchObject({ text: '', attachments: [], notice: null });
   });
 
-  test('whoever types on as a message comes back writes another one', async () => {
+  test('text typed just as a message returns to the field is a separate message', async () => {
     let free = () => {};
     const whenWritten = vi.fn(async () => {});
     const composer = open({ whenWritten });
     send.mockRejectedValueOnce(refusal);
     await composer.say('ok');
-    // An input method is at work, and must find the letters where it has left them.
+    // An input method is composing, so the text must not change under it.
     whenWritten.mockReturnValueOnce(new Promise((resolve) => (free = resolve)));
     composer.change('okhao');
     composer.change('ok好');
@@ -323,7 +323,7 @@ describe('sending', () => {
     expect(texts()).toEqual(['ok', 'ok', '好']);
   });
 
-  test('of the lines that came back, those above a change stay messages of their own', async () => {
+  test('returned messages above a change stay separate messages', async () => {
     const composer = open();
     const answer = hold(askConsent);
     for (const text of ['one', 'two', 'three']) await composer.say(text);
@@ -332,7 +332,7 @@ describe('sending', () => {
     expect(texts()).toEqual(['one', 'two!\nthree']);
   });
 
-  test('lines that came back leave as several messages where one cannot hold them', async () => {
+  test('returned messages that are too long for one message are sent as several', async () => {
     const composer = open();
     const answer = hold(askConsent);
     const ten = (name: string) => Array.from({ length: 10 }, (_, index) => `${name}${index}`);
@@ -351,7 +351,7 @@ describe('sending', () => {
     ]);
   });
 
-  test('a message waits for its own file, and those behind it for the message', async () => {
+  test('a message waits for its own file, and later messages wait for that message', async () => {
     const composer = open();
     const finish = hold(upload);
     await composer.pick('a');
@@ -373,7 +373,7 @@ describe('sending', () => {
     expect(composer.strip()).toEqual(['b failed']);
   });
 
-  test('what the conversation shows has arrived, whatever becomes of its answer', async () => {
+  test('a message that the conversation shows counts as sent, even if its answer is lost', async () => {
     const arrived = new Set<string | undefined>();
     let tell = () => {};
     const conversation: Partial<RoomComposerPorts> = {
@@ -405,7 +405,7 @@ describe('sending', () => {
     expect([restarted.text(), sent().length]).toEqual(['three', 2]);
   });
 
-  test('no request leaves before its message is on disk', async () => {
+  test('no request is sent before its message is on disk', async () => {
     const drafts = roomDraftStore('me', 'room');
     let isOnDisk = () => {};
     const written = () => new Promise<void>((resolve) => (isOnDisk = resolve));
@@ -421,7 +421,7 @@ describe('sending', () => {
     expect(sent()).toMatchObject([{ clientMessageId: stored?.clientMessageId }]);
   });
 
-  test('a dictation ends where the field is full', () => {
+  test('a dictation ends when the field is full', () => {
     const stopRecording = vi.fn();
     let hears: VoiceDraftTarget['onListeningTextChange'] = () => {};
     const createDictation = (target: VoiceDraftTarget) => {
@@ -436,7 +436,7 @@ describe('sending', () => {
     expect(stopRecording).toHaveBeenCalledOnce();
   });
 
-  test('a press during a dictation sends its last words too, and keys are ignored', async () => {
+  test('"send" during a dictation waits for the last words, and keys are ignored', async () => {
     const state = createStore(() => ({ phase: 'listening' }));
     const createDictation = (target: VoiceDraftTarget) =>
       ({
@@ -457,7 +457,7 @@ describe('sending', () => {
   });
 });
 
-describe('an answer that is lost', () => {
+describe('a message whose answer is lost', () => {
   beforeEach(() => void vi.useFakeTimers());
   afterEach(() => void vi.useRealTimers());
 
@@ -477,7 +477,7 @@ describe('an answer that is lost', () => {
     return { ...composer, enter };
   }
 
-  test('is asked for again under the same id, and then looked for', async () => {
+  test('is sent again with the same id, and then searched for in the room', async () => {
     const composer = await lose(true);
     expect(sent()).toEqual(Array(3).fill(sent()[0]));
     const trace = { text: 'hello', attachmentIds: [], after: '7' };
@@ -485,7 +485,7 @@ describe('an answer that is lost', () => {
     expect(composer.getState()).toMatchObject({ text: '', entered: [], notice: null });
   });
 
-  test('one changed letter sends no second message, unless it is sent again', async () => {
+  test('is not followed by a changed version, unless the person sends that again', async () => {
     const composer = await lose(new Error('offline'));
     expect(composer.getState()).toMatchObject({ text: 'hello', notice: 'failed' });
     send.mockReset().mockImplementation(take);
@@ -500,7 +500,7 @@ describe('an answer that is lost', () => {
     expect([texts(), composer.text()]).toEqual([['hello!'], '']);
   });
 
-  test('who is content with the former wording empties the field, and is told no more', async () => {
+  test('is forgotten when the person empties the field', async () => {
     const composer = await lose(new Error('offline'));
     hasSent.mockResolvedValue(true);
     await composer.enter('hello!');
@@ -508,14 +508,14 @@ describe('an answer that is lost', () => {
     expect(composer.getState()).toMatchObject({ notice: null, returned: [] });
   });
 
-  test('what never arrived is replaced by what was made of it', async () => {
+  test('is replaced by its changed version if it never arrived', async () => {
     const composer = await lose(false);
     send.mockReset().mockImplementation(take);
     await composer.enter('hello!');
     expect([texts(), composer.text()]).toEqual([['hello!'], '']);
   });
 
-  test('of a text that is still on its way and what was made of it the service keeps one', async () => {
+  test('and its changed version never both reach the room, even if the first request arrives late', async () => {
     const composer = await lose(false);
     const kept = new Map<string, Promise<RoomMessage>>();
     const receive = (draft: RoomMessageDraft) => {
@@ -527,7 +527,7 @@ describe('an answer that is lost', () => {
     send.mockReset().mockImplementation(receive);
     await composer.enter('hello!');
     expect(composer.getState()).toMatchObject({ text: 'hello!', notice: 'sentBefore' });
-    // The app starts anew, and nobody has read that.
+    // The app is restarted before anybody has read the notice.
     composer.stop();
     closeRoomWritings();
     composer.start();
@@ -540,7 +540,7 @@ describe('an answer that is lost', () => {
 });
 
 describe('files', () => {
-  test('ten may wait; a failed one is left out and holds nothing up', async () => {
+  test('ten can be added; a failed one is not sent and does not delay the message', async () => {
     const composer = open();
     await composer.pick('bad', ...'12345678');
     await composer.pick('x', 'y', 'z');
@@ -559,7 +559,7 @@ describe('files', () => {
     expect(composer.strip()).toEqual(['bad failed']);
   });
 
-  test('a failed one goes up again on request; a choice that fails says so until the next', async () => {
+  test('a failed upload can be retried; a failed choice shows a notice until the next choice', async () => {
     const composer = open();
     await composer.pick('bad', 'a');
     expect(composer.strip()).toEqual(['bad failed', 'a ready']);
@@ -577,7 +577,7 @@ describe('files', () => {
     expect(composer.getState().fileTrouble).toBe(null);
   });
 
-  test('they go up in turn, and one that is removed is called off', async () => {
+  test('they are uploaded one at a time, and removing one cancels its upload', async () => {
     const composer = open();
     const finishFirst = hold(upload);
     await composer.pick('a', 'b');
@@ -592,7 +592,7 @@ describe('files', () => {
   });
 
   test.each(['entered', 'in the field'])(
-    'one that goes up when the sign-in ends has failed once its person is back: %s',
+    'an upload cut off by a sign-out is shown as failed when the person is back: %s',
     async (where) => {
       const before = open();
       hold(upload);
@@ -611,7 +611,7 @@ describe('files', () => {
 });
 
 describe('the draft', () => {
-  test('comes back with its text, uploaded files and mentions, to its account alone', async () => {
+  test('is restored with its text, uploaded files and mentions, for its own account only', async () => {
     const before = open();
     before.mention(BUILDER);
     before.mention(NUO);
@@ -621,7 +621,7 @@ describe('the draft', () => {
     before.stop();
     await finish('up-slow');
     expect(open().strip()).toEqual(['a ready', 'bad failed', 'slow ready']);
-    // The app starts anew.
+    // The app is restarted.
     closeRoomWritings();
     expect(open({ accountId: 'other' }).getState()).toMatchObject({ text: '', attachments: [] });
 
@@ -632,7 +632,7 @@ describe('the draft', () => {
       ['a ready', 'slow ready'],
     ]);
     composer.change('@Builder @陈诺 hi');
-    // One of them has left meanwhile.
+    // One of the mentioned members has left the room.
     situation.members = [BUILDER];
     await composer.submit();
     expect(sent()).toMatchObject([
@@ -644,7 +644,7 @@ describe('the draft', () => {
     ['entered', { entered: [ENTERED, { ...ENTERED, clientMessageId: 'b', text: 'two' }] }, 2],
     ['of an earlier version', { clientMessageId: 'a' }, 1],
   ])(
-    'after a start messages stand in the field, and leave as they were: %s',
+    'after a restart unsent messages are in the field, and are sent as they were: %s',
     async (_, more, count) => {
       const text = count === 2 ? 'one\ntwo' : 'one';
       saveRoomDraft('me', 'room', { ...ENTERED, text, ...more } as RoomDraft);
@@ -657,7 +657,7 @@ describe('the draft', () => {
     },
   );
 
-  test('keeps what is typed before it stands in the field', () => {
+  test('keeps text that is typed before the draft is loaded', () => {
     const composer = open();
     composer.change('Of yesterday');
     composer.stop();

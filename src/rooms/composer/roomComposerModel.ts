@@ -15,15 +15,15 @@ import {
   type TextSelection,
   withPlainAt,
 } from './mentions';
-import { standingMentions } from './roomComposerContents';
+import { mentionsInText } from './roomComposerContents';
 import { roomFileBlockReason, roomSendBlockReason } from './roomComposerRules';
 import type { RoomWritingView } from './roomDelivery';
 import { NOTHING_WRITTEN, type RoomWriting, type RoomWritingState } from './roomWriting';
 
 interface ViewState {
-  /** Where the cursor is to be put, once, after a mention. */
+  /** Where to put the cursor after a mention. */
   selection: TextSelection | undefined;
-  /** Why files that were last chosen, dropped or pasted did not join the message. */
+  /** Why the files chosen, dropped or pasted last were not added to the message. */
   fileTrouble: 'failed' | 'full' | 'offline' | null;
   pickerOpen: boolean;
   menuOpen: boolean;
@@ -31,17 +31,17 @@ interface ViewState {
 
 export type RoomComposerState = RoomWritingState & ViewState;
 
-export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree' | 'mayLeave'> {
-  /** Given back by its `release`. */
+export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree' | 'maySend'> {
+  /** The caller ends the use with `release`. */
   openWriting(): { writing: RoomWriting; release(): void };
-  /** Asked each time. */
+  /** Called whenever the current values are needed. */
   situation(): { members: readonly RoomMember[]; offline: boolean };
-  /** Whether the room's agents may read what is sent. */
+  /** Asks whether the room's agents may read the person's messages. */
   askConsent(): Promise<boolean>;
-  /** So many letters can be typed. */
+  /** The longest text of a message. */
   maxLength: number;
   createDictation(target: VoiceDraftTarget): VoiceDraft;
-  /** Settles once no input method is at work in the field. */
+  /** Resolves once no input method is composing in the field. */
   whenWritten(): Promise<void>;
   onDictated?(): void;
 }
@@ -50,7 +50,7 @@ type Change = Partial<ViewState & Pick<RoomWritingState, 'mentions'>>;
 
 export type RoomComposerModel = ReturnType<typeof createRoomComposer>;
 
-/** The next message of somebody who may write in a room. */
+/** The model of a room's composer: text, mentions, files, dictation. `roomWriting.ts` sends. */
 export function createRoomComposer(ports: RoomComposerPorts) {
   const store = createStore<RoomComposerState>(() => ({
     ...NOTHING_WRITTEN,
@@ -66,7 +66,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     onListeningTextChange(text) {
       const heard = withinLimit(text);
       write(heard);
-      // Nobody is to go on speaking to a full field.
+      // End the recording when the field is full.
       if (heard !== text) void dictation.stopRecording();
     },
     onDraftReady(result) {
@@ -74,24 +74,24 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       ports.onDictated?.();
     },
   });
-  /** While the composer is open. */
+  /** Set while the composer is open. */
   let writing: RoomWriting | undefined;
-  /** The field was there before the composer had opened. */
+  /** Text typed before the composer was opened. */
   let typedEarly = '';
   let end = () => {};
-  /** The press on "send" whose message has not left the field yet. */
+  /** The running call of `submit`, while the message is still in the field. */
   let submission: Promise<void> | undefined;
 
   const phase = () => dictation.getState().phase;
   const canSend = () =>
     writing !== undefined && roomSendBlockReason(getState(), ports.situation().offline) === null;
 
-  /** A mention may have led past the limit, and nothing that is added is to cut that off. */
+  /** Cuts the text to the limit, but never below its present length: a mention may exceed it. */
   const withinLimit = (text: string) =>
     cutText(text, Math.max(ports.maxLength, getState().text.length));
 
   function write(text: string, { mentions = getState().mentions, ...view }: Change = {}): void {
-    const standing = standingMentions({ text, mentions }, ports.situation().members);
+    const standing = mentionsInText({ text, mentions }, ports.situation().members);
     setState({ selection: undefined, ...view });
     if (writing) writing.write({ text, mentions: standing });
     else {
@@ -100,7 +100,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     }
   }
 
-  /** `replaceQuery`: the name takes the place of what was typed behind the "@". */
+  /** `replaceQuery`: the name replaces the text typed after the "@". */
   function mention({ id, displayAlias: alias }: RoomMember, { replaceQuery = false } = {}): void {
     const held = getState();
     const { text, selection } = createMentionInsertion(held.text, alias, replaceQuery);
@@ -122,14 +122,14 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     await dictationAtWork(dictation);
   }
 
-  /** Everybody in the room is known, and none is an agent. An empty list has yet to come. */
+  /** Whether the room is known to have no agents. An empty list of members is not loaded yet. */
   function isAmongPeople(): boolean {
     const { members } = ports.situation();
     return members.length > 0 && members.every(({ principalType }) => principalType === 'human');
   }
-  const mayLeave = async () => isAmongPeople() || ports.askConsent();
+  const maySend = async () => isAmongPeople() || ports.askConsent();
 
-  /** The last words reach the text through `onDraftReady`. Tells whether none are missing. */
+  /** The last words are written by `onDraftReady`. Resolves to false if words are missing. */
   async function endDictation(): Promise<boolean> {
     if (phase() !== 'listening') {
       dictation.cancelRecording();
@@ -137,7 +137,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       return true;
     }
     const heard = await dictation.stopRecording({ skipRefine: true });
-    // A result is also lacking when nothing was said.
+    // There is also no result when nothing was said. Then no words are missing.
     return !!heard || (phase() === 'idle' && !dictation.getState().transcript);
   }
 
@@ -153,7 +153,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     ...readable(store),
     dictation,
 
-    /** What the text field reports. */
+    /** Call this with each text that the field reports. */
     change(reported: string): void {
       if (phase() === 'listening') return;
       if (phase() === 'error') dictation.clearError();
@@ -161,26 +161,28 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       const typed = writing?.asTyped(reported) ?? reported;
       const next = withinLimit(withPlainAt(typed));
       if (shouldOpenMentionPicker(text, next)) write(next, { pickerOpen: true, menuOpen: false });
-      // Where the picker leaves the keyboard, typing on searches in it, or leads past it.
+      // On a phone, the picker leaves the focus in the message. A name typed there keeps the picker
+      // open, a blank closes it.
       else write(next, getMentionQuery(next) === null ? { pickerOpen: false } : {});
-      // What came back on request has been seen.
+      // The person may go on typing without having noticed a returned message. A message that was
+      // recalled has no `notice`: the person expects it.
       const isUnseen =
         notice !== null && exchange?.before === '' && performance.now() <= exchange.until;
       if (isUnseen) void keepApart(exchange.text);
     },
 
     mention,
-    /** A picker's rows can still be pressed while it fades. */
+    /** Ignores a press on a row while the picker fades out. */
     pickMention(member: RoomMember, options?: { replaceQuery: boolean }): void {
       if (getState().pickerOpen) mention(member, options);
     },
     cursorPlaced: () => setState({ selection: undefined }),
     closePicker: () => setState({ pickerOpen: false }),
-    /** Closes the picker without a mention. `typed`, the text of its search, goes on in the message. */
+    /** Closes the picker without a mention, and adds the text of its search field to the message. */
     leavePicker(typed: string): void {
       const { pickerOpen, text } = getState();
       const longer = withinLimit(text + typed);
-      // A picker that is closed again while it fades adds nothing more.
+      // A second close while the picker fades out adds nothing.
       if (pickerOpen && typed) write(longer, { pickerOpen: false, selection: cursorAtEnd(longer) });
       else setState({ pickerOpen: false });
     },
@@ -191,7 +193,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       const blocked = roomFileBlockReason(getState(), ports.situation().offline);
       setState({ menuOpen: false, fileTrouble: blocked });
       if (blocked) return;
-      // The picker covers the composer.
+      // The file picker covers the composer, so the microphone must be off.
       dictation.leave();
       await writing.addFiles(pick).then(
         (tookAll) => setState({ fileTrouble: tookAll ? null : 'full' }),
@@ -206,7 +208,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       setState({ fileTrouble: null });
     },
 
-    /** What stands in the field is a message from now on, and the field is free for the next. */
+    /** Sends the contents of the field and empties it. */
     submit(): Promise<void> {
       submission ??= enter().finally(() => {
         submission = undefined;
@@ -223,7 +225,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       end = endAll(
         held.release,
         held.writing.subscribe(follow),
-        held.writing.show({ ...ports, whenFree, mayLeave }),
+        held.writing.show({ ...ports, whenFree, maySend }),
       );
       const early = typedEarly;
       typedEarly = '';

@@ -6,12 +6,12 @@ import { openRoomWriting } from './openRoomWriting';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
 import { createRoomComposer, type RoomComposerModel } from './roomComposerModel';
 
-/** What the conversation around a composer gives it. */
+/** The inputs that a conversation gives its composer. */
 export interface RoomComposerInputs {
   members: readonly RoomMember[];
   offline: boolean;
   conversation: RoomSender;
-  /** The person has turned to writing, has dictated or has sent: the newest message is wanted. */
+  /** Called when the person starts writing, has dictated or sent: show the newest message. */
   onShowLatest(options: { animated: boolean }): void;
 }
 
@@ -21,7 +21,7 @@ interface FieldInputs extends RoomComposerInputs {
 }
 
 interface Ports {
-  /** Whether the room's agents may read what is sent. */
+  /** Asks whether the room's agents may read the person's messages. */
   askConsent(): Promise<boolean>;
   dictation: VoiceDraftPorts;
 }
@@ -29,8 +29,8 @@ interface Ports {
 const openComposer = lastingModels<RoomComposerModel, FieldInputs>();
 
 /**
- * What the account writes in the room. A composer that was left during a dictation goes on until the
- * words have come.
+ * Opens the composer's model for an account in a room. If the composer closes during a dictation,
+ * the model goes on until the words have arrived.
  */
 export const roomComposerOf = (
   accountId: string,

@@ -9,10 +9,10 @@ const ME = { principalType: 'human', ownerUserId: 'me' } as RoomMember;
 const BEN = { principalType: 'human', ownerUserId: 'ben' } as RoomMember;
 
 test.each<[Partial<Room>, string | null | undefined, RoomMember[], string | null]>([
-  // From the list of rooms, before the room itself has answered.
+  // Known from the list of rooms, before the room itself has been fetched.
   [{ membershipStatus: 'active' }, undefined, [], null],
   [{}, undefined, [], null],
-  // Joined since the room was last opened.
+  // The person has joined since the room was last opened.
   [{ membershipStatus: 'active' }, null, [BEN], null],
   [{}, 'm1', [], null],
   [{}, undefined, [BEN, ME], null],
@@ -20,7 +20,7 @@ test.each<[Partial<Room>, string | null | undefined, RoomMember[], string | null
   [{}, null, [], 'spaces_public_readonly'],
   [{ status: 'archived' }, 'm1', [ME], 'spaces_archived_readonly'],
   [{ status: 'archived', membershipStatus: 'left' }, null, [], 'spaces_left_readonly'],
-  // The list tells that a membership has ended, and leaves its id standing.
+  // The list of rooms reports the end of a membership, but keeps the membership's id.
   [{ membershipStatus: 'removed' }, 'm1', [ME], 'spaces_removed_readonly'],
 ])('room %j, membership id %s, members %j: %s', (facts, membershipId, members, key) => {
   const room = { status: 'active', ...facts } as Room;
@@ -28,7 +28,7 @@ test.each<[Partial<Room>, string | null | undefined, RoomMember[], string | null
   expect(roomReadOnlyKey(room, membership)).toBe(key);
 });
 
-test('the viewer has the pictures that the phone or the service holds', async () => {
+test('the viewer shows pictures that are on the phone or uploaded', async () => {
   const card = (id: string, fields: Partial<RoomPendingAttachment>): RoomPendingAttachment => ({
     id,
     name: id,

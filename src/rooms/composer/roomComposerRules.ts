@@ -3,7 +3,7 @@ import type { RoomMembership } from '@/model/room/roomMembership';
 import { roomReadOnlyReason } from '@/rooms/roomStanding';
 import { ROOM_MESSAGE_MAX_ATTACHMENTS, type RoomComposerContents } from './roomComposerContents';
 
-/** Null when a message can be entered. One with a file that still goes up waits for it later. */
+/** Why nothing can be sent; null if it can. A message with a running upload waits for it. */
 export function roomSendBlockReason(
   { text, attachments }: RoomComposerContents,
   offline: boolean,
@@ -12,7 +12,7 @@ export function roomSendBlockReason(
   return text.trim() || attachments.some(({ status }) => status !== 'failed') ? null : 'empty';
 }
 
-/** Null when another file can join the message. */
+/** Why no file can be added; null if one can. */
 export function roomFileBlockReason(
   { attachments }: Pick<RoomComposerContents, 'attachments'>,
   offline: boolean,
@@ -21,13 +21,13 @@ export function roomFileBlockReason(
   return attachments.length < ROOM_MESSAGE_MAX_ATTACHMENTS ? null : 'full';
 }
 
-/** Why what was entered stands in the field again. */
+/** The texts that say why a message has returned to the field. */
 export const SEND_NOTICES = {
   failed: 'spaces_send_failed',
   sentBefore: 'spaces_sent_before',
 } as const;
 
-/** The line that stands in place of the composer. Null: nothing forbids the person to write. */
+/** The text shown instead of the composer. Null: the person may write. */
 export function roomReadOnlyKey(
   room: Pick<Room, 'status' | 'membershipStatus'>,
   membership: RoomMembership | null,

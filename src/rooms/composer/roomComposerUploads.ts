@@ -3,10 +3,10 @@ import { chosenFiles } from '@/rooms/attachments/chosenFiles';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import type { RoomPendingAttachment } from './roomComposerContents';
 
-/** Gives the service's id of the file. The signal fires when nobody wants the file any more. */
+/** Resolves to the service's id of the file. The signal fires when the file is no longer needed. */
 export type UploadRoomFile = (source: RoomAttachmentSource, signal: AbortSignal) => Promise<string>;
 
-/** What is written in a room goes up one file after the other: each is held whole in memory. */
+/** Uploads the files of a room's messages one at a time, because each is held in memory as a whole. */
 export function createRoomComposerUploads(
   upload: UploadRoomFile,
   settle: (id: string, end: Pick<RoomPendingAttachment, 'attachmentId' | 'status'>) => void,

@@ -6,11 +6,11 @@ import { joined, messagesIn } from './enteredMessages';
 import { type EnteredRoomMessage, isAsSent, waitsForFile } from './roomComposerContents';
 import type { RoomWritingState } from './roomWriting';
 
-/** A composer that shows what is written. */
+/** An open composer of the room. */
 export interface RoomWritingView extends RoomCarrier {
-  /** Whether the person lets those in the room have a message. May ask, and never fails. */
-  mayLeave(): Promise<boolean>;
-  /** Settles once the text may change without disturbing whoever writes or speaks. */
+  /** Whether the person agrees that the room's agents get the message. May ask. Never rejects. */
+  maySend(): Promise<boolean>;
+  /** Resolves once the text of the field can change without disturbing typing or a dictation. */
   whenFree(): Promise<void>;
   onSent(): void;
 }
@@ -19,25 +19,25 @@ interface Ports {
   getState(): RoomWritingState;
   setState(change: Partial<RoomWritingState>): void;
   createId(): string;
-  /** Settles when the latest state is on disk; fails when it could not be written. */
+  /** Resolves when the latest state is on disk, rejects when writing failed. */
   written(): Promise<void>;
 }
 
-/** Brings what was entered into the room, one message after the other, or back into the field. */
+/** Sends the entered messages one after the other. Refused messages return to the field. */
 export function createRoomDelivery({ getState, setState, createId, written }: Ports) {
   const views = new Set<RoomWritingView>();
-  /** The one opened last, also after it has closed. */
+  /** The composer that was opened last. Still used for sending after it has closed. */
   let carrier: RoomWritingView | undefined;
   let isWorking = false;
-  /** The message that the person lets those in the room have. */
+  /** The id of the message that the person has agreed to send. */
   let allowed: string | undefined;
-  /** Ends the delivery under way. */
+  /** Ends the running delivery as "sent". */
   let arrive = () => {};
 
   const whenFree = () => Promise.all([...views].map((view) => view.whenFree()));
 
-  /** It and those behind it, in front of what has been written since. */
-  async function takeBack(notice: RoomWritingState['notice']): Promise<void> {
+  /** Puts all entered messages back into the field, in front of what has been written there since. */
+  async function returnToField(notice: RoomWritingState['notice']): Promise<void> {
     await whenFree();
     const { entered, ...field } = getState();
     if (entered.length === 0) return;
@@ -47,15 +47,15 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
   }
 
   async function ask(clientMessageId: string): Promise<void> {
-    if (await carrier?.mayLeave()) allowed = clientMessageId;
-    else await takeBack(null);
+    if (await carrier?.maySend()) allowed = clientMessageId;
+    else await returnToField(null);
   }
 
   async function deliverFirst(first: EnteredRoomMessage): Promise<void> {
     const isFirst = () => getState().entered[0]?.clientMessageId === first.clientMessageId;
     async function note(trace: RoomMessageTrace | undefined): Promise<void> {
       if (isFirst()) setState({ entered: [{ ...first, trace }, ...getState().entered.slice(1)] });
-      // What cannot be stored is sent all the same.
+      // A message is sent even if it could not be stored.
       await written().catch(() => {});
     }
     const lacksFile = first.attachments.some(({ status }) => status === 'failed');
@@ -67,7 +67,7 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
       ? 'failed'
       : await Promise.race([deliverRoomMessage(first, ports), arrival]);
     if (!isFirst()) return;
-    if (end !== 'sent') return takeBack(end);
+    if (end !== 'sent') return returnToField(end);
     setState({ entered: getState().entered.slice(1) });
     for (const view of views) view.onSent();
   }
@@ -77,7 +77,7 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
     return carrier?.shows(message.trace) ?? false;
   }
 
-  /** The conversation tells of a message before its answer comes, and also where that was lost. */
+  /** A message that the conversation shows counts as sent, even if its answer was lost. */
   async function look(): Promise<void> {
     if (isShown(getState().entered[0])) arrive();
     if (!isShown(getState().returned[0])) return;
@@ -93,7 +93,7 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
     });
   }
 
-  /** One thing at a time happens to what was entered. */
+  /** Only one step runs at a time: asking, sending, or returning messages to the field. */
   function work(on: Promise<void>): void {
     isWorking = true;
     void on
@@ -112,15 +112,15 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
   }
 
   return {
-    /** To be called when something was entered, and when a file has settled. */
+    /** Call this when a message was entered, and when an upload has ended. */
     goOn,
 
-    /** The first still waits for a file: it comes back, with those behind it. */
+    /** Takes back all entered messages. Works only while the first one still waits for a file. */
     recall(): void {
-      if (!isWorking) work(takeBack(null));
+      if (!isWorking) work(returnToField(null));
     },
 
-    /** Gives the end of the view. */
+    /** Registers an open composer. Returns the function that removes it. */
     show(view: RoomWritingView): () => void {
       views.add(view);
       carrier = view;

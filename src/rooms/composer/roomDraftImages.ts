@@ -12,7 +12,7 @@ export interface RoomDraftImageGallery {
 export const canPreviewRoomDraftImage = (attachment: RoomPendingAttachment): boolean =>
   isInlineImage(attachment) && !!(attachment.uri || attachment.attachmentId);
 
-/** Null when the card with that id is no picture that can be shown. */
+/** Null if the attachment with this id is no picture that can be shown. */
 export function buildRoomDraftImageGallery(
   attachments: readonly RoomPendingAttachment[],
   id: string,
@@ -24,7 +24,7 @@ export function buildRoomDraftImageGallery(
   return initialIndex < 0 ? null : { images, initialIndex };
 }
 
-/** The picked file while the phone has it; after a restart, the uploaded one. */
+/** The picked file while the phone still has it. After a restart, the uploaded file. */
 export async function loadRoomDraftImage(
   roomId: string,
   image: RoomPendingAttachment,

@@ -10,11 +10,11 @@ import {
 /** The stored draft of one account in one room. */
 export interface RoomDraftStore {
   get(): RoomDraft | null;
-  /** One without text and files is removed. */
+  /** A draft without text and files is deleted. */
   save(draft: RoomDraft): void;
-  /** Settles when it is on disk; fails when it could not be written. */
+  /** Resolves when the draft is on disk, rejects when writing failed. */
   written(): Promise<void>;
-  /** May also tell of the changes of other drafts. */
+  /** The listener may also be called for changes of other drafts. */
   subscribe(listener: () => void): () => void;
 }
 

@@ -23,19 +23,19 @@ import type { RoomDraftStore } from './roomDraftStore';
 import { fromStored, toStored } from './storedWriting';
 
 export interface RoomWritingState extends RoomComposerContents {
-  /** They have left the field and are on their way, one after the other. */
+  /** The messages that were entered and are being sent, one after the other. */
   entered: readonly EnteredRoomMessage[];
-  /** The first lines of the field, as they were entered before they came back. */
+  /** The messages that came back into the field, where they are the first lines. */
   returned: readonly EnteredRoomMessage[];
-  /** Why they came back; until the next try. */
+  /** Why the messages came back, until the next try. */
   notice: Exclude<RoomMessageEnd, 'sent'> | null;
-  /** By a message that left the field or came back. */
+  /** The last change of the field's text that was made by sending or returning a message. */
   exchange: ExchangedText | null;
 }
 
 interface RoomWritingPorts {
   upload: UploadRoomFile;
-  /** For messages and for the cards of the strip. */
+  /** Creates ids for messages and for files. */
   createId(): string;
   drafts: RoomDraftStore;
 }
@@ -53,22 +53,22 @@ export const NOTHING_WRITTEN: RoomWritingState = {
 };
 
 /**
- * What a person writes in a room, whether the room is on the screen or not.
+ * The text and files that a person writes in a room. Sending goes on when the room is closed.
  *
  *     field ──Enter──▶ entered ──one at a time──▶ the room
  *       ▲                 │
- *       └──refused: it and those behind it
+ *       └──refused: the message and all later ones
  *
- * All of it stands in the stored draft, and after a start in the field again.
+ * The stored draft holds all of this. After a restart it is in the field again.
  */
 export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts) {
   const store = createStore<RoomWritingState>(() => NOTHING_WRITTEN);
   const { getState } = store;
-  /** The stored draft as it was last written or read here. */
+  /** The stored draft, as last written or read here. */
   let known: RoomDraft | null = null;
   let isSaving = false;
   let isClosed = false;
-  /** So many choices of files are open. */
+  /** The number of open file pickers. */
   let choices = 0;
 
   const uploads = createRoomComposerUploads(upload, (id, end) => {
@@ -89,7 +89,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     known = drafts.get();
   }
 
-  /** Somebody else has changed the draft, as a sign-out does, or it has been read only now. */
+  /** Shows a stored draft that was changed elsewhere, for instance by a sign-out. */
   function restore(): void {
     const stored = drafts.get();
     if (isSaving || deepEqual(stored, known)) return;
@@ -128,12 +128,16 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
 
     write(contents: Partial<RoomComposerContents>): void {
       setState(contents);
-      // Whoever has emptied the field begins anew.
+      // An emptied field is a new beginning: the next text is not a changed version of the returned
+      // messages.
       const { text, attachments, returned, notice } = getState();
       if (returned.length === 0 || text || attachments.length > 0) return;
       setState({ returned: [], notice: notice === 'sentBefore' ? null : notice });
     },
-    /** What the person means by a text that the field reports. */
+    /**
+     * The text as the person typed it. Right after the app has changed the field, a phone's field
+     * still reports the old text with the new key.
+     */
     asTyped(reported: string): string {
       const { text, exchange } = getState();
       if (!exchange || performance.now() > exchange.until) return reported;
@@ -141,11 +145,12 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       return fieldLags ? typedUnseen(reported, text, exchange.before) : reported;
     },
 
-    /** What stands in the field leaves it, except for files that could not be uploaded. */
+    /** Sends the contents of the field. Files whose upload failed stay there. */
     enter(maxLength: number): void {
       const { entered, returned, ...field } = getState();
       const attachments = field.attachments.filter(({ status }) => status === 'failed');
-      // Whoever has been told that the former wording has arrived wants this one in the room too.
+      // The notice said that the earlier version has arrived. A person who sends the changed
+      // version anyway wants both in the room, so it gets a new id.
       const again = field.notice === 'sentBefore' ? returned.map(asNew) : returned;
       const messages = messagesIn(field, again, createId).flatMap((message) =>
         withinLimits(message, maxLength, createId),
@@ -160,8 +165,8 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     },
 
     /**
-     * Takes as many as there is room for, also when the room was closed while they were chosen, and
-     * tells whether that was all. Fails as the choice does.
+     * Adds the chosen files, up to the limit of a message, also if the room was closed during the
+     * choice. Resolves to whether all files were added. Rejects if the choice fails.
      */
     async addFiles(choose: () => Promise<readonly RoomAttachmentSource[]>): Promise<boolean> {
       choices += 1;
@@ -179,7 +184,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       cards.forEach(uploads.begin);
       return cards.length === sources.length;
     },
-    /** Nothing happens to a file that has not failed. */
+    /** Does nothing unless the upload has failed. */
     retryFile(id: string): void {
       const card = getState().attachments.find((one) => one.id === id && one.status === 'failed');
       if (!card) return;
@@ -195,9 +200,12 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       joined([...getState().entered, getState()]).attachments.filter(
         ({ status }) => status !== 'ready',
       ),
-    /** The person is back. Their words must not leave without the files as if there had been none. */
+    /**
+     * Call this when the person has signed in again after their uploads were cut off. The files
+     * show as failed, so that the text is not sent without them unnoticed.
+     */
     takeCutOff(files: readonly RoomPendingAttachment[]): void {
-      // After a sign-out that was asked for, no words are left.
+      // After a sign-out by the person themselves, no draft is left and the files are dropped.
       if (!known || files.length === 0) return;
       const failed = files.map((card) => ({ ...card, status: 'failed' as const }));
       setState({ attachments: [...getState().attachments, ...failed] });
@@ -205,14 +213,14 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
 
     show: delivery.show,
     recall: delivery.recall,
-    /** Something of it lives in no draft. */
+    /** Whether closing would lose something: a file choice, an upload or a message being sent. */
     get isUnfinished(): boolean {
       const { entered, attachments } = getState();
       return (
         choices > 0 || entered.length > 0 || attachments.some(({ status }) => status !== 'ready')
       );
     },
-    /** What is on its way ends here; the stored draft stays. */
+    /** Stops sending and uploading. The stored draft stays. */
     close(): void {
       isClosed = true;
       endDraft();

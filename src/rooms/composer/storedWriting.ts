@@ -17,7 +17,7 @@ function storedMessage(message: EnteredRoomMessage): EnteredRoomDraft {
   return { ...toDraft(message), clientMessageId, ...(trace && { trace }) };
 }
 
-/** What would stand in the field if the app started now. */
+/** The draft as stored. It includes unsent messages, which are in the field after a restart. */
 export function toStored({ entered, returned, ...field }: Written): RoomDraft {
   const messages = [...entered, ...returned].map(storedMessage);
   return {

@@ -11,9 +11,9 @@ import type { RoomComposerModel } from './roomComposerModel';
 const { userId } = HOME;
 const ROOM = 'room';
 const GUEST = '+8613900000009';
-/** `RUNS` searches for longer. */
+/** Set `RUNS` for a longer search. */
 const numRuns = Number(process.env.RUNS ?? 5);
-/** Only ends a run that hangs. */
+/** Only there to end a run that hangs. */
 const timeout = numRuns * 10_000 + 60_000;
 
 interface Composing {
@@ -45,15 +45,16 @@ const surfaces: Surface[] = [
     on: "a guest's page",
     path: '/room-browser/messages',
     open: (app) => app.openGuestRoom(GUEST, ROOM),
-    // A guest's text outlasts neither their page nor another guest, so their access ends instead.
+    // A guest's text is lost when their page closes or another guest signs in. So the interruptions
+    // only end the guest's access.
     interrupt: (phone, { what, awayMs }, screen) =>
       interruptOnPhone(phone, { what: what === 'putClockBack' ? what : 'leave', awayMs }, screen),
   },
 ];
 
 /**
- * What becomes of a request: lost on either way, refused, or late by so many milliseconds on both. The
- * longest are more than anybody waits.
+ * What happens to a request: it or its answer is lost, it is refused, or both are late by this many
+ * milliseconds. The longest delays exceed every time-out.
  */
 const fates = fc.array(
   fc.oneof(
@@ -76,7 +77,7 @@ function meddleWith({ control }: World, post: string, planned: Planned) {
   };
 }
 
-/** Somebody writes in a room. Gives what has become of it in the end. */
+/** Writes in a room. Resolves to the messages that arrived and the text left in the field. */
 async function write(
   { path, open, interrupt }: Surface,
   planned: Planned,
@@ -108,12 +109,14 @@ async function write(
       interrupt: (interruption) => interrupt(phone, interruption, screen),
     });
     const rest = async () => {
-      while (state().entered.length > 0) await phone.pass(1000);
+      // The last Enter takes effect only after a moment.
+      do await phone.pass(1000);
+      while (state().entered.length > 0);
       await phone.pass(60_000);
     };
     await rest();
     phone.disturb = () => 'pass';
-    // Whoever is told of a failure tries again.
+    // A person who sees that sending failed tries again.
     if (state().notice === 'failed') {
       await room.composer.submit();
       await rest();
@@ -129,7 +132,7 @@ async function write(
 }
 
 test.each(surfaces)(
-  'what is typed on $on arrives as typed, once and in order',
+  'text typed on $on arrives as typed, once and in order',
   { timeout },
   async (surface) => {
     const property = fc.asyncProperty(lines, fates, async (toType, planned) => {
@@ -137,7 +140,7 @@ test.each(surfaces)(
       const { arrived, text, notice } = await write(surface, planned, async (field) => {
         entered = await typeLines({ ...field, interrupt: undefined }, toType);
       });
-      // Behind them comes what had been begun when a failure was seen.
+      // After the entered lines comes the line that was being typed when a failure was noticed.
       expect(arrived.slice(0, entered.length)).toEqual(entered);
       expect([text, notice]).toEqual(['', null]);
     });
@@ -149,7 +152,7 @@ test.each(surfaces)(
 const letters = (text: string) => text.replace(/\s/g, '');
 
 test.each(surfaces)(
-  'all that is typed on $on arrives once or stands in the field, whatever comes between two keys',
+  'all text typed on $on arrives once or is in the field, whatever happens between two keys',
   { timeout },
   async (surface) => {
     const property = fc.asyncProperty(lines, fates, async (toType, planned) => {
@@ -163,13 +166,13 @@ test.each(surfaces)(
               field.change(text);
             },
           },
-          // Without the number, one line could stand for another.
+          // The number makes each line unique.
           toType.map((line, index) => ({ ...line, text: `${line.text} ${index}` })),
         ),
       );
       const taken = letters(arrived.join(''));
       const left = letters(text);
-      // The person is told that the beginning of what stands there has arrived before.
+      // The notice says that the first part of the text in the field has already reached the room.
       const repeated = notice === 'sentBefore' ? taken.length + left.length - typed.length : 0;
       expect(taken + left.slice(repeated)).toBe(typed);
     });

@@ -11,7 +11,7 @@ import {
 import { getRoomDraft, subscribeRoomDrafts } from '@/storage/documents/roomDrafts';
 import { typedText, unsentMessages } from '@/sync/outbound/unsentMessages';
 
-/** The sessions in which the person has written to an agent of theirs in this room. */
+/** The sessions with unsent text to the person's own agents in this room. */
 function sessionsBeside(accountId: string, roomId: string): Set<string> {
   const drafts = getChatDrafts(accountId).filter(([, { place }]) => place?.roomId === roomId);
   const waiting = getChatOutboundSessionIds(accountId).filter((sessionId) =>
@@ -21,8 +21,9 @@ function sessionsBeside(accountId: string, roomId: string): Set<string> {
 }
 
 /**
- * What this device alone has of a person's writing in a room: to everybody, then to those of their
- * agents that have left with them. Any other has its own page still, with its composer.
+ * All unsent text of a person in a room that they may no longer write in: first the text to the
+ * room, then the text to their agents that left with them. Agents that are still members have a
+ * page of their own, where their text shows.
  */
 export const unsentRoomWords = (
   accountId: string,

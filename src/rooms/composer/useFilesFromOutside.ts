@@ -5,14 +5,14 @@ import { droppedRoomFile } from '@/rooms/attachments/roomAttachmentSource';
 import type { RoomComposerModel } from './roomComposerModel';
 
 interface Options {
-  /** What is pasted here joins the message. */
+  /** Files pasted here are added to the message. */
   input: RefObject<object | null>;
   mayDrop: boolean;
-  /** What is dropped here joins it too; anywhere on the page if absent. */
+  /** Files dropped here are added too. Without a target, the whole page takes them. */
   dropTarget?: RefObject<object | null>;
 }
 
-/** Takes files that are dropped or pasted into a room's next message. */
+/** Adds files that are dropped or pasted to a room's next message. */
 export function useFilesFromOutside(
   composer: RoomComposerModel,
   { input, mayDrop, dropTarget }: Options,

@@ -5,7 +5,10 @@ import { usePresence } from '@/ui/modal/usePresence';
 import type { RoomComposerModel, RoomComposerState } from './roomComposerModel';
 import { usePlacedCursor } from './usePlacedCursor';
 
-/** Puts the cursor behind a new mention, as soon as the picker lets go of the focus. */
+/**
+ * Puts the cursor after a new mention. On some platforms this waits until the picker has closed,
+ * because the picker holds the focus until then.
+ */
 export function useMentionCursor(
   input: RefObject<TextInput | null>,
   state: Pick<RoomComposerState, 'pickerOpen' | 'selection'>,

@@ -2,7 +2,7 @@ import { type RefObject, useEffect } from 'react';
 import type { TextInput } from 'react-native';
 import type { RoomComposerModel, RoomComposerState } from './roomComposerModel';
 
-/** Puts the cursor where the composer wants it, once: from then on it is the person's. */
+/** Puts the cursor where the composer's state says, once. After that, the person can move it. */
 export function usePlacedCursor(
   input: RefObject<TextInput | null>,
   selection: RoomComposerState['selection'],

@@ -8,11 +8,11 @@ import { deviceRoomPorts } from './deviceRoomPorts';
 import { type RoomComposerInputs, roomComposerOf } from './roomComposerOf';
 
 export interface RoomComposerHandle {
-  /** Appends the member's token and puts the cursor behind it. */
+  /** Appends "@name" and puts the cursor after it. */
   mention(member: RoomMember): void;
 }
 
-/** What an account writes in a room, typed or spoken, for a view that draws it. */
+/** The composer's model with its text field and dictation, for a view that draws them. */
 export function useRoomComposer(
   accountId: string,
   roomId: string,

@@ -7,7 +7,9 @@ import { db } from '@/storage/database/db';
 import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
 import { everyLook } from '@/sync/relay/everyLook';
 
-/** What the models of an open room reach outside through. Nothing is stored after a sign-out. */
+/**
+ * The clients, stores and events for the models of an open room. After a sign-out, nothing is stored.
+ */
 export function accountRoomPorts(accountId: string, roomId: string) {
   const isSignedIn = () => useAuthStore.getState().user?.id === accountId;
   return {

@@ -5,7 +5,7 @@ import { isOwnRoomAuthor } from '@/rooms/roomMemberRules';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import type { ListNewer } from './roomTail';
 
-/** Whether the message has these very contents. */
+/** Whether the message has exactly this text and these attachments. */
 export const isWording = (
   { text, attachments }: RoomMessage,
   sent: Pick<RoomMessageTrace, 'text' | 'attachmentIds'>,
@@ -14,12 +14,12 @@ export const isWording = (
   attachments.length === sent.attachmentIds.length &&
   attachments.every(({ attachmentId }) => sent.attachmentIds.includes(attachmentId));
 
-/** By so much the clocks of this device and of the service may differ. */
+/** The clocks of this device and of the service may differ by this much. */
 const CLOCKS_DIFFER_MS = 60_000;
 
 /**
- * The person's own message that a lost answer was about, if it is among these. What another device
- * had sent in the same words before this one heard of it is older.
+ * Finds the message of a request whose answer was lost. The same words sent earlier from another
+ * device don't count: that message is older than the request.
  */
 export const findSent = (
   messages: readonly RoomMessage[],
@@ -35,7 +35,7 @@ export const findSent = (
       isWording(message, trace),
   );
 
-/** Looks for that message page by page, up to the newest. */
+/** Searches for the message of a lost answer page by page, up to the newest message. */
 export async function searchSent(
   listNewer: ListNewer,
   trace: RoomMessageTrace,

@@ -46,14 +46,14 @@ interface RoomConversationPorts {
     typeof roomAccountClient,
     'getRoom' | 'listMembers' | 'listMessages' | 'sendMessage' | 'updateReadState'
   >;
-  /** Refuses every call once the account has left. */
+  /** Refuses every call once the account has signed out. */
   store: ConversationStore;
   listed: ListedRoom;
   isSignedIn(): boolean;
   subscribeEvents: typeof subscribeRoomEvents;
-  /** Calls back when the device goes from offline to online; gives the end of that. */
+  /** Calls the listener when the device is online again. Returns the unsubscribe function. */
   onNetworkReturn(listener: () => void): () => void;
-  /** Calls back now and then while the service can be reached; gives the end of that. */
+  /** Calls `look` now and then while the service can be reached. Returns a function that ends this. */
   everyLook(look: () => void): () => void;
 }
 
@@ -69,13 +69,14 @@ async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Prom
 }
 
 /**
- * The phone's conversation of a room: the stored copy at once, then whatever the service adds.
+ * The phone's conversation of a room: the stored messages, completed by the service.
  *
- * The newest page is asked for at once: it waits for neither the store nor the list of rooms, and
- * where the phone has not heard of the room lately, the stored copy waits a moment for it.
+ * The newest page is requested at once. If the list of rooms is current, the stored messages show
+ * immediately. Otherwise they may be old, so the newest page gets a second to arrive first.
  *
- * One pass runs at a time, what is asked for meanwhile gets another, and what has failed stays owed
- * until it succeeds.
+ * Loading has three steps (`owed`), which run together in a pass. Only one pass runs at a time; a
+ * request during a pass starts another one afterwards. A step that fails stays owed and is
+ * repeated.
  */
 export function createRoomConversation(ports: RoomConversationPorts): RoomConversation {
   const { accountId, roomId, client, store, listed } = ports;
@@ -83,13 +84,13 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   const shown = createStore<RoomConversationState>(() => EMPTY_ROOM_CONVERSATION);
   const owed = { stored: true, context: true, messages: true };
   let hasFetchedRoom = false;
-  /** A room that is not stored yet takes no messages. */
+  /** Messages can only be stored once their room is. */
   let isStored = false;
   let contextStep: Promise<unknown> = Promise.resolve();
   let isActive = false;
-  /** The list keeps what it shows. */
+  /** The person reads older messages, so new ones must not replace them. */
   let isReadingOlder = false;
-  /** The last older page has failed without an answer. */
+  /** The last request for an older page got no answer and will be repeated. */
   let isOlderOwed = false;
   let stop: (() => void) | null = null;
 
@@ -99,6 +100,9 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   const retry = new RetryTimer(() => void loop.request());
   const loop = replicaLoop({ pass, onFailure: () => {} });
   const readReport = createRoomReadReport({
+    roomId,
+    isVisible: () => isActive && isOpen(),
+    getReadThrough: () => readThrough.phone(shown.getState(), roomMessages.isMissingMessages()),
     send: (sequence) => client.updateReadState(roomId, sequence),
     onSeen: (sequence) => publishRoomLocalRead(roomId, sequence),
   });
@@ -111,15 +115,10 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     isReadingOlder: () => isReadingOlder,
     whenStored: () => isStored || contextStep,
     onGap: () => void ask('messages'),
-    onWhole: reportRead,
+    onWhole: readReport.update,
   });
 
-  function reportRead(): void {
-    if (!isActive || !isOpen()) return;
-    readReport.read(roomId, readThrough.phone(shown.getState(), roomMessages.isMissingMessages()));
-  }
-
-  /** Every change passes here, so deleted history never stays or returns. */
+  /** Every change of the state goes through this function, which removes deleted history. */
   function show(change: Partial<RoomConversationState>): void {
     const held = shown.getState();
     if (held.state === 'forbidden') return;
@@ -136,7 +135,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
       next.messages = next.messages.filter(({ sequence }) => !isAfter(from, sequence));
     }
     shown.setState(next);
-    reportRead();
+    readReport.update();
   }
 
   function showContext({ room, membershipId, members }: RoomContext): void {
@@ -149,7 +148,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
       room: orHeld(held.room, room),
       members: orHeld(held.members, known),
       messages: visible.length < held.messages.length ? visible : held.messages,
-      // Should the person be let in again, a catch-up brings back what is cut here.
+      // If the person is let in again, a catch-up from this tail fetches the messages cut here.
       tail: through && held.tail && isAfter(held.tail, through) ? through : held.tail,
     });
   }
@@ -165,7 +164,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     void delay(NEWEST_PATIENCE_MS).then(showWhatIsHeld);
   }
 
-  /** They wait for every write that is due, and no message waits for them. */
+  /** Reading the members waits for all pending writes. The messages are therefore shown first. */
   async function showStoredMembers(context: Omit<RoomContext, 'members'>): Promise<void> {
     const members = await stored.readMembers().catch(() => []);
     if (isOpen() && !hasFetchedRoom) showContext({ ...context, members });
@@ -174,7 +173,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   function showWhatIsHeld(): void {
     const { state, messages, tail, room } = shown.getState();
     if (!isOpen() || state !== 'loading' || !room) return;
-    // A room whose messages have yet to come is not one without any.
+    // Without messages, the room is only shown as empty if it has none that the person may see.
     const hasHistory = !isBelowFloor(room, room.lastSequence);
     if (messages.length > 0 || tail !== null || !hasHistory) show({ state: 'ready' });
   }
@@ -188,7 +187,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     isStored = true;
   }
 
-  /** Gives whether the failure says that the person may not see the room. */
+  /** Whether the failure means that the person may not see the room. If so, deletes the room here. */
   async function isLost(error: unknown): Promise<boolean> {
     if (!isRoomAccountForbidden(error)) return false;
     await dropForbiddenRoom(store, accountId, roomId);
@@ -196,7 +195,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     return true;
   }
 
-  /** Runs a step if it is owed. False when it has failed. */
+  /** Runs a step if it is owed. Resolves to false if the step fails. */
   async function settle(step: keyof typeof owed, run: () => Promise<void>): Promise<boolean> {
     if (!owed[step] || !isOpen()) return true;
     owed[step] = false;
@@ -223,7 +222,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     if (!isOpen()) return;
     if (hasMessages && !shown.getState().hasCaughtUp) show({ hasCaughtUp: true });
     roomMessages.closeGaps();
-    reportRead();
+    readReport.update();
     if (hasContext && hasMessages) {
       readReport.hurry();
       if (isOlderOwed) void loadOlderMessages();
@@ -255,14 +254,14 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     return loop.request();
   }
 
-  /** What was entered is still sent when the room has been left. */
+  /** Closing the room doesn't stop a message from being sent, only signing out does. */
   function checkAccount(): void {
     if (!ports.isSignedIn()) throw new Error('Room conversation changed.');
   }
 
   function takeEvent(news: RoomBusEvent): void {
     if (!isOpen() || news.event === 'room.read.local') return;
-    // Who came or went while the relay was away has left no event either.
+    // No events arrive while the relay is disconnected, so members may have changed too.
     if (news.event === 'room.sync.request') void ask('context', 'messages');
     else if (news.event === 'room.replica.updated') {
       if (news.roomId === null || news.roomId === roomId) void ask('context', 'messages');
@@ -271,7 +270,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     else void ask('context');
   }
 
-  /** The list of rooms also hears of deleted history. */
+  /** Takes over deletions of history, which arrive through the list of rooms. */
   function takeListed(isOutdated: boolean, summary: RoomSummary | undefined): void {
     const { room } = shown.getState();
     if (isOutdated) void ask('context');
@@ -283,7 +282,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     roomMessages.takeListed(summary);
   }
 
-  /** The service tells only members of a room what happens in it. */
+  /** The service sends a room's events only to its members, so others have to ask. */
   function lookAsStranger(): void {
     if (shown.getState().membership === 'none') void ask('context', 'messages');
   }
@@ -314,7 +313,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     setActive(active, readsOlder = false) {
       isActive = active;
       isReadingOlder = readsOlder;
-      reportRead();
+      readReport.update();
     },
 
     loadInitial() {

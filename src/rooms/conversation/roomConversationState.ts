@@ -8,13 +8,13 @@ export type RoomLoadPhase = 'loading' | 'ready' | 'forbidden' | 'failed';
 
 export interface RoomConversationState extends ShownMessages {
   room: Room | null;
-  /** Null while it is not known. */
+  /** Null while unknown. */
   membership: RoomMembership | null;
   members: RoomMember[];
   loadingOlder: boolean;
   olderLoadFailed: boolean;
   state: RoomLoadPhase;
-  /** All that was said before the opening is there: what comes now is news. */
+  /** All messages from before the opening are loaded. Any that arrive from now on are new. */
   hasCaughtUp: boolean;
 }
 
@@ -31,20 +31,20 @@ export const EMPTY_ROOM_CONVERSATION: RoomConversationState = {
   hasCaughtUp: false,
 };
 
-/** One account's view of one room, whatever surface fills it. */
+/** One account's view of one room, on phone and desktop. */
 export interface RoomConversation extends ScreenModel<RoomConversationState> {
-  /** Runs by itself at the start; a screen calls it to try again. Never fails. */
+  /** Runs by itself at the start. A screen calls it again for a retry. Never fails. */
   loadInitial(): Promise<void>;
   loadOlderMessages(): Promise<void>;
-  /** Gives the message once the service has it, also if the conversation was closed meanwhile. */
+  /** Resolves once the service has the message, also if the conversation was closed meanwhile. */
   sendMessage(body: RoomMessageDraft): Promise<RoomMessage>;
-  /** Asks the service for a message whose answer was lost. Fails where that can't be said. */
+  /** Asks whether the service has a message whose answer was lost. Rejects if that fails. */
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
   /**
-   * Whether the person sees the newest messages now: only then are they reported as read. And whether
-   * they have gone up in the list, which then keeps what it shows.
+   * `active`: the person sees the newest messages, so they can be reported as read.
+   * `isReadingOlder`: the person has scrolled up, so the list must not jump to newer messages.
    */
   setActive(active: boolean, isReadingOlder?: boolean): void;
-  /** It is open, and its account is signed in. */
+  /** The conversation is open and its account is signed in. */
   isCurrent(): boolean;
 }

@@ -39,11 +39,11 @@ interface RoomMessagesPorts {
   show(change: Partial<RoomConversationState>): void;
   isOpen(): boolean;
   isReadingOlder(): boolean;
-  /** Settles once the room itself is stored: before that it takes no messages. */
+  /** Resolves once the room itself is stored. Only then can its messages be stored. */
   whenStored(): unknown;
-  /** There is something to fetch. */
+  /** Called when messages are missing and should be fetched. */
   onGap(): void;
-  /** What was missing below the newest page is stored. */
+  /** Called once the messages missing below the newest page are stored. */
   onWhole(): void;
 }
 
@@ -53,13 +53,13 @@ const GAP_RETRY_MS = 5000;
 /** The messages of an open room, as the phone shows and stores them. */
 export function createRoomMessages(ports: RoomMessagesPorts) {
   const { accountId, roomId, client, stored, getShown, show, isOpen } = ports;
-  /** The newest message that is known to lie beyond the tail and its successor. */
-  let heardOf: RoomSequence | null = null;
-  /** It was heard of during the catch-up under way, so it may lie beyond the last answer. */
-  let hasHeard = false;
-  /** Below the newest page, messages may be missing that the person has not seen. */
+  /** The newest sequence that was announced but not fetched, because messages before it are missing. */
+  let missingUpTo: RoomSequence | null = null;
+  /** `missingUpTo` was set during the running catch-up, whose answers may not reach that far. */
+  let wasMissingDuringCatchUp = false;
+  /** Messages that the person has not seen may be missing below the newest page. */
   let hasGapBelow = false;
-  /** The newest page, which the store may have refused to stand for. */
+  /** The range of the newest page. Kept here too, since storing it may have failed. */
   let newestPage: RoomStretch | null = null;
 
   const gaps = replicaLoop({
@@ -69,9 +69,9 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
 
   const floor = () => getShown().room?.historyFromSequence ?? '1';
 
-  /** The last message that the person may see, as far as is known. */
+  /** The last known message that the person may see. */
   function lastSequence(room: Pick<Room, 'lastSequence'>): RoomSequence {
-    const last = maxRoomSequence(room.lastSequence, heardOf ?? '0');
+    const last = maxRoomSequence(room.lastSequence, missingUpTo ?? '0');
     const through = getShown().room?.historyThroughSequence;
     return through && isAfter(last, through) ? through : last;
   }
@@ -82,8 +82,9 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
   }
 
   /**
-   * The window passes neither a message that could not be read, so that the replica asks for it
-   * again, nor deleted history.
+   * Stores a page, and extends the window of stored messages by it. The window stays as it is if a
+   * message of the page could not be parsed, so that the replica fetches it again, or if the page
+   * is from deleted history.
    */
   async function savePage(page: RoomMessagePage, bound: PageBound): Promise<void> {
     const { messages } = page;
@@ -94,7 +95,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     await stored.save(messages, isWhole ? stretchOf(page, bound, room) : null);
   }
 
-  /** Gives whether there is more to fetch. */
+  /** Resolves to true if more has to be fetched. */
   async function fetchNewest(): Promise<boolean> {
     const { room } = getShown();
     const known = room ? lastSequence(room) : '0';
@@ -110,10 +111,10 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
       show(list);
     }
     await savePage(answer, { before });
-    return !list || (heardOf !== null && isAfter(heardOf, page.through));
+    return !list || (missingUpTo !== null && isAfter(missingUpTo, page.through));
   }
 
-  /** This fills the store behind the list, and moves nothing that is shown. */
+  /** Only fills the store. The messages on the screen don't move. */
   async function closeGaps(): Promise<void> {
     if (!isOpen()) return;
     const held = newestPage && {
@@ -129,9 +130,9 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     ports.onWhole();
   }
 
-  function hearOf(sequence: RoomSequence): void {
-    heardOf = maxRoomSequence(heardOf ?? '0', sequence);
-    hasHeard = true;
+  function noteMissing(sequence: RoomSequence): void {
+    missingUpTo = maxRoomSequence(missingUpTo ?? '0', sequence);
+    wasMissingDuringCatchUp = true;
     ports.onGap();
   }
 
@@ -151,9 +152,9 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     isFarFromNewest,
     isBehind,
     hasNewestPage: () => newestPage !== null,
-    isMissingMessages: () => heardOf !== null || hasGapBelow,
+    isMissingMessages: () => missingUpTo !== null || hasGapBelow,
 
-    /** The stored messages give way to the service's where that was faster. */
+    /** Does nothing if the service's newest page has arrived first. */
     showStored({ messages, hasOlder, tail, hasGap }: StoredOpening): void {
       if (newestPage) return;
       hasGapBelow = hasGap;
@@ -161,7 +162,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     },
 
     async catchUp(): Promise<void> {
-      hasHeard = false;
+      wasMissingDuringCatchUp = false;
       await catchUp(
         {
           getShown,
@@ -176,14 +177,14 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
         },
         isFarFromNewest(),
       );
-      if (!hasHeard) heardOf = null;
+      if (!wasMissingDuringCatchUp) missingUpTo = null;
     },
 
     closeGaps(): void {
       if (hasGapBelow) void gaps.request();
     },
 
-    /** What is stored shows first. Then the service is asked for what the page still lacks. */
+    /** Shows stored messages first, then asks the service for the rest of the page. */
     async fetchOlder(start: RoomSequence): Promise<void> {
       let before = start;
       const prepend = (page: { messages: RoomMessage[]; hasMore: boolean }): boolean => {
@@ -199,20 +200,21 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
       if (prepend(page)) await savePage(page, bound);
     },
 
-    /** The list of rooms hears of what a lost event would have told. */
+    /** The entry in the list of rooms reveals messages whose event was lost. */
     takeListed(room: Pick<Room, 'lastSequence'>): void {
-      if (!heardOf && getShown().tail !== null && isBehind(room)) hearOf(room.lastSequence);
+      if (!missingUpTo && getShown().tail !== null && isBehind(room))
+        noteMissing(room.lastSequence);
     },
 
     takeLive(message: RoomMessage | undefined): void {
       const isNext = message?.roomId === roomId && followsTail(getShown(), message.sequence);
       if (isNext) void takeNext(message);
-      else hearOf(message?.sequence ?? '0');
+      else noteMissing(message?.sequence ?? '0');
     },
 
     async takeOwn(message: RoomMessage): Promise<void> {
       if (followsTail(getShown(), message.sequence)) return takeNext(message);
-      hearOf(message.sequence);
+      noteMissing(message.sequence);
       show(withMessage(getShown(), message));
       await stored.save([message], null);
     },

@@ -4,27 +4,33 @@ import { type RoomReadReport, shouldReportRoomRead } from '@/model/room/roomSequ
 import { RetryTimer } from '@/sync/engine/retryTimer';
 
 interface RoomReadPorts {
+  roomId: string;
+  /** Whether the person sees the room now. While they don't, nothing counts as read. */
+  isVisible(): boolean;
+  /** Up to which sequence the room counts as read, by the surface's rule in `surfaceRules.ts`. */
+  getReadThrough(): RoomSequence | null;
   send(sequence: RoomSequence): Promise<unknown>;
-  /** The person has read so far, whatever becomes of the report. */
+  /** Called before the report is sent, so the room counts as read here even if the report fails. */
   onSeen?(sequence: RoomSequence): void;
 }
 
 const NONE: RoomReadReport = { scope: '', sequence: '0' };
 
 /**
- * Reports once how far a person has read a room, which `surfaceRules` says. A report that gets no
- * answer is repeated after ever longer waits, one that is refused is not.
+ * Tells the service how far a person has read a room, once for each new position. A report without an
+ * answer is repeated after ever longer waits. A refused report is not repeated.
  */
-export function createRoomReadReport({ send, onSeen }: RoomReadPorts) {
+export function createRoomReadReport(ports: RoomReadPorts) {
+  const { roomId } = ports;
   let last = NONE;
   let owed: RoomSequence | null = null;
-  const retry = new RetryTimer(() => void report());
+  const retry = new RetryTimer(() => void send());
 
-  async function report(): Promise<void> {
+  async function send(): Promise<void> {
     const sequence = owed;
     if (!sequence) return;
     try {
-      await send(sequence);
+      await ports.send(sequence);
     } catch (error) {
       if (sequence === owed && !isDenied(error)) return retry.schedule();
     }
@@ -37,20 +43,21 @@ export function createRoomReadReport({ send, onSeen }: RoomReadPorts) {
   }
 
   return {
-    /** To be called whenever the person sees the room. Null: nothing of it counts as read. */
-    read(roomId: string, sequence: RoomSequence | null): void {
+    /** Call this after every change of the messages, and when the room becomes visible. */
+    update(): void {
+      const sequence = ports.isVisible() ? ports.getReadThrough() : null;
       if (!sequence || !shouldReportRoomRead(last, roomId, sequence)) return;
       last = { scope: roomId, sequence };
       owed = sequence;
-      onSeen?.(sequence);
-      void report();
+      ports.onSeen?.(sequence);
+      void send();
     },
 
-    /** The service can be reached again. */
+    /** Repeats an unanswered report at once. Call this when the service can be reached again. */
     hurry(): void {
       if (!retry.isWaiting) return;
       retry.reset();
-      void report();
+      void send();
     },
 
     stop(): void {

@@ -7,33 +7,33 @@ import {
 } from '@/model/room/roomSequence';
 
 /**
- * What a conversation shows of its room, on every surface.
+ * The messages that a conversation shows, on every surface.
  *
  *     older pages ◀── [ oldest ……… tail ] ──▶ catch-up      (beyond a gap: one's own message)
  *
- * Up to the tail nothing is missing. Only a page or the very next sequence moves it; anything else
- * that is heard of asks for a catch-up.
+ * The tail is the newest sequence up to which no message is missing. It advances by a page, or by the
+ * message with the next sequence. Any other new message starts a catch-up.
  */
 export interface ShownMessages {
   /** Each once, in ascending sequence. */
   messages: RoomMessage[];
   hasOlder: boolean;
-  /** Null until a page or a stored window says where it is. */
+  /** Null until a page or the stored window has shown where the tail is. */
   tail: RoomSequence | null;
 }
 
-/** Whether no message can be missing between the tail and this one. */
+/** Whether a message with this sequence continues the list without a gap. */
 export const followsTail = (
   { tail }: Pick<ShownMessages, 'tail'>,
   sequence: RoomSequence,
 ): boolean => tail !== null && !isAfter(sequence, incrementRoomSequence(tail));
 
-/** The list with one message that was announced or sent. */
+/** The list with one more message, which was received as an event or sent from here. */
 export function withMessage(shown: ShownMessages, message: RoomMessage): ShownMessages {
   const { messages, tail } = shown;
   const { sequence } = message;
   const isAboveList = messages[0] !== undefined && isAfter(messages[0].sequence, sequence);
-  // A change to a message far up the history must not stand alone above the list.
+  // A changed message from far up the history would otherwise stand directly above the list.
   if (isAboveList && tail !== null && !isAfter(sequence, tail)) return shown;
   return {
     ...shown,
@@ -42,7 +42,7 @@ export function withMessage(shown: ShownMessages, message: RoomMessage): ShownMe
   };
 }
 
-/** The list with the page that follows its tail. */
+/** The list with the next page after its tail. */
 export const withNextPage = (
   { messages, hasOlder, tail }: ShownMessages,
   page: readonly RoomMessage[],
@@ -52,7 +52,7 @@ export const withNextPage = (
   tail: maxRoomSequence(tail ?? '0', page.at(-1)?.sequence ?? '0'),
 });
 
-/** Null for a list that was cut or replaced while the page below `before` was on its way. */
+/** The list with the next older page. Null if the list has changed and no longer begins at `before`. */
 export const withOlderPage = (
   { messages, tail }: ShownMessages,
   before: RoomSequence,
@@ -64,14 +64,14 @@ export const withOlderPage = (
 
 export interface NewestPage extends Pick<RoomMessagePage, 'hasMore'> {
   messages: readonly RoomMessage[];
-  /** The last sequence that the room had by then, also where it has no message to show. */
+  /** The room's last sequence at that time. It may belong to no visible message. */
   through: RoomSequence;
 }
 
 const startOf = ({ messages, through }: NewestPage): RoomSequence =>
   messages[0]?.sequence ?? incrementRoomSequence(through);
 
-/** The page with what has come while it was on its way. */
+/** The page, completed by messages that arrived while it was loading. */
 export const withArrivals = (
   { messages }: Pick<ShownMessages, 'messages'>,
   page: NewestPage,
@@ -84,9 +84,9 @@ export const withArrivals = (
 });
 
 /**
- * The list with the newest page of the room. Where that does not continue what is shown, it takes
- * its place, unless the reader has gone up in the list: then null, and the list stays until what
- * lies between has come.
+ * The list with the newest page of the room. If messages are missing between the two, the page
+ * replaces the list. But if the person is reading older messages, the result is null: the list
+ * stays until the messages in between are loaded.
  */
 export function withNewestPage(
   { messages, hasOlder, tail }: ShownMessages,
@@ -104,27 +104,31 @@ export function withNewestPage(
   return { messages: [...page.messages], hasOlder: page.hasMore, tail: through };
 }
 
-/** Gives the oldest messages above a sequence. */
+/** Fetches a page of the oldest messages after a sequence. */
 export type ListNewer = (after: RoomSequence) => Promise<RoomMessagePage>;
 
 interface CatchUpPorts {
   getShown(): ShownMessages;
   isWanted(): boolean;
-  /** The person has gone up in the list, which keeps what it shows. */
+  /** The person has scrolled up, so the list must not be replaced. */
   isReadingOlder(): boolean;
   listNewer: ListNewer;
   takeNext(page: RoomMessagePage, after: RoomSequence): unknown;
-  /** Fetches the newest page, and shows it if it may. Gives whether there is more to fetch. */
+  /** Fetches the newest page, and shows it if it may. Resolves to true if more must be fetched. */
   fetchNewest(): Promise<boolean>;
 }
 
 /**
- * Fetches what lies beyond the tail. More than a page begins with the newest one, unless the person
- * reads older messages: then all comes in order. `isFar`: so much is known to be missing.
+ * Fetches the messages after the tail. If they are more than one page, the newest page is fetched
+ * first, so that the person sees it at once. While they read older messages, the pages come in
+ * order.
+ *
+ * `isFar`: more than one page is known to be missing.
  */
 export async function catchUp(ports: CatchUpPorts, isFar: boolean): Promise<void> {
   let hasMore = true;
-  // Once, since what was announced may not be there.
+  // The newest page is fetched only once: an announced message may not exist, and the loop would
+  // never end.
   let hasNewest = false;
   const mayLeap = () => !hasNewest && !ports.isReadingOlder();
   while (hasMore && ports.isWanted()) {

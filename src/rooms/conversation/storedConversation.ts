@@ -8,9 +8,9 @@ import type {
 } from '@/model/room/room';
 import { decrementRoomSequence, isAfterRoomSequence } from '@/model/room/roomSequence';
 import { hasGap, holdsMessages, mergeRoomSyncWindow } from '@/model/room/roomWindow';
+import { withIncomingMessage } from '@/model/stores/roomListSnapshot';
 import { contextOf, type RoomContext, type StoredRoomStore } from '@/rooms/storedRoom';
 import type { db } from '@/storage/database/db';
-import { withIncomingMessage } from '@/storage/documents/roomListSnapshot';
 import type { RoomProgress } from '@/storage/rooms/roomMessageStore';
 import type { RoomHistoryPorts } from '@/sync/replica/rooms/roomHistory';
 import type { ShownMessages } from './roomTail';
@@ -20,27 +20,30 @@ export type ConversationStore = StoredRoomStore &
   RoomHistoryPorts['store'] &
   Pick<typeof db, 'getRoomMessages'>;
 
-/** Its tail is null when the store does not say where it is, or has next to nothing. */
+/**
+ * What the store has for opening a room. `tail` is null if the store doesn't know where the tail
+ * is, or has less than a page although older messages exist.
+ */
 export interface StoredOpening extends Omit<RoomContext, 'members'>, ShownMessages {
-  /** Between these and older ones that are stored too, some are missing. */
+  /** Messages are missing between these and older stored ones. */
   hasGap: boolean;
 }
 
-/** What one call of `save` adds. */
+/** The arguments of one call of `save`. */
 interface Part {
   messages: readonly RoomMessage[];
   stretch: RoomStretch | null;
 }
 
-/** Those of the rows that lead up to `before` without a gap. */
-function continuing(rows: readonly RoomMessage[], before: RoomSequence): RoomMessage[] {
+/** The last rows before `before`, as far as no message is missing between them. */
+function withoutGapBefore(rows: readonly RoomMessage[], before: RoomSequence): RoomMessage[] {
   const lastBreak = rows.findLastIndex(({ sequence }, index) =>
     isAfterRoomSequence(decrementRoomSequence(rows[index + 1]?.sequence ?? before), sequence),
   );
   return rows.slice(lastBreak + 1);
 }
 
-/** The phone's copy of one room's messages, which the replica fills at the same time. */
+/** The stored messages of one room. The replica writes to them at the same time. */
 export function storedConversation(store: ConversationStore, accountId: string, roomId: string) {
   function withNewest(summary: RoomSummary, newest: RoomMessage | undefined): RoomSummary {
     if (!newest || isAfterRoomSequence(summary.historyFromSequence, newest.sequence))
@@ -73,7 +76,8 @@ export function storedConversation(store: ConversationStore, accountId: string, 
 
   return {
     async readNewest(): Promise<StoredOpening | null> {
-      // The window first: rows only come before the window that stands for them.
+      // Read the window before the rows. Rows are written before the window that covers them, so
+      // every message in the window is then found.
       const [summaries, stored] = await Promise.all([
         store.getRoomSummaries(accountId),
         store.getRoomSyncState(accountId, roomId),
@@ -82,13 +86,14 @@ export function storedConversation(store: ConversationStore, accountId: string, 
       if (!summary) return null;
       const window = holdsMessages(stored) ? stored : null;
       const rows = await store.getRoomMessages(accountId, roomId, { limit: ROOM_PAGE_SIZE + 1 });
-      // A catch-up closes the gaps above the window. Below it, or without one, nothing would.
+      // A catch-up only closes gaps above the start of the window. Below that, or without a window,
+      // rows are shown only as far as they have no gap.
       const start = rows.findIndex(
         ({ sequence }) => window && !isAfterRoomSequence(window.windowStartSequence, sequence),
       );
       const split = start >= 0 ? start : Math.max(0, rows.length - 1);
       const upper = rows.slice(split);
-      const lower = continuing(rows.slice(0, split), upper[0]?.sequence ?? '0');
+      const lower = withoutGapBefore(rows.slice(0, split), upper[0]?.sequence ?? '0');
       const messages = [...lower, ...upper].slice(-ROOM_PAGE_SIZE);
       const isPage = messages.length === ROOM_PAGE_SIZE || !window?.hasOlder;
       return {
@@ -104,22 +109,22 @@ export function storedConversation(store: ConversationStore, accountId: string, 
       return (await store.getRoomMembers(accountId, roomId)).map(({ payload }) => payload);
     },
 
-    /** At most a page, and only as far as the rows continue a list that begins at `before`. */
+    /** At most a page of the messages before `before`, as far as there is no gap between them. */
     async readOlder(before: RoomSequence): Promise<{ messages: RoomMessage[]; hasMore: boolean }> {
       const window = await store.getRoomSyncState(accountId, roomId);
       const rows = await store.getRoomMessages(accountId, roomId, {
         before,
         limit: ROOM_PAGE_SIZE,
       });
-      const messages = continuing(rows, before);
+      const messages = withoutGapBefore(rows, before);
       const oldest = messages[0]?.sequence ?? before;
       const isFirst = window?.windowStartSequence === oldest && !window.hasOlder;
       return { messages, hasMore: !isFirst };
     },
 
     /**
-     * `stretch`: in it the service has no other messages than these. Without one the window stays as
-     * it is. What cannot be written, the replica brings.
+     * `stretch`: the range of sequences in which these are all the messages. Null: the window stays
+     * as it is. A failed write is ignored, since the replica fetches the messages again.
      */
     async save(messages: readonly RoomMessage[], stretch: RoomStretch | null): Promise<void> {
       if (messages.length > 0) await write({ messages, stretch }).catch(() => {});

@@ -3,16 +3,16 @@ import { compareRoomSequence, isAfterRoomSequence } from '@/model/room/roomSeque
 import type { RoomConversationState } from './roomConversationState';
 import type { ShownMessages } from './roomTail';
 
-/** So many messages the phone asks the service for at a time. */
+/** Messages per request of the phone. */
 export const ROOM_PAGE_SIZE = 50;
 
-/** So many the desktop reads of its host's copy, which is at hand. */
+/** Messages per request of the desktop, which reads its host's copy on the same computer. */
 export const DESKTOP_ROOM_MESSAGE_PAGE_SIZE = 300;
 
-/** So many a guest's browser asks the service for. */
+/** Messages per request of a guest's browser. */
 export const GUEST_ROOM_PAGE_SIZE = 50;
 
-/** The room's last message, if it stands in the list of a member. */
+/** The sequence of the room's last message, if a member has loaded that message. */
 function lastOfRoom({ state, room, membership, messages }: RoomConversationState) {
   const newest = messages.at(-1)?.sequence;
   if (state !== 'ready' || membership !== 'active' || !room || !newest) return null;
@@ -20,19 +20,20 @@ function lastOfRoom({ state, room, membership, messages }: RoomConversationState
 }
 
 /**
- * Up to where a person has read; null while nothing counts as read. Asked only while the room is on show,
- * and on phone and desktop at the end of its list: the screens say so with `setActive`.
+ * Up to which sequence a person has read; null while nothing counts as read. `roomReadReport.ts`
+ * asks this only while the room is visible. On phone and desktop the list must also be at its
+ * newest end: the screens report that with `setActive`.
  */
 export const readThrough = {
-  /** Only the room's last message counts, and only once nothing is missing below it. */
+  /** Only the room's last message counts, and only if no message is missing before it. */
   phone(seen: RoomConversationState, isMissingMessages: boolean): RoomSequence | null {
     const last = lastOfRoom(seen);
     if (!last || isMissingMessages || seen.tail === null) return null;
     return isAfterRoomSequence(last, seen.tail) ? null : last;
   },
-  /** Only the room's last message counts. The host waits with the report until it has the others. */
+  /** Only the room's last message counts. The host reports it once it has all messages before. */
   desktop: lastOfRoom,
-  /** All that has come without a gap counts, wherever the guest has scrolled to. */
+  /** All messages up to the first gap count, wherever the guest has scrolled to. */
   guest: ({ messages, tail }: ShownMessages): RoomSequence | null =>
     messages.length > 0 ? tail : null,
 };

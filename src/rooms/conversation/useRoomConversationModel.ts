@@ -7,9 +7,9 @@ import type { RoomConversation, RoomConversationState } from './roomConversation
 
 interface Inputs {
   roomId: string;
-  /** The person sees the conversation now: app in front, screen focused, page on show. */
+  /** The person sees the conversation: the app is in front, the screen focused, the page visible. */
   active: boolean;
-  /** The list is at its newest end. */
+  /** The list is scrolled to its newest end. */
   following: boolean;
 }
 

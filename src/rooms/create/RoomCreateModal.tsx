@@ -19,11 +19,11 @@ const FAILURE_TEXTS = {
 
 interface Props {
   onClose(): void;
-  /** Also when the dialog was closed meanwhile. */
+  /** Called also if the dialog was closed before the room was created. */
   onCreated(room: RoomListItem): void;
 }
 
-/** Asks for the name of a new room. It is open for as long as it is mounted. */
+/** The dialog that asks for the name of a new room. It is open while mounted. */
 export function RoomCreateModal({ onClose, onCreated }: Props) {
   const { t } = useTranslation();
   const [state, form] = useModel(

@@ -1,24 +1,24 @@
 import { boundTo } from '@/model/async/boundTo';
 import type { RoomListItem } from '@/model/room/room';
+import { getRoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { isRoomPreviewMessage } from '@/rooms/preview/roomPreview';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { replaceUser } from '@/service/sign-in/storedSession';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import { getRoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
-/** Nobody else is in the room, and nothing has been said there. */
+/** Whether the room has no other members and no messages. */
 const isNew = ({ membershipRole, humanCount, agentCount, latestMessage }: RoomListItem): boolean =>
   membershipRole === 'owner' &&
   humanCount === 1 &&
   agentCount === 0 &&
   !isRoomPreviewMessage(latestMessage);
 
-/** Creates one room. A try that failed may have made it, so the next one looks for it first. */
+/** The requests that create a room. A failed one may have succeeded, so the next try looks first. */
 export function accountRoomCreationCalls() {
   const client = boundTo(roomAccountClient, whileSameAccount());
   const sent = new Set<string>();
-  /** A room that was there before may have the same name, and is still another room. */
+  /** Rooms that existed before the first try. They may have the same name. */
   let earlierIds: string[] = [];
 
   async function findMade(): Promise<RoomListItem | undefined> {
@@ -40,7 +40,7 @@ export function accountRoomCreationCalls() {
       const made = await findMade();
       sent.add(name);
       if (!made) return client.createRoom(name);
-      // The person may have changed the name in between.
+      // The person may have changed the name between the tries.
       return made.name === name
         ? made
         : { ...made, ...(await client.updateRoom(made.id, { name })) };

@@ -22,15 +22,15 @@ export interface RoomCreationCalls<Room> {
 export interface RoomCreationForm {
   name: string;
   nickname: string;
-  /** The service creates no room for somebody without a name. */
+  /** The service requires a nickname from a person who creates a room. */
   nicknameRequired: boolean;
 }
 
-/** A room has a name, and so has whoever makes it. */
+/** Both the room and the person who creates it need a name. */
 export const mayCreateRoom = (name: string, nickname: string | undefined): boolean =>
   !!name.trim() && !!nickname?.trim();
 
-/** Saves the nickname where one is needed, then creates the room. A saved nickname stays saved. */
+/** Saves the nickname if one is needed, then creates the room. */
 export async function completeRoomCreation<Room>(
   input: RoomCreationForm & RoomCreationCalls<Room>,
 ): Promise<Room> {

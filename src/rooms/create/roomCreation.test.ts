@@ -26,7 +26,7 @@ async function openForm(name: string, prepare?: (control: Control, userId: strin
 
 const plans = { name: 'Plans', visibility: 'private', joinPolicy: 'open' };
 
-test('somebody without a name gives one first, and only once', async () => {
+test('a person without a nickname has to enter one first, and only once', async () => {
   const { control, form, onCreated, sent } = await openForm('');
   form.setNickname(' ');
   await form.submit();
@@ -44,7 +44,7 @@ test('somebody without a name gives one first, and only once', async () => {
   expect(onCreated).toHaveBeenCalledOnce();
 });
 
-test('a room whose answer was lost is not made twice, and takes the name typed since', async () => {
+test('after a lost answer the room is not created twice, and gets the newest name', async () => {
   const { control, form, onCreated } = await openForm('Ann');
   control.next(CREATE, { type: 'loseAnswer' });
   await form.submit();
@@ -55,7 +55,7 @@ test('a room whose answer was lost is not made twice, and takes the name typed s
   expect(control.requests(CREATE)).toHaveLength(1);
 });
 
-test('an older room of the same name is not taken for it where the list is not known yet', async () => {
+test('after a failure, an older room with the same name is not mistaken for the new one', async () => {
   const { control, form, onCreated } = await openForm('Ann', (control, userId) => {
     control.addRoomMember(control.addRoom(userId, { id: 'old', name: 'Plans' }), HOME.userId);
     control.next('GET /rooms', { type: 'refuse', status: 503 }, 2);
@@ -67,7 +67,7 @@ test('an older room of the same name is not taken for it where the list is not k
   expect(onCreated.mock.calls).not.toMatchObject([[{ id: 'old' }]]);
 });
 
-test('a service that wants a name brings up the field, and the typed name stays', async () => {
+test('if the service requires a nickname, the field for it appears and the room name stays', async () => {
   const { control, form, sent } = await openForm('Ann');
   control.next(CREATE, { type: 'refuse', status: 409, error: 'profile_name_required' });
   await form.submit();

@@ -21,7 +21,7 @@ function nicknameOfUser() {
   return { nickname, nicknameRequired: !nickname.trim() };
 }
 
-/** The form of one opening of the dialog. A creation that is under way outlasts it. */
+/** The form of the dialog that creates a room. A running creation continues when the dialog closes. */
 export function createRoomCreation<Room>(
   calls: RoomCreationCalls<Room>,
   onCreated: (room: Room) => void,

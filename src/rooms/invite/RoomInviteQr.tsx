@@ -2,7 +2,11 @@ import { useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import Svg, { Path, Rect, Text as SvgText } from 'react-native-svg';
+import type { PlainMessageKey } from '@/i18n/keys';
+import { base64ToBytes } from '@/model/text/base64';
+import { cacheFolder } from '@/platform/files';
 import { os } from '@/platform/os';
+import { addToPhotoLibrary, requestPhotoLibraryWrite } from '@/platform/photoLibrary';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Card } from '@/ui/list/Card';
 import { shareInviteQrOutline } from '@/ui/picture/qrOutline';
@@ -11,7 +15,6 @@ import { fixedColors } from '@/ui/theme/fixedColors';
 import { fitInviteQrTitle } from './fitInviteQrTitle';
 import { RoomLinkSectionHeader } from './RoomLinkSectionHeader';
 import type { SharePurpose } from './roomShare';
-import { saveInviteCard } from './saveInviteCard';
 
 interface Props {
   value: string;
@@ -25,13 +28,33 @@ const CARD = { width: 280, height: 308 };
 const CODE = { left: 54, top: 24, side: 172 };
 const WIDEST = 240;
 
-/** iOS draws at the screen's own density, and would leave the rest of a larger picture blank. */
+/** Sets the saved picture's size. iOS uses the screen's density and would leave a part blank. */
 const pictureSize = os === 'ios' ? undefined : { width: 3 * CARD.width, height: 3 * CARD.height };
-/** A saved picture inherits no font, and a browser's default has serifs. */
+/** A saved picture inherits no font, and a browser's default font has serifs. */
 const fontFamily = os === 'ios' ? undefined : 'sans-serif';
 const centred = { x: CARD.width / 2, textAnchor: 'middle', fontFamily } as const;
 
-/** A room's link as a card that can be scanned, or saved as a picture and passed on. */
+const NAMES = { invite: 'vantorel-group-invite.png', open: 'vantorel-group.png' } as const;
+
+/** Saves the picture to the photo library. Resolves to null, or to the text of the failure. */
+async function saveInviteCard(
+  pngBase64: string,
+  purpose: SharePurpose,
+): Promise<PlainMessageKey | null> {
+  if (!pngBase64) return 'contact_save_failed';
+  if (!(await requestPhotoLibraryWrite('photo'))) return 'contact_save_permission';
+  const name = NAMES[purpose];
+  try {
+    const folder = cacheFolder('room-invitations');
+    await folder.write(name, base64ToBytes(pngBase64));
+    await addToPhotoLibrary({ uri: await folder.uriOf(name), name });
+    return null;
+  } catch {
+    return 'contact_save_failed';
+  }
+}
+
+/** A room's link as a QR card, to be scanned or saved as a picture. */
 export function RoomInviteQr({ value, roomName, purpose = 'invite', hint }: Props) {
   const { t } = useTranslation();
   const outline = useMemo(() => shareInviteQrOutline(value), [value]);

@@ -9,14 +9,13 @@ import { resolveRoomShare } from './roomShare';
 interface Props {
   roomName: string;
   roomUrl: string;
-  /** Empty when there is none. */
+  /** Empty if the room has no invitation link. */
   inviteUrl: string;
   joinPolicy: RoomJoinPolicy;
   loading: boolean;
   onRetry(): void;
 }
 
-/** A room's link as a QR card and as a text. */
 export function RoomShareContent({ roomName, joinPolicy, ...share }: Props) {
   const { t } = useTranslation();
   if (share.loading && joinPolicy !== 'closed') return <LoadState state="loading" />;
@@ -28,7 +27,7 @@ export function RoomShareContent({ roomName, joinPolicy, ...share }: Props) {
   }
   const { url, purpose, hintKey } = target;
   return (
-    // Another link has been neither saved nor copied.
+    // The `key` resets the marks "saved" and "copied" when the link changes.
     <Fragment key={url}>
       <RoomInviteQr value={url} roomName={roomName} purpose={purpose} hint={t(hintKey)} />
       <RoomShareLink url={url} purpose={purpose} roomName={roomName} />

@@ -18,7 +18,7 @@ interface Props {
   roomName?: string;
 }
 
-/** The words that go with a room's link, to be copied or shared. */
+/** The invitation text with a room's link, to be copied or shared. */
 export function RoomShareLink({ url, purpose, roomName = '' }: Props) {
   const { t } = useTranslation();
   const [copied, setCopied] = useState(false);
@@ -26,7 +26,7 @@ export function RoomShareLink({ url, purpose, roomName = '' }: Props) {
   const text = roomShareText(t, { url, purpose, roomName });
   const value = roomShareCopyValue(text);
 
-  /** Where there is no share sheet, sharing copies too. */
+  /** Shows the result of sharing or copying. Without a share sheet, "share" copies the text. */
   async function handOver(handing: Promise<string>) {
     const outcome = await handing.catch(() => 'failed');
     setFailed(outcome === 'failed');

@@ -1,13 +1,13 @@
 const LINE = 248;
 const [SMALLEST, LARGEST] = [10, 18];
 
-/** In hundredths of an ideograph, so that sums are exact. */
+/** The text's width in hundredths of a Chinese character. Whole numbers keep the sum exact. */
 const widthOf = (text: string): number =>
   [...text].reduce((sum, character) => sum + (character <= '\u00ff' ? 58 : 100), 0);
 
 const sizeOf = (title: string): number => (LINE * 100) / widthOf(title);
 
-/** The card's title on one line: as large as fits, and only below the smallest size cut short. */
+/** Fits the card's title into one line. Shortens it only below the smallest font size. */
 export function fitInviteQrTitle(name: string, format: (displayName: string) => string) {
   const fits = (displayName: string) => sizeOf(format(displayName)) >= SMALLEST;
   let displayName = name.trim();

@@ -7,7 +7,7 @@ import { resolveRoomShare, roomShareCopyValue, roomShareText } from './roomShare
 
 vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
 
-test('a link that could not be loaded is asked for again, and a dead one is not left on show', async () => {
+test('a link that could not be loaded can be reloaded, and an invalid one is replaced', async () => {
   const { control, ports } = await startRoom();
   const invite = createRoomInvite('r', 'open', {
     ...ports,
@@ -35,7 +35,7 @@ test.each([
   expect(resolveRoomShare('address', link, policy)).toEqual(target);
 });
 
-test('the text has four lines, and the name in it as it is', () => {
+test('the text has four lines and the unescaped name', () => {
   const text = roomShareText(i18n.getFixedT('en'), { url: 'u', purpose: 'open', roomName: 'R&D' });
   expect(roomShareCopyValue(text).split('\n')).toEqual([
     'Open the Vantorel room “R&D”.',

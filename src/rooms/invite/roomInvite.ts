@@ -16,7 +16,7 @@ interface Ports
   onClosed(patch: RoomPatch): void;
 }
 
-/** A room's invitation link, for as long as its join policy stays. A closed room has none. */
+/** The model of a room's invitation link, for one join policy. A closed room has no link. */
 export function createRoomInvite(roomId: string, joinPolicy: RoomJoinPolicy, ports: Ports) {
   const hasLink = joinPolicy !== 'closed';
   const store = createStore<RoomInviteState>()(() => ({

@@ -3,7 +3,7 @@ import type { Room, RoomInvitation, RoomJoinPolicy } from '@/model/room/room';
 import { roomAddress } from '@/rooms/roomNavigation';
 import { ROOM_INVITE_INSTALL_URL } from '@/service/settings';
 
-/** "invite" lets new people in; "open" only leads a member to the room. */
+/** "invite": new people can join with the link. "open": the link only opens the room for members. */
 export type SharePurpose = 'invite' | 'open';
 
 interface RoomShareTarget {
@@ -21,7 +21,7 @@ interface RoomShareText {
   installUrl?: string;
 }
 
-/** What there is to pass on. Null while a room that takes new members has no link. */
+/** The link that can be shared. Null if an invitation link is needed but not loaded. */
 export function resolveRoomShare(
   roomUrl: string,
   inviteUrl: string,
@@ -35,7 +35,7 @@ export function resolveRoomShare(
   return { url: inviteUrl, purpose: 'invite', hintKey: `spaces_share_${hint}_hint` };
 }
 
-/** Written for a person and for their AI alike. */
+/** The text is written for people and for their AI agents. */
 export function roomShareText(
   t: TFunction,
   { url, purpose, roomName: name }: { url: string; purpose: SharePurpose; roomName: string },
@@ -65,13 +65,13 @@ export const resolveDesktopRoomShareUrl = (
 
 export interface DesktopRoomInvitation {
   purpose: SharePurpose;
-  /** Stands under the code that is scanned. */
+  /** Shown below the QR code. */
   hint: string;
-  /** What a member copies and passes on. */
+  /** The text that a member copies and shares. */
   text: string;
 }
 
-/** The desktop's hint does not say that the owner has to approve. */
+/** Unlike the phone's, the desktop's hint does not mention that the owner has to approve. */
 export function buildDesktopRoomInvitation(
   t: TFunction,
   roomName: string,

@@ -11,7 +11,7 @@ interface Props extends Pick<ViewProps, 'style'>, Pick<TextInputProps, 'autoFocu
   testID: string;
 }
 
-/** Why the person wants to come into a room that asks for approval. */
+/** The field for a person's reason to join a room that requires approval. */
 export function JoinNoteField({ disabled, style, testID, ...field }: Props) {
   const { t } = useTranslation();
   return (

@@ -26,7 +26,7 @@ import { JoinNoteField } from './JoinNoteField';
 import { mayJoin } from './joining';
 import { createRoomJoin, type RoomJoinState } from './roomJoin';
 
-/** An invitation to a room. The room takes its place, so that nobody comes back to it. */
+/** The screen of an invitation. After joining, the room replaces it, so "back" skips it. */
 export function NativeRoomInviteScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack('/(main)/spaces');

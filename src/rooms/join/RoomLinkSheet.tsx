@@ -9,7 +9,7 @@ import { Field } from '@/ui/input/Field';
 import { BottomSheet, type BottomSheetHandle } from '@/ui/modal/BottomSheet';
 import { findRoomLink } from './findRoomLink';
 
-/** Takes a room's link, typed or pasted, and leads to the invitation or into the room. */
+/** A sheet for typing or pasting a room's link. It opens the invitation or the room. */
 export function RoomLinkSheet(props: { isOpen: boolean; onClose(): void }) {
   const { t } = useTranslation();
   const sheet = useRef<BottomSheetHandle>(null);
@@ -26,7 +26,7 @@ function LinkForm({ onLink }: { onLink(href: Href): void }) {
   const [{ text, invalid }, setForm] = useState({ text: '', invalid: false });
   const change = (text: string) => setForm({ text, invalid: false });
 
-  // Android raises no keyboard for a field that takes the focus before its window has it.
+  // On Android, no keyboard opens if the field takes the focus before the sheet's window has it.
   useEffect(() => {
     const timer = setTimeout(() => input.current?.focus(), 300);
     return () => clearTimeout(timer);
@@ -61,7 +61,7 @@ function LinkForm({ onLink }: { onLink(href: Href): void }) {
         tone="secondary"
         icon="clipboard-outline"
         label={t('paste')}
-        // Whoever denies the app the clipboard knows why nothing comes.
+        // If the person denies access to the clipboard, no message is needed.
         onPress={() => readText().then(change, () => {})}
         testID="room-link-paste"
       />

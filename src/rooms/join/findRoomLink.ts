@@ -1,5 +1,5 @@
 import { extractRoomInvitation, linksIn } from '@/service/scanPayload';
 
-/** The room's link in what was pasted: "Copy invitation" gives it with words and another link. */
+/** Finds the room's link in a pasted text. "Copy invitation" gives several lines with two links. */
 export const findRoomLink = (text: string) =>
   linksIn(text).map(extractRoomInvitation).find(Boolean);

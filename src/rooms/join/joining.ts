@@ -4,28 +4,31 @@ import type { RoomInvitationClient } from '@/sync/account/clients/roomInvitation
 
 export const JOIN_NOTE_MAX_LENGTH = 500;
 
-/** A room that asks for approval wants a note with the request. */
+/** Whether the person can join now. A room that requires approval also requires a note. */
 export const mayJoin = ({ joinPolicy }: InvitedRoom, note: string): boolean =>
   joinPolicy === 'open' || (joinPolicy === 'approval' && !!note.trim());
 
-/** How far an invitation has brought the person. */
+/** The state of an invitation. */
 export type JoiningStep =
   | { step: 'joined'; roomId: string }
-  /** `joinRequestId` is known only to the one who has just asked. */
+  /** `joinRequestId` is only set right after the request was made. */
   | { step: 'pending'; roomId: string; joinRequestId?: string }
   | { step: 'form'; room: InvitedRoom }
-  /** The answer leads nowhere. */
+  /** The invitation cannot be used. */
   | { step: 'unavailable' };
 
 /**
- * Turns an invitation into a membership, or into a request for one. Each call fails as its request
- * does; when the service denies one, the invitation itself is no longer good.
+ * Turns an invitation into a membership, or into a request to join. A call rejects if its request
+ * fails. If the service denies the request, the invitation is no longer valid.
  */
 export function createJoining(
   invitation: { roomId: string; token: string },
   client: Pick<RoomInvitationClient, 'exchange' | 'join'>,
 ) {
-  /** A handle serves for one join. Without one, the next join asks for another. */
+  /**
+   * The service exchanges the invitation for a handle, which is valid for one join. While this is
+   * empty, the next join gets a new handle first.
+   */
   let joinHandle = '';
 
   function stepAfter(answer: RoomInvitationExchange): JoiningStep {
@@ -44,13 +47,13 @@ export function createJoining(
   return {
     exchange,
 
-    /** `room` and `note` are what the person saw and wrote. A room that differs now is shown anew. */
+    /** If the join policy of `room` has changed, resolves to the new form instead of joining. */
     async join(room: InvitedRoom, note: string, isWanted: () => boolean): Promise<JoiningStep> {
       const isAsShown = (now: JoiningStep) =>
         now.step === 'form' && now.room.joinPolicy === room.joinPolicy;
 
       if (!joinHandle) {
-        // The join whose answer was lost may have been granted.
+        // An earlier join whose answer was lost may have succeeded.
         const now = await exchange();
         if (!isWanted() || !isAsShown(now)) return now;
       }
@@ -62,7 +65,7 @@ export function createJoining(
         return { step: outcome === 'joined' ? 'joined' : 'pending', ...joined };
       } catch (error) {
         if (!isWanted() || !isDenied(error)) throw error;
-        // Perhaps only the handle is refused: too old by now, or used by a repeat of this request.
+        // Perhaps only the handle was refused: it is too old, or an earlier attempt has used it.
         const now = await exchange();
         if (!isAsShown(now)) return now;
         if (isRefusal(error, 'FORBIDDEN')) throw error;

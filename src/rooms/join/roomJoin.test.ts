@@ -25,17 +25,20 @@ test.each([
   ['open', 'joined', [{ joinHandle }]],
   ['approval', 'pending', [{ joinHandle, message: 'Hi' }]],
   ['closed', 'form', []],
-] as const)('a room that is "%s" ends at "%s", now and later', async (policy, end, sent) => {
-  const { model, step, joins } = await invitedTo(policy);
-  await model.load();
-  model.setNote(' Hi\n');
-  await Promise.all([model.join(), model.join()]);
-  expect([step(), joins()]).toEqual([end, sent]);
-  await model.load();
-  expect(step()).toBe(end);
-});
+] as const)(
+  'joining a room that is "%s" ends at "%s", also after reloading',
+  async (policy, end, sent) => {
+    const { model, step, joins } = await invitedTo(policy);
+    await model.load();
+    model.setNote(' Hi\n');
+    await Promise.all([model.join(), model.join()]);
+    expect([step(), joins()]).toEqual([end, sent]);
+    await model.load();
+    expect(step()).toBe(end);
+  },
+);
 
-test('whoever waits for an approval comes in with it', async () => {
+test('a person who waits for approval enters the room once approved', async () => {
   const { phone, control, model, step } = await invitedTo('approval');
   onTestFinished(model.stop);
   await model.start();
@@ -75,7 +78,7 @@ test.each([
   ['never arrived', { type: 'refuse', status: 502 }],
   ['had a handle that was too old', { type: 'refuse', status: 410 }],
   ['was granted', { type: 'alter', answer: { roomId: null } }],
-] as const)('a failed request that %s is made good by a retry', async (_, fault) => {
+] as const)('after a failed request that %s, a retry succeeds', async (_, fault) => {
   const { phone, control, model, step } = await invitedTo('approval');
   await model.load();
   model.setNote('Hi');
@@ -88,7 +91,7 @@ test.each([
   expect(phone.app.getRoomListSnapshot(HOME.userId)?.pendingRequests).toHaveLength(1);
 });
 
-test('a retry that another sign-in overtakes joins nobody', async () => {
+test('a retry is not sent after another account has signed in', async () => {
   const { phone, control, model, step, joins } = await invitedTo('open');
   await model.load();
   control.next(JOIN, { type: 'refuse', status: 502 });

@@ -4,17 +4,14 @@ import { isDenied } from '@/model/failure/apiErrorStatus';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { hasLeftRoom } from '@/model/room/roomMembership';
 import { readable } from '@/model/screen/screenModel';
+import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/model/stores/roomListSnapshot';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import {
-  getRoomListSnapshot,
-  subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
 import type { RoomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 import { createJoining, type JoiningStep, mayJoin } from './joining';
 
 type RoomJoinView =
   | JoiningStep
-  /** "unanswered": the service has said nothing about the invitation, which may well be good. */
+  /** "unanswered": the service did not answer, so the invitation may still be valid. */
   | { step: 'loading' | 'unanswered' };
 
 export interface RoomJoinState {
@@ -22,11 +19,11 @@ export interface RoomJoinState {
   /** As typed. */
   note: string;
   joining: boolean;
-  /** The last join was neither granted nor refused. */
+  /** The last join got no usable answer and can be tried again. */
   joinFailed: boolean;
 }
 
-/** The screen of one invitation. */
+/** The model of an invitation's screen. */
 export function createRoomJoin(
   invitation: { roomId: string; token: string },
   client: RoomInvitationClient,
@@ -52,7 +49,7 @@ export function createRoomJoin(
     if (isWanted()) setState({ view });
   }
 
-  /** An approved request makes the room one of the person's own. */
+  /** Once the request is approved, the room appears in the list of rooms. Then it opens. */
   function enterOnceApproved(): void {
     const { view } = getState();
     if (view.step !== 'pending') return;

@@ -8,7 +8,7 @@ import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { tint } from '@/ui/theme/tones';
 
-/** The first thing that a new user sees. */
+/** The empty list of rooms. New users see it first. */
 export function NoRooms({ onCreate, children }: { onCreate(): void; children?: ReactNode }) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -34,7 +34,7 @@ export function NoRooms({ onCreate, children }: { onCreate(): void; children?: R
   );
 }
 
-/** A picture without words: somebody writes, the user answers, and an agent is about to. */
+/** An illustration: a person writes, the user answers, and an agent is typing. */
 function Conversation() {
   const styles = useStyles();
   return (

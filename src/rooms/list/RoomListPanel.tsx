@@ -13,11 +13,11 @@ import type { RoomList } from './roomList';
 
 interface Props {
   list: RoomList;
-  /** Stands at the end of the empty state. */
+  /** Shown at the end of the empty state. */
   emptyAccessory?: ReactNode;
 }
 
-/** The rooms, the requests that still wait, and the dialog that creates a room. */
+/** The rooms, the user's pending requests to join, and the dialog that creates a room. */
 export function RoomListPanel({ list, emptyAccessory }: Props) {
   const { t } = useTranslation();
   const answer = useModelState(list, (state) => state.answer);

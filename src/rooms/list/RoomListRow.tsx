@@ -29,11 +29,11 @@ interface RoomListRowProps {
   accountId: string;
   onPress(): void;
   onTogglePin(): void;
-  /** The person has confirmed it. */
+  /** Called after the person has confirmed the deletion. */
   onDelete(): void;
-  /** The row of a sidebar, to which the remaining inputs belong. */
+  /** True for the desktop's sidebar. The inputs below are only for the sidebar. */
   compact?: boolean;
-  /** Its room is open beside the list. */
+  /** The room is open beside the list. */
   active?: boolean;
   compactSeparator?: boolean;
   previewResolver?: RoomPreviewResolver;
@@ -54,11 +54,11 @@ export function RoomListRow(props: RoomListRowProps) {
   const styles = useStyles();
   const { t, i18n } = useTranslation();
   const steps = STEPS[compact ? 'compact' : 'phone'];
-  // On the ground of a selection, quieter words could hardly be read.
+  // On the colour of a selected row, secondary text would be hard to read.
   const quiet = active ? 'primary' : 'secondary';
   const surface = useSurface(props);
   const message = useRoomPreviewMessage(room.id, room.latestMessage, props.previewResolver);
-  // Where nobody can write, nobody could remove a draft either.
+  // In a read-only room the draft could not be deleted, so don't show it.
   const hidesDraft = (compact && active) || isRoomReadOnly(room);
   const typed = useSyncExternalStore(subscribeRoomDrafts, () =>
     getRoomDraftPreview(accountId, room.id, hidesDraft),
@@ -72,7 +72,7 @@ export function RoomListRow(props: RoomListRowProps) {
     unreadCount > 0 && t('agents_unread'),
     draft && t('draft_label'),
   ];
-  // At midnight the hour gives way to the day.
+  // At midnight, the time of a message changes to its date.
   useRedrawAt(new Date().setHours(24, 0, 0, 0));
 
   const remove = async () => {
@@ -124,7 +124,7 @@ export function RoomListRow(props: RoomListRowProps) {
   );
 }
 
-/** The person's own request to join a room, which has not been answered yet. */
+/** The user's own request to join a room, which is not answered yet. */
 export function RoomPendingRequestRow(props: { request: RoomJoinRequest; compact?: boolean }) {
   const { request, compact } = props;
   const styles = useStyles();
@@ -176,7 +176,7 @@ const useStyles = themedStyles((colors) => ({
     paddingVertical: 13,
   },
   compactRow: { gap: 10, paddingHorizontal: 10, paddingVertical: 7 },
-  // A sidebar insets its rooms itself.
+  // The sidebar adds the outer spacing itself.
   compactRequest: { marginHorizontal: 8 },
   lines: { flex: 1, gap: 3 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 6 },

@@ -32,7 +32,7 @@ export function SpacesScreen() {
   );
   useFocusEffect(list.focus);
   const [asksForLink, setAsksForLink] = useState(false);
-  // Held by the screen, since the empty state may be gone before the join has answered.
+  // The screen holds this, because the empty state may disappear before the join is answered.
   const official = useOfficialRoomJoin();
 
   const offerWaysIn = () =>

@@ -8,7 +8,7 @@ const PIN = 'PATCH /rooms/a/preferences';
 const DELETION = 'DELETE /rooms/a/record';
 const REFUSE = { type: 'refuse', status: 500 } as const;
 
-/** The rooms "a" and "b", each with one unread message; that of "b" is the newer. */
+/** The rooms "a" and "b", each with one unread message. The message in "b" is newer. */
 async function openList({ lastSequence = '1' } = {}) {
   const world = await startWorld({ manualClock: true });
   const { phone, control } = world;
@@ -25,7 +25,7 @@ async function openList({ lastSequence = '1' } = {}) {
   return { ...world, list, tell, room, order: () => list.getState().roomIds.join('') };
 }
 
-test('a pin shows at once, outlasts a list that arrives meanwhile, and a start without network', async () => {
+test('a pin shows at once, also after an older list arrives and after an offline restart', async () => {
   const { phone, list, room, order } = await openList();
   const send = phone.hold('request', PIN);
   void list.togglePin(room('a'));
@@ -43,7 +43,7 @@ test('a pin shows at once, outlasts a list that arrives meanwhile, and a start w
   expect(phone.app.getRoomListSnapshot(userId)?.rooms.map(({ id }) => id)).toEqual(['a', 'b']);
 });
 
-test('refused pins take back nothing but the pin', async () => {
+test('a refused pin is undone, but no newer change', async () => {
   const { phone, control, list, room, tell } = await openList();
   control.next(PIN, REFUSE, 2);
   const answers = [phone.hold('answer', PIN), phone.hold('answer', PIN)];
@@ -62,23 +62,26 @@ test('refused pins take back nothing but the pin', async () => {
 test.each([
   ['41', '42'],
   ['9'.repeat(20), `1${'0'.repeat(20)}`],
-])('a record that ends at %s is deleted up to %s, and its row stays empty', async (last, floor) => {
-  const { phone, control, list, room } = await openList({ lastSequence: last });
-  const empty = { latestMessage: null, unreadCount: 0, historyFromSequence: floor };
-  control.next(DELETION, { type: 'alter', answer: { historyFromSequence: undefined } });
-  const sync = phone.hold('request', 'GET /rooms');
-  void list.removeRoom(room('a'));
-  expect(room('a').latestMessage).toBeNull();
-  await phone.idle();
-  expect(await phone.app.db.getRoomSummaries(userId)).toMatchObject([{ id: 'b' }, empty]);
-  expect(await phone.app.db.getRoomMessages(userId, 'a')).toEqual([]);
-  sync();
-  await phone.idle();
-  expect(room('a')).toMatchObject(empty);
-  expect(await phone.app.db.getRoomMessages(userId, 'a')).toEqual([]);
-});
+])(
+  'deleting the record of a room with last sequence %s sets its history to begin at %s',
+  async (last, floor) => {
+    const { phone, control, list, room } = await openList({ lastSequence: last });
+    const empty = { latestMessage: null, unreadCount: 0, historyFromSequence: floor };
+    control.next(DELETION, { type: 'alter', answer: { historyFromSequence: undefined } });
+    const sync = phone.hold('request', 'GET /rooms');
+    void list.removeRoom(room('a'));
+    expect(room('a').latestMessage).toBeNull();
+    await phone.idle();
+    expect(await phone.app.db.getRoomSummaries(userId)).toMatchObject([{ id: 'b' }, empty]);
+    expect(await phone.app.db.getRoomMessages(userId, 'a')).toEqual([]);
+    sync();
+    await phone.idle();
+    expect(room('a')).toMatchObject(empty);
+    expect(await phone.app.db.getRoomMessages(userId, 'a')).toEqual([]);
+  },
+);
 
-test('a message that comes right after a deletion stays, unread', async () => {
+test('a message that arrives right after a deletion stays, unread', async () => {
   const { phone, control, list, room } = await openList();
   const answer = phone.hold('answer', DELETION);
   void list.removeRoom(room('a'));
@@ -92,7 +95,7 @@ test('a message that comes right after a deletion stays, unread', async () => {
   expect(await phone.app.db.getRoomMessages(userId, 'a')).toMatchObject([{ text: 'new' }]);
 });
 
-test('a page that was on its way during a deletion brings nothing back', async () => {
+test('a page requested before a deletion restores no messages', async () => {
   const { phone, control, list, room } = await openList();
   const page = phone.hold('answer', 'GET /rooms/a/messages');
   control.addRoomMessage('a', 'Ben', 'late');
@@ -109,7 +112,7 @@ test('a page that was on its way during a deletion brings nothing back', async (
   expect(await phone.app.db.getRoomMessages(userId, 'a')).toMatchObject([{ text: 'new' }]);
 });
 
-test('a list that was on its way during a deletion brings nothing back', async () => {
+test('a list requested before a deletion restores no message', async () => {
   const { phone, list, room } = await openList();
   const stale = phone.hold('answer', 'GET /rooms');
   list.focus();
@@ -122,7 +125,7 @@ test('a list that was on its way during a deletion brings nothing back', async (
   expect(room('a')).toMatchObject({ latestMessage: null, unreadCount: 0 });
 });
 
-test('a room that was left goes with its messages and its draft', async () => {
+test('deleting a room that the user has left also deletes its messages and draft', async () => {
   const { phone, control, list, room, order } = await openList();
   control.addRoom(control.signIn(OTHER_PHONE).user.id, { id: 'c', name: 'c' });
   control.addRoomMember('c', userId);
@@ -138,7 +141,7 @@ test('a room that was left goes with its messages and its draft', async () => {
 });
 
 test.each(['active', 'archived'] as const)(
-  'a refused deletion brings back the %s room and takes nothing newer',
+  'a refused deletion restores the %s room and keeps newer changes',
   async (status) => {
     const { phone, control, list, room, tell } = await openList();
     control.changeRoom('a', { status });
@@ -161,7 +164,7 @@ test.each(['active', 'archived'] as const)(
 test.each([
   ['togglePin', PIN],
   ['removeRoom', DELETION],
-] as const)('%s says and leaves nothing once another account has signed in', async (act, call) => {
+] as const)('%s shows and stores nothing once another account has signed in', async (act, call) => {
   const { phone, control, list, room, tell } = await openList();
   control.changeRoom('a', { status: 'archived' });
   await phone.idle();
@@ -177,7 +180,7 @@ test.each([
   expect(phone.app.getRoomListSnapshot(userId)).toBeNull();
 });
 
-test('a message, and the sync after it, leave the other rooms the same objects', async () => {
+test('a new message keeps the objects of all other rooms', async () => {
   const { phone, control, list, room } = await openList();
   const [other, { roomIds }] = [room('a'), list.getState()];
   control.addRoomMessage('b', 'Ben', 'new');
@@ -187,7 +190,7 @@ test('a message, and the sync after it, leave the other rooms the same objects',
   expect(list.getState().roomIds).toBe(roomIds);
 });
 
-test('a notice gives way to the last word: from the database if that is complete', async () => {
+test('the preview skips notices, and asks the service only if the database has gaps', async () => {
   const { phone, control, asked } = await openList();
   const notice = control.addRoomMessage('a', 'Ben', 'Ben joined', { kind: 'system' });
   await phone.idle();
@@ -200,7 +203,7 @@ test('a notice gives way to the last word: from the database if that is complete
   expect((await phone.app.findRoomPreview(userId, 'a', next))?.text).toBe('missed');
 });
 
-test('a list is empty only once the service has said so, and can be asked for again', async () => {
+test('an empty list shows only once the service has confirmed it, and can be reloaded', async () => {
   const { phone, control } = await startWorld({ manualClock: true });
   control.addRoom(userId, { id: 'a', name: 'a' });
   control.next('GET /rooms', { type: 'refuse', status: 503 }, Number.POSITIVE_INFINITY);
@@ -222,7 +225,7 @@ test('a list is empty only once the service has said so, and can be asked for ag
   expect(shown()).toEqual(['answered', 'a']);
 });
 
-test('a room that was read on another device is soon read here, without an event', async () => {
+test('a room read on another device soon shows as read here, without an event', async () => {
   const { phone, list, room } = await openList();
   expect(room('a').unreadCount).toBe(1);
   const leave = list.focus();

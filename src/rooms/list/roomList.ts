@@ -4,19 +4,19 @@ import type { RoomJoinRequest, RoomListItem, RoomSummary } from '@/model/room/ro
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
-import { orHeld } from '@/model/value/deepEqual';
 import {
   getRoomListSnapshot,
   putListedRoom,
   subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
+} from '@/model/stores/roomListSnapshot';
+import { orHeld } from '@/model/value/deepEqual';
 import { followRoomReadMarks } from '@/sync/replica/rooms/followRoomReadMarks';
 import { deleteRoomRecord, setRoomPinned } from './roomListChanges';
 
 interface Listed {
-  /** Until "answered", no rooms mean that nothing is known. */
+  /** Until this is "answered", an empty list means that nothing is known yet. */
   answer: ListAnswer;
-  /** In the order shown. */
+  /** In the order of the list. */
   roomIds: readonly string[];
   rooms: ReadonlyMap<string, RoomSummary>;
   pendingRequests: readonly RoomJoinRequest[];
@@ -34,7 +34,10 @@ interface RoomListPorts {
 
 export type RoomList = ReturnType<typeof createRoomList>;
 
-/** The snapshot copies every room with each change; here a room stays the same until it differs. */
+/**
+ * Reads the snapshot, in which every room is a new object after each change. Unchanged rooms keep
+ * their former object here, so that their rows are not redrawn.
+ */
 function readListed(accountId: string, held?: Listed): Listed {
   const snapshot = getRoomListSnapshot(accountId);
   const { rooms = [], pendingRequests = [] } = snapshot ?? {};
@@ -47,7 +50,7 @@ function readListed(accountId: string, held?: Listed): Listed {
   };
 }
 
-/** The rooms of one account. It loads nothing: the replica fills the snapshot that it shows. */
+/** The list of one account's rooms. It loads nothing: the replica fills the snapshot it shows. */
 export function createRoomList(accountId: string, { openRoom, tell }: RoomListPorts) {
   const store = createStore<RoomListState>()(() => ({ ...readListed(accountId), creating: false }));
   const refresh = () => store.setState((held) => readListed(accountId, held));
@@ -64,7 +67,7 @@ export function createRoomList(accountId: string, { openRoom, tell }: RoomListPo
     setCreating: (creating: boolean): void => store.setState({ creating }),
 
     handleCreated(room: RoomListItem): void {
-      // The service's event may have been faster than its answer, and knows more by now.
+      // The room may already be listed through an event, with newer values than this answer.
       if (!getRoomListSnapshot(accountId)?.rooms.some(({ id }) => id === room.id)) {
         putListedRoom(accountId, { latestMessage: null, avatarMembers: [], ...room });
       }

@@ -7,36 +7,36 @@ import {
   incrementRoomSequence,
   maxRoomSequence,
 } from '@/model/room/roomSequence';
-import { listedRoom } from '@/rooms/listedRoom';
-import { isRoomReadOnly } from '@/rooms/roomStanding';
-import { useAuthStore } from '@/service/sign-in/authStore';
-import { db } from '@/storage/database/db';
-import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import {
   changeListedRoom,
   dropListedRoom,
   putListedRoom,
   subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
+} from '@/model/stores/roomListSnapshot';
+import { listedRoom } from '@/rooms/listedRoom';
+import { isRoomReadOnly } from '@/rooms/roomStanding';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { db } from '@/storage/database/db';
+import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
-/** "outdated": the account has gone meanwhile, and nothing is to be said or done. */
+/** "outdated": another account has signed in meanwhile, so nothing is shown or stored. */
 type Outcome<Done> = Done | 'failed' | 'outdated';
 
 type RecordedRoom = Pick<Room, 'id' | 'status' | 'membershipStatus' | 'lastSequence'>;
 
 const isSignedIn = (accountId: string) => useAuthStore.getState().user?.id === accountId;
 
-/** Shows a change at once, and again over every list that arrives before the service has answered. */
+/** Shows a change before the service has answered, also in lists that arrive meanwhile. */
 async function showUntil<Answer>(answer: Promise<Answer>, show: () => void): Promise<Answer> {
   show();
   return answer.finally(subscribeRoomListSnapshots(show));
 }
 
-/** For a room whose pin is being changed: the newest wish, and what the service last confirmed. */
+/** For each room whose pin is being changed: the newest change, and the last confirmed value. */
 const pinChanges = new Map<string, { newest: object; confirmed: string | null }>();
 
-/** Pins a room of the list or takes its pin off. A refusal takes back the pin and nothing else. */
+/** Pins or unpins a room. A refusal undoes only the pin, not other changes of the room. */
 export async function setRoomPinned(
   accountId: string,
   roomId: string,
@@ -64,13 +64,13 @@ export async function setRoomPinned(
   if (pinnedAt !== undefined) change.confirmed = pinnedAt;
   if (isNewest) show(change.confirmed);
   if (pinnedAt === undefined) return 'failed';
-  // The service has the pin: if this write fails, the next list brings it.
+  // If this write fails, the next list from the service has the pin.
   if (isNewest) await db.changeRoomSummary(accountId, roomId, withPin(pinnedAt)).catch(() => {});
   publishRoomSyncRequest('tab-focused');
   return 'done';
 }
 
-/** Undoes `clearedBelow`, but not a message or a read mark that has come in since. */
+/** Undoes `clearedBelow`, but keeps a message or a read position that has arrived since. */
 function uncleared(room: RoomSummary, before: RoomSummary): RoomSummary {
   const wasReadSince = compareRoomSequence(room.lastReadSequence ?? '0', before.lastSequence) > 0;
   return {
@@ -82,9 +82,10 @@ function uncleared(room: RoomSummary, before: RoomSummary): RoomSummary {
 }
 
 /**
- * Deletes the person's record of a room: at the service, on the list and in the database. A room in
- * which they still take part is "cleared"; any other is "removed", with its draft. Whoever has its
- * conversation open publishes the room's revision afterwards.
+ * Deletes the person's record of a room: at the service, in the list and in the database. For a
+ * member, the history is "cleared" and the room stays in the list. Otherwise the room is "removed"
+ * with its draft. If the room's conversation may be open, the caller then publishes a revision of
+ * the room.
  */
 export async function deleteRoomRecord(
   accountId: string,
@@ -126,7 +127,7 @@ export async function deleteRoomRecord(
   return outcome;
 }
 
-/** What the service has deleted goes from the database and the list: the room, or its history. */
+/** Deletes the room or its history from the database and the list, as the service has done. */
 export async function storeRecordDeletion(
   accountId: string,
   roomId: string,

@@ -12,13 +12,13 @@ import { isMemberDimmed, MemberAvatar } from './MemberAvatar';
 
 interface Props {
   member: RoomMember;
-  /** An agent hangs on a line from its person, and with the last one that line ends. */
+  /** Set for a person's last agent. The line that connects the agents with their person ends there. */
   isLast?: boolean;
   isRemoving?: boolean;
   onOpen(): void;
-  /** Without it the row has no such button. */
+  /** Without this, the row has no button to remove the member. */
   onRemove?: () => void;
-  /** For a row whose press does not open the profile. */
+  /** The label for screen readers, if pressing the row does not open the profile. */
   label?: string;
   personSize?: number;
   testID?: string;
@@ -96,7 +96,7 @@ export function MemberRow({ member, isLast, isRemoving, onOpen, onRemove, ...loo
   );
 }
 
-/** The middle of a person's picture. */
+/** The horizontal middle of a person's picture, where the line to the agents begins. */
 const STEM_LEFT = 35;
 
 const useStyles = themedStyles((colors) => {

@@ -14,14 +14,14 @@ import { isMemberDimmed, MemberAvatar } from './MemberAvatar';
 interface Props {
   member: RoomMember | null | undefined;
   members: readonly RoomMember[];
-  /** Without it the sheet is open while there is a member. */
+  /** By default, the sheet is open while `member` is set. */
   visible?: boolean;
   roomId?: string;
   currentUserId: string | null | undefined;
   onClose(): void;
 }
 
-/** Says who a member is. One of the user's own agents opens its own screen instead. */
+/** Shows a member's profile. For one of the user's own agents, its settings open instead. */
 export function RoomMemberProfileSheet(props: Props) {
   const { member, members, visible = true, roomId = '', currentUserId, onClose } = props;
   const { t } = useTranslation();

@@ -20,7 +20,7 @@ interface Props {
   reloadRoom(): void;
 }
 
-/** Everybody in a room, each person with their agents. */
+/** All members of a room: people, each followed by their agents. */
 export function RoomMembersPanel(props: Props) {
   const { roomId, members, currentUserId, canManage, onRemoved, reloadRoom } = props;
   const { t } = useTranslation();

@@ -1,14 +1,14 @@
 import type { RoomMember } from '@/model/room/room';
 import { getRoomMemberParticipation } from '@/rooms/roomMemberRules';
 
-/** What the others in a room are told about an agent. */
+/** The facts about an agent that other members of the room can see. */
 export function agentProfile(agent: RoomMember, members: readonly RoomMember[]) {
   const participation = getRoomMemberParticipation(agent);
   const modes = [agent.agentParticipation?.activationMode, agent.ownBinding?.activationMode];
   return {
     description: agent.description?.trim() ?? '',
     participation,
-    /** On the phone, an agent that either of its records calls paused is paused. */
+    /** On the phone, an agent counts as paused if either of its two records says so. */
     workMode: participation && (modes.includes('paused') ? 'paused' : participation),
     owner: members.find(
       ({ principalType, id, ownerUserId }) =>

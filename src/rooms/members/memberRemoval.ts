@@ -10,7 +10,7 @@ interface Ports extends RoomChangePorts<'removeMember' | 'listMembers'> {
   onFailed(failure: ChangeFailure): void;
 }
 
-/** A person's agents leave with them. */
+/** The members without one of them. Removing a person also removes their agents. */
 export const withoutMember = (members: readonly RoomMember[], memberId: string): RoomMember[] =>
   members.filter(
     ({ id, parentHumanMembershipId: parent }) => id !== memberId && parent !== memberId,
@@ -19,7 +19,7 @@ export const withoutMember = (members: readonly RoomMember[], memberId: string):
 export const isRemovable = ({ principalType, role }: RoomMember): boolean =>
   principalType === 'agent' || role !== 'owner';
 
-/** The owner puts members out of the room, one at a time. The state is whose removal runs. */
+/** Lets the owner remove members, one at a time. The state is the id of the member being removed. */
 export function createMemberRemoval(roomId: string, ports: Ports) {
   const store = createStore<string | null>()(() => null);
   let isTaken = false;

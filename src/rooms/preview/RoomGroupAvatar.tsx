@@ -9,7 +9,7 @@ interface Props {
   compact?: boolean;
 }
 
-/** A room's picture, made of those of its first people. */
+/** A room's picture, made of the pictures of its first members. */
 export function RoomGroupAvatar({ members, compact = false }: Props) {
   const styles = useStyles();
   const size = compact ? 34 : 44;

@@ -12,14 +12,14 @@ export type RoomPreviewResolver = (
 
 const PAGE = 50;
 
-/** Looks only at the messages that the phone holds, whatever is missing between them. */
+/** Searches only the stored messages, even if some are missing between them. */
 export const findStoredRoomPreview: RoomPreviewResolver = (accountId, roomId, latest) =>
   resolveRoomMessagePreview(latest, async (before) => {
     const messages = await db.getRoomMessages(accountId, roomId, { before, limit: PAGE });
     return { messages, hasMore: messages.length === PAGE };
   });
 
-/** Asks the service only where the database lacks a part of the room's history. */
+/** Searches the stored messages if they are complete, otherwise asks the service. */
 export const findRoomPreview: RoomPreviewResolver = async (accountId, roomId, latest) => {
   const held = await db.getRoomSyncState(accountId, roomId).catch(() => null);
   const isComplete =

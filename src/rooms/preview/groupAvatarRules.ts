@@ -1,7 +1,7 @@
 import type { RoomMember } from '@/model/room/room';
 import { toMs } from '@/model/text/time';
 
-/** The first four people to have joined. */
+/** The first four people who joined. */
 export function selectRoomAvatarMembers(members: readonly RoomMember[]): RoomMember[] {
   const people = members.filter(({ principalType }) => principalType === 'human');
   if (people.every(({ joinedAt }) => joinedAt)) {
@@ -10,7 +10,7 @@ export function selectRoomAvatarMembers(members: readonly RoomMember[]): RoomMem
   return people.slice(0, 4);
 }
 
-/** The last row is the full one. */
+/** At most two rows. With three people, the last row has two. */
 export function getRoomAvatarRows(members: readonly RoomMember[]): RoomMember[][] {
   const shown = selectRoomAvatarMembers(members);
   return [shown.slice(0, -2), shown.slice(-2)].filter((row) => row.length > 0);

@@ -15,7 +15,7 @@ const said = (sequence: number, fields: object = {}) =>
   }) as unknown as RoomMessage;
 const joined = (sequence: number) => said(sequence, { kind: 'system' });
 
-test('the preview is the newest thing that somebody said, however far back', async () => {
+test('the preview is the newest message that is no notice, however far back', async () => {
   const pages: Record<string, RoomMessage[]> = {
     13: [said(11, { deletedAt: 'then' }), said(12, { text: ' ' }), said(14)],
     11: [said(9), said(10)],
@@ -24,7 +24,7 @@ test('the preview is the newest thing that somebody said, however far back', asy
   expect(await resolveRoomMessagePreview(joined(13), loadPage)).toEqual(said(10));
 });
 
-test('the walk ends where a page brings nothing older', async () => {
+test('the search ends when a page has no older messages', async () => {
   const loadPage = vi.fn(async () => ({ messages: [joined(4)], hasMore: true }));
   expect(await resolveRoomMessagePreview(joined(5), loadPage)).toBeNull();
   expect(loadPage).toHaveBeenCalledTimes(2);
@@ -44,7 +44,7 @@ test.each([
   ['', []],
   ['321', ['1', '23']],
   ['54321', ['12', '34']],
-])('people who joined on the days %s stand as %j', (days, rows) => {
+])('people who joined on the days %s are arranged as %j', (days, rows) => {
   const people = [...days].map((id) => ({
     id,
     principalType: 'human',

@@ -8,13 +8,13 @@ import { compareRoomSequence } from '@/model/room/roomSequence';
 
 type MaybeMessage = RoomMessage | null | undefined;
 
-/** Whether somebody has said something in it, so that it can stand for its room in a list. */
+/** Whether the message can be a room's preview in a list: it has contents, and is no notice. */
 export function isRoomPreviewMessage(message: MaybeMessage): boolean {
   if (!message || message.kind === 'system' || message.source === 'system') return false;
   return !message.deletedAt && (!!message.text.trim() || message.attachments.length > 0);
 }
 
-/** The newest such message, found by walking back from the latest one. */
+/** Finds the newest message that can be a preview, by loading older pages. */
 export async function resolveRoomMessagePreview(
   latest: MaybeMessage,
   loadPage: (before: RoomSequence) => Promise<RoomMessagePage>,
@@ -38,7 +38,7 @@ function describeAttachments({ attachments }: RoomMessage, t: TFunction): string
   return t(has('audio') ? 'spaces_latest_message_audio' : 'spaces_latest_message_file');
 }
 
-/** A text as the lists of sessions show it: without markdown, and "[Image]" as a plain word. */
+/** Formats a text as in the lists of sessions: without markdown, and with "[Image]" as a plain word. */
 export const formatAsSessionPreview = (text: string, t: TFunction): string =>
   formatSessionPreviewForDisplay(text, {
     image: t('session_preview_image'),
@@ -47,13 +47,10 @@ export const formatAsSessionPreview = (text: string, t: TFunction): string =>
     files: (count) => t('session_preview_files', { count }),
   });
 
-/** A line that says nothing and keeps its height. */
+/** An empty line that keeps its height. */
 const BLANK = '\u00a0';
 
-/**
- * Who said what, in one line and without the marks of markdown. Undefined stands for a message that
- * is still looked for.
- */
+/** Author and text in one line, without markdown. Undefined: still searching for the message. */
 export function formatRoomPreview(
   message: MaybeMessage,
   t: TFunction,

@@ -2,8 +2,8 @@ import { useEffect, useReducer, useRef } from 'react';
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import type { RoomMessage } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
+import { getRoomBodyPreview, setRoomBodyPreview } from '@/model/stores/roomListSnapshot';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { getRoomBodyPreview, setRoomBodyPreview } from '@/storage/documents/roomListSnapshot';
 import {
   findRoomPreview,
   findStoredRoomPreview,
@@ -12,8 +12,8 @@ import {
 import { isRoomPreviewMessage } from './roomPreview';
 
 /**
- * The message that stands for a room: its latest, or an older one where that says nothing. Undefined
- * while it is looked for and none is known.
+ * The message that a list shows for a room: the latest, or an older one if the latest is only a
+ * notice. Undefined while searching, if no earlier result is known.
  */
 export function useRoomPreviewMessage(
   roomId: string,
@@ -22,7 +22,7 @@ export function useRoomPreviewMessage(
 ): RoomMessage | null | undefined {
   const accountId = useAuthStore((state) => state.user?.id ?? '');
   const scope = `${accountId}/${roomId}`;
-  /** Stands in while an older message is looked for. */
+  /** The last result. Shown while a new search runs. */
   const former = useRef<{ scope: string; message: RoomMessage | null }>(null);
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const known =
@@ -34,7 +34,7 @@ export function useRoomPreviewMessage(
     if (known !== undefined) former.current = { scope, message: known };
     if (known !== undefined || !latest || !accountId) return;
     let phase: 'looking' | 'failed' | 'ended';
-    /** More may be known than when the look under way began. */
+    /** New messages may have been stored since the running search began. */
     let isOutdated: boolean;
     const look = async () => {
       phase = 'looking';

@@ -36,7 +36,7 @@ export function RoomAdminPanel(props: Props) {
       }),
     [roomId, currentUserId, onRoomUpdated, onDissolved, reloadRoom],
   );
-  // Also when the answer to the dissolving was lost, and only the room tells of it.
+  // Closes the page also if the answer to "dissolve" was lost and only the room shows the result.
   useEffect(() => {
     if (room.status !== 'active') onDissolved();
   }, [room.status, onDissolved]);

@@ -3,8 +3,10 @@ import { useTranslation } from 'react-i18next';
 import type { Room, RoomMember, RoomPatch } from '@/model/room/room';
 import { RoomMyAgentsPanel } from '@/rooms/agents/mine/RoomMyAgentsPanel';
 import { RoomApprovalDot } from '@/rooms/approvals/RoomApprovalDot';
-import { RoomBrowserLoginModal } from '@/rooms/browser-access/RoomBrowserLoginModal';
-import { useRoomBrowserAccess } from '@/rooms/browser-access/useRoomBrowserAccess';
+import {
+  RoomBrowserLoginModal,
+  useRoomBrowserAccess,
+} from '@/rooms/browser-access/RoomBrowserLoginModal';
 import { deleteRoomRecord } from '@/rooms/list/roomListChanges';
 import { countRoomMembers, ownAgentNames } from '@/rooms/roomMemberRules';
 import { askRoomQuestion, recordDeletionOf } from '@/rooms/roomQuestions';

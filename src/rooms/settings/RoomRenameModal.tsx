@@ -7,12 +7,12 @@ import { createRoomRename } from './roomRename';
 
 interface Props {
   name: string;
-  /** Gives whether the room has the name now. */
+  /** Resolves to whether the name was saved. */
   save(name: string): Promise<boolean>;
   onClose(): void;
 }
 
-/** Gives a room another name. It is open for as long as it is mounted. */
+/** The dialog that renames a room. It is open while mounted. */
 export function RoomRenameModal({ name, save, onClose }: Props) {
   const { t } = useTranslation();
   const [shownName] = useState(name);

@@ -24,7 +24,7 @@ import { type RoomPage, roomPageHref, roomPageTitle } from './roomPages';
 import { createRoomSettings, type RoomSettings } from './roomSettings';
 import { useExitToRoomList } from './useExitToRoomList';
 
-/** One of the pages of a room's settings. Another room or account gets a new one. */
+/** A page of a room's settings. The `key` resets all state for another room or account. */
 export function RoomSettingsScreen({ page }: { page: RoomPage }) {
   const { roomId = '', manage } = useLocalSearchParams<{ roomId?: string; manage?: string }>();
   const userId = useAuthStore((auth) => auth.user?.id);
@@ -88,7 +88,7 @@ function Settings({ page, roomId, userId, manageMembers }: Props) {
       header={<AppPageHeader title={title} onBack={goBack} trailing={toggle} />}
       testID={`room-settings-${page}`}
     >
-      {/* Those two pages ask the service for more, and report its absence themselves. */}
+      {/* "manage" and "invite" load more from the service and show their failures themselves. */}
       {failure === 'failed' && !(room && (page === 'manage' || page === 'invite')) && (
         <LoadState
           compact={!!room}
@@ -128,7 +128,7 @@ interface BodyProps {
   page: RoomPage;
   room: Room;
   members: readonly RoomMember[];
-  /** Among whom the person's rights are looked up: nobody once they may no longer see the room. */
+  /** The members that decide the person's permissions. Empty once they may no longer see the room. */
   insiders: readonly RoomMember[];
   userId: string;
   settings: RoomSettings;
@@ -199,7 +199,7 @@ function PageBody({ page, room, members, insiders, userId, settings, ...props }:
 }
 
 const styles = StyleSheet.create({
-  // Wider than the header's place for an icon.
+  // Wider than the header's space for an icon.
   toggle: {
     position: 'absolute',
     right: 0,

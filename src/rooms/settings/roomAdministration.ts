@@ -13,10 +13,10 @@ import { attempt, type RoomChangePorts } from './roomPagePorts';
 interface RoomAdministrationState {
   requests: RoomJoinApplication[];
   loading: boolean;
-  /** One thing at a time. */
+  /** The running action. Only one runs at a time. */
   running: 'change' | 'review' | 'dissolve' | null;
   failed: 'load' | 'change' | null;
-  /** Shown in place of the room's own until the service has answered. */
+  /** The chosen join policy, shown instead of the room's until the service has answered. */
   pickedPolicy: RoomJoinPolicy | null;
 }
 
@@ -29,13 +29,13 @@ type Calls =
   | 'deleteRoom';
 
 interface Ports extends RoomChangePorts<Calls> {
-  /** So many people wait to be let in. */
+  /** Called with the number of people who wait for approval. */
   onCounted(count: number): void;
   onRoomUpdated(patch: RoomPatch): void;
   onDissolved(): void;
 }
 
-/** What only a room's owner does: decides who may join and with how many agents, and ends it. */
+/** The actions of a room's owner: its rules for joining, the requests to join, and its end. */
 export function createRoomAdministration(roomId: string, ports: Ports) {
   const store = createStore<RoomAdministrationState>()(() => ({
     requests: [],
@@ -92,7 +92,7 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
           () => updateRoom(ports, roomId, changes),
           (patch) => {
             if (getState().failed === 'change') setState({ failed: null });
-            // Without an answer the page reads the room again.
+            // If the answer was lost, there is no patch, and the page loads the room again.
             ports.onRoomUpdated(patch ?? {});
           },
           () => setState({ failed: 'change' }),
@@ -110,7 +110,7 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
           },
           (failure) => {
             ports.tell(failure);
-            // It may have been withdrawn, or settled on another device.
+            // The request may have been withdrawn, or answered on another device.
             void load();
           },
         ),

@@ -26,19 +26,19 @@ const review = (decision: 'approve' | 'reject') => (world: World) => {
 };
 
 test.each<[string, 'done' | 'failed', (world: World) => Promise<unknown>]>([
-  ['the removal of a member who has left', 'done', remove],
+  ['removing a member who has left', 'done', remove],
   [
-    'a removal without the right to it',
+    'removing a member without permission',
     'failed',
     (world) => {
       vi.spyOn(world.ports, 'removeMember').mockRejectedValue({ status: 403 });
       return remove(world);
     },
   ],
-  ['the approval of a request that was approved', 'done', review('approve')],
-  ['the rejection of a request that was approved', 'failed', review('reject')],
+  ['approving a request that was approved', 'done', review('approve')],
+  ['rejecting a request that was approved', 'failed', review('reject')],
   [
-    'the end of a room that is over',
+    'dissolving a room that is dissolved',
     'done',
     ({ control, ports }) => {
       control.changeRoom('r', { status: 'archived' });
@@ -59,7 +59,7 @@ test.each<[string, 'done' | 'failed', (world: World) => Promise<unknown>]>([
   expect(await done.catch(() => 'failed')).toBe(outcome);
 });
 
-test('a link is made anew once, although the answer was lost, and the new link is given', async () => {
+test('after a lost answer, the link is not reset twice, and the new link is returned', async () => {
   const { control, ports } = await startRoom();
   const shown = await ports.getInviteLink('r');
   control.next('POST */reset', { type: 'loseAnswer' });

@@ -10,20 +10,20 @@ import { hasLeftRoom } from '@/model/room/roomMembership';
 import { hasValues, makeChange, makeOrFind } from '@/service/makeChange';
 import type { RoomChanges, roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
-/** The phone's client of the service or the desktop's of its host: so much of it as a change needs. */
+/** The calls that a change needs, from the phone's client or from the desktop's. */
 type Client<Call extends keyof typeof roomAccountClient> = Pick<typeof roomAccountClient, Call>;
 
-/** What a person is told of a change that has failed. */
+/** The text shown for a failed change. */
 export type ChangeFailure = 'failure_forbidden' | 'spaces_manage_action_failed';
 
 export const changeFailure = (error: unknown): ChangeFailure =>
   isRefusal(error, 'FORBIDDEN') ? 'failure_forbidden' : 'spaces_manage_action_failed';
 
-/** The person may no longer see the room, or there is none. */
+/** Whether the error means that the person may not see the room, or that it does not exist. */
 export const isRoomUnavailable = (error: unknown): boolean =>
   isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'NOT_FOUND');
 
-/** Null for a room that is unavailable. */
+/** Null if the room is unavailable. */
 async function readRoom(client: Client<'getRoom'>, roomId: string): Promise<Room | null> {
   try {
     return (await client.getRoom(roomId)).room;
@@ -33,7 +33,7 @@ async function readRoom(client: Client<'getRoom'>, roomId: string): Promise<Room
   }
 }
 
-/** What could not be read of a list may be the very record. */
+/** Whether a record is missing in a list. Unknown, so false, if records could not be parsed. */
 const lacks = (list: ReadList<{ id: string }>, id: string): boolean =>
   !list.dropped && !list.some((item) => item.id === id);
 
@@ -90,7 +90,7 @@ export const reviewJoinRequest = (
     },
   );
 
-/** Gives the new link. The one on show is dead as soon as the room has another. */
+/** Resets the invitation link. Resolves to the new link; the `shown` one is no longer valid. */
 export function resetInvitation(
   client: Client<'resetInviteLink' | 'getInviteLink'>,
   roomId: string,
@@ -114,7 +114,7 @@ export const leaveRoom = (client: Client<'leaveRoom' | 'getRoom'>, roomId: strin
     },
   );
 
-/** Ends it for everybody. */
+/** Ends the room for all members. */
 export const dissolveRoom = (client: Client<'deleteRoom' | 'getRoom'>, roomId: string) =>
   makeChange(
     () => client.deleteRoom(roomId),

@@ -8,7 +8,7 @@ import { attempt, type RoomChangePorts } from './roomPagePorts';
 type MuteKey = keyof RoomNotificationPreferences;
 
 interface RoomInfoState {
-  /** Shown in place of the room's own until the service has answered. */
+  /** The chosen setting, shown instead of the room's until the service has answered. */
   savingMute: Partial<RoomNotificationPreferences> | null;
   running: 'leave' | 'record' | null;
 }
@@ -22,7 +22,7 @@ interface Ports
   onLeft(): void;
 }
 
-/** What every member can do with a room: name it, mute it, leave it, and delete their record of it. */
+/** The actions of every member: rename, mute and leave a room, and delete their record of it. */
 export function createRoomInfo(roomId: string, ports: Ports) {
   const store = createStore<RoomInfoState>()(() => ({ savingMute: null, running: null }));
   const { getState, setState } = store;
@@ -50,7 +50,7 @@ export function createRoomInfo(roomId: string, ports: Ports) {
       setState({ savingMute: null });
     },
 
-    /** Gives whether the room has the name now. */
+    /** Resolves to whether the name was saved. */
     rename: (name: string): Promise<boolean> =>
       attempt(
         ports,
@@ -69,7 +69,7 @@ export function createRoomInfo(roomId: string, ports: Ports) {
           (outcome) => {
             if (outcome === 'failed') ports.tell('spaces_delete_failed');
             if (outcome === 'removed') ports.onLeft();
-            // The conversation lies open beneath this page.
+            // The room's conversation is open beneath this page and has to reload.
             if (outcome === 'cleared') publishRoomReplicaRevision(roomId, ['summary', 'messages']);
           },
         ),

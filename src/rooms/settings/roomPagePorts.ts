@@ -4,22 +4,22 @@ import { type ChangeFailure, changeFailure } from './roomChanges';
 
 type RoomClient = typeof roomAccountClient;
 
-/** What the model of one of a room's pages needs from outside: some calls of the service, and: */
+/** What a settings page's model gets from outside: calls of the service, and these functions. */
 export type RoomPagePorts<Call extends keyof RoomClient> = Pick<RoomClient, Call> & {
-  /** Whether the account for which the page was opened is still signed in. */
+  /** Whether the account that opened the page is still signed in. */
   isCurrent(): boolean;
   tell(failure: PlainMessageKey): void;
 };
 
-/** And of a page that changes the room. */
+/** The same for a page that changes the room. */
 export type RoomChangePorts<Call extends keyof RoomClient> = RoomPagePorts<Call> & {
   reloadRoom(): void;
 };
 
 /**
- * Makes one request, hands on how it ended, and gives whether it was done. After a failure the room is
- * read again: another device may have been first. Once another account has signed in, as it may while
- * a question is open, nothing is sent and nothing is handed on.
+ * Sends a request and reports the result to `onDone` or `onFailed`. Resolves to whether the request
+ * succeeded. After a failure the room is loaded again, because another device may have changed it
+ * first. If another account has signed in, nothing is sent or reported.
  */
 export async function attempt<Answer>(
   ports: RoomChangePorts<never>,

@@ -1,4 +1,4 @@
-/** The pages of a room's settings, each with its route and its title. The first is named after the room. */
+/** The pages of a room's settings. The title of the overview is the room's name. */
 const PAGES = {
   overview: { pathname: '/(main)/spaces/details', title: null },
   members: { pathname: '/(main)/spaces/members', title: 'spaces_all_members' },

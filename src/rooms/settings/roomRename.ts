@@ -2,12 +2,12 @@ import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
 
 interface Inputs {
-  /** Gives whether the room has the name now. */
+  /** Resolves to whether the name was saved. */
   save(name: string): Promise<boolean>;
   onClose(): void;
 }
 
-/** The dialog in which a room gets another name. */
+/** The model of the dialog that renames a room. */
 export function createRoomRename(shownName: string, inputs: () => Inputs) {
   const store = createStore(() => ({ text: shownName, saving: false, failed: false }));
   const { getState, setState } = store;
@@ -24,7 +24,7 @@ export function createRoomRename(shownName: string, inputs: () => Inputs) {
       const { text, saving } = getState();
       const name = text.trim();
       if (saving || !name) return;
-      // Left as it was, the name may be out of date by now.
+      // Don't save an unchanged name: another device may have changed it meanwhile.
       if (text === shownName || name === shownName) return inputs().onClose();
       setState({ saving: true, failed: false });
       if (await inputs().save(name)) inputs().onClose();

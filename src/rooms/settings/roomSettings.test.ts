@@ -23,7 +23,7 @@ const STORED = {
   members: [{ id: 'held' }],
 } as RoomContext;
 
-/** The models of every page, tied together as the screen ties them. */
+/** The models of all pages, connected as on the screen. */
 async function open(stored: RoomContext | null = null) {
   const world = await startRoom();
   const { control } = world;
@@ -85,7 +85,7 @@ describe('loading', () => {
     expect(settings.getState()).toEqual({ ...loaded, failure });
   });
 
-  test('a page in front hears of who joins, and one that is covered does not', async () => {
+  test('a visible page reloads when somebody joins, a covered one does not', async () => {
     const { settings, control, apply } = await open();
     const leave = settings.focus();
     await expect.poll(() => settings.getState().members.length).toBe(2);
@@ -101,7 +101,7 @@ describe('loading', () => {
     expect(control.requests('GET *')).toEqual([]);
   });
 
-  test('a load that was on its way does not undo a change', async () => {
+  test('a load that began before a change does not undo it', async () => {
     const { settings, ports, info, room } = await open(STORED);
     await settings.start();
     const held = holdAnswer(ports, 'getRoom');
@@ -115,7 +115,7 @@ describe('loading', () => {
 });
 
 describe('the overview', () => {
-  test('a mute shows at once, one at a time, and a refusal takes it back', async () => {
+  test('a mute shows at once and is undone when refused; only one is saved at a time', async () => {
     const { control, settings, info, ports, room } = await open();
     await settings.load();
     control.next('PATCH *', REFUSED);
@@ -129,7 +129,7 @@ describe('the overview', () => {
     expect(ports.tell.mock.calls).toEqual([['spaces_notification_save_failed']]);
   });
 
-  test('only a new name is sent, and a short answer changes nothing else', async () => {
+  test('only a changed name is sent, and an incomplete answer changes nothing else', async () => {
     const { control, settings, info, room } = await open();
     await settings.load();
     const onClose = vi.fn();
@@ -175,7 +175,7 @@ describe('the overview', () => {
 });
 
 describe('administration', () => {
-  test('a request is reviewed once, and an older list does not bring it back', async () => {
+  test('a request is reviewed once, and an older list does not show it again', async () => {
     const { control, administration, ports, apply } = await open();
     const [first, second] = [apply('1'), apply('2')];
     await administration.start();
@@ -197,7 +197,7 @@ describe('administration', () => {
     expect(ports.onCounted.mock.calls.flat()).toEqual([2, 1]);
   });
 
-  test('only what may have changed its own requests loads them again', async () => {
+  test('only events that can change its pending requests reload them', async () => {
     const { administration, ports } = await open();
     const asked = vi.spyOn(ports, 'listPendingJoinRequests');
     await administration.start();
@@ -213,7 +213,7 @@ describe('administration', () => {
     expect(asked).toHaveBeenCalledTimes(3);
   });
 
-  test('a refused policy is taken back with the error line, which the next change clears', async () => {
+  test('a refused join policy is undone with an error, which the next change clears', async () => {
     const { control, settings, administration, ports, room } = await open();
     await settings.load();
     control.next('PATCH *', REFUSED);
@@ -229,7 +229,7 @@ describe('administration', () => {
   });
 });
 
-test('a person is removed only after a yes, and their agents go with them', async () => {
+test('a person is removed only after a confirmation, together with their agents', async () => {
   const { control, settings, removal, ports, ben } = await open();
   await settings.load();
   const [owner, member] = [settings.getState().members[0] as RoomMember, ben];
@@ -257,7 +257,7 @@ test.each([
   ],
   ['DELETE */members/*', ({ removal, ben }: Pages) => removal.remove(ben), { members: [{}] }],
 ] as const)(
-  'when only the answer to %s is lost, the page shows what was done',
+  'when only the answer to %s is lost, the page shows the change',
   async (call, act, shown) => {
     const pages = await open();
     await pages.settings.load();
@@ -285,24 +285,21 @@ test.each([
     'POST */review',
     ({ administration, apply }: Pages) => administration.review(apply('1'), 'approve'),
   ],
-] as const)(
-  '%s is not said to have failed when only its answer was lost, %#',
-  async (call, act) => {
-    const pages = await open();
-    const { administration, control, ports } = pages;
-    control.next(call, { type: 'loseAnswer' });
-    await act(pages);
-    expect(control.requests(call)).toHaveLength(1);
-    expect(ports.tell).not.toHaveBeenCalled();
-    expect(administration.getState().failed).toBeNull();
-  },
-);
+] as const)('%s shows no failure when only its answer was lost, %#', async (call, act) => {
+  const pages = await open();
+  const { administration, control, ports } = pages;
+  control.next(call, { type: 'loseAnswer' });
+  await act(pages);
+  expect(control.requests(call)).toHaveLength(1);
+  expect(ports.tell).not.toHaveBeenCalled();
+  expect(administration.getState().failed).toBeNull();
+});
 
 test.each([
   ['leaveRoom', ({ info }: Pages) => info.leave()],
   ['deleteRoom', ({ administration }: Pages) => administration.dissolve()],
 ] as const)(
-  'after a lost answer to %s, a room that is out of reach has gone',
+  'after a lost answer to %s, a forbidden room proves that it succeeded',
   async (call, act) => {
     const pages = await open();
     const { ports } = pages;
@@ -314,7 +311,7 @@ test.each([
   },
 );
 
-test('whoever may not do something is told so', async () => {
+test('a forbidden action shows that it is not allowed', async () => {
   const { control, administration, ports } = await open();
   control.next('DELETE /rooms/r', { type: 'refuse', status: 403 });
   await administration.dissolve();
@@ -332,7 +329,7 @@ describe.each([
   ['resetInviteLink', ({ invite }: Pages) => invite.reset()],
   ['updateRoom', ({ invite }: Pages) => invite.close()],
 ] as const)('%s', (call, act) => {
-  test('says that it has failed, and can be tried again', async () => {
+  test('shows a failure, and can be tried again', async () => {
     const pages = await open();
     const request = vi.spyOn(pages.ports, call).mockRejectedValue(new Error('Offline'));
     await act(pages);

@@ -15,8 +15,8 @@ interface RoomSettingsState {
   room: Room | null;
   members: readonly RoomMember[];
   /**
-   * Beside a room, "failed": that is the phone's own copy; "unavailable": the person may no longer see
-   * it, and what was loaded stays.
+   * If `room` is set, "failed" means that it is the stored copy. "unavailable" means that the
+   * person may no longer see the room; what was loaded stays visible.
    */
   failure: 'unavailable' | 'failed' | null;
 }
@@ -26,7 +26,7 @@ interface Ports extends RoomPagePorts<'getRoom' | 'listMembers'> {
   store(fetched: RoomContext): Promise<void>;
 }
 
-/** The room and the members that one of its pages shows: first the phone's copy, then the service's. */
+/** The room and members for the settings pages: first the stored copy, then the service's. */
 export function createRoomSettings(roomId: string, ports: Ports) {
   const store = createStore<RoomSettingsState>()(() => ({
     room: null,
@@ -43,7 +43,7 @@ export function createRoomSettings(roomId: string, ports: Ports) {
     storedRead = reading;
     const stored = await reading;
     const { room, failure } = getState();
-    // Without its members nobody would know what the person may do.
+    // Without the members, the person's permissions are unknown.
     if (!stored?.members.length || room || failure === 'unavailable' || !ports.isCurrent()) return;
     setState({ room: stored.room, members: stored.members });
   }
@@ -51,7 +51,8 @@ export function createRoomSettings(roomId: string, ports: Ports) {
   async function load(): Promise<void> {
     if (!ports.isCurrent()) return;
     const isWanted = loads.begin();
-    // What a refusal has closed stays so until the service lets the person in again.
+    // After a first successful load, keep the failure until the next answer. A room that became
+    // unavailable must not open again meanwhile.
     if (!isFetched) setState({ failure: null });
     try {
       const [answer, listed] = await Promise.all([
@@ -68,7 +69,7 @@ export function createRoomSettings(roomId: string, ports: Ports) {
       });
       await ports.store({ ...answer, members: listed }).catch(() => {});
     } catch (error) {
-      // The service may be faster than the database.
+      // The stored copy may still be loading, so wait for it first.
       await storedRead;
       if (!isWanted()) return;
       if (isRoomUnavailable(error)) {
@@ -77,7 +78,7 @@ export function createRoomSettings(roomId: string, ports: Ports) {
     }
   }
 
-  /** A load on its way would undo the change; the new one also brings it into the phone's copy. */
+  /** A running load would undo the change. The new load replaces it, and also stores the change. */
   function change(changed: Partial<RoomSettingsState>): void {
     setState(changed);
     void load();

@@ -5,7 +5,7 @@ import type { RoomConversation } from '@/rooms/conversation/roomConversationStat
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
 import { appMicrophone as microphone } from '@/voice/dictation/testing/scriptedMicrophone';
 
-/** The composer of an account's conversation, with a person who agrees to everything. */
+/** The composer of an account in a room, for a person who gives every consent. */
 export function composerOf(accountId: string, roomId: string, conversation: RoomConversation) {
   const ports = {
     askConsent: async () => true,
@@ -21,7 +21,7 @@ export function composerOf(accountId: string, roomId: string, conversation: Room
   return { ...composer, microphone };
 }
 
-/** The room as its screen holds it, in front. */
+/** Opens a room like its screen, visible and at the newest message. */
 export function openRoom(accountId: string, roomId: string) {
   const conversation = createRoomConversation(accountRoomPorts(accountId, roomId));
   const composer = composerOf(accountId, roomId, conversation);

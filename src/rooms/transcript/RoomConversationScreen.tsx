@@ -22,11 +22,11 @@ import type { RoomTimelineHandle } from './timeline/RoomTimeline';
 
 interface RoomConversationScreenProps {
   roomId: string;
-  /** Whether the host has this conversation on show. */
+  /** Whether the conversation is visible in the page or screen around it. */
   readActive?: boolean;
 }
 
-/** The group chat of a room. Its host draws the header and keeps clear of the keyboard. */
+/** The group conversation of a room. The page around it draws the header. */
 export function RoomConversationScreen(props: RoomConversationScreenProps) {
   const userId = useAuthStore(({ user }) => user?.id);
   return <Conversation key={`${userId} ${props.roomId}`} {...props} userId={userId} />;
@@ -42,7 +42,7 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
   const composer = useRef<RoomComposerHandle>(null);
   const [profile, setProfile] = useState<RoomMember | null>(null);
   const [opened, setOpened] = useState<OpenedAttachment | null>(null);
-  // What arrives below somebody who reads older messages is not read yet.
+  // While the person reads older messages, new ones below are not read yet.
   const [following, setFollowing] = useState(true);
   const [held, conversation] = useRoomConversationModel({
     roomId,

@@ -5,17 +5,17 @@ import { Text } from '@/ui/Text';
 
 interface Props {
   name: string;
-  /** So many members the room has, people and agents. */
+  /** The number of members, people and agents. */
   count: number | null;
   style?: StyleProp<ViewStyle>;
   textStyle?: StyleProp<TextStyle>;
   testID?: string;
 }
 
-/** The bar around it does not grow with the letters, so they may not grow much. */
+/** The header does not grow with the text size, so the title may only grow a little. */
 const line = { step: 'navigationTitle', maxFontSizeMultiplier: 1.5 } as const;
 
-/** A long name is cut; the count after it stays whole. */
+/** The room's name and number of members. Only the name is shortened if the line is too long. */
 export function RoomHeaderTitle({ name, count, style, textStyle, testID }: Props) {
   const { t } = useTranslation();
   return (

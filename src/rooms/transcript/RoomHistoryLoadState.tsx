@@ -10,7 +10,7 @@ interface Props {
   retry: () => void;
 }
 
-/** Above the oldest message. It is equally high in every state, or it would move the list. */
+/** Shown above the oldest message. Its height never changes, so that the list does not move. */
 export function RoomHistoryLoadState({ state, retry }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();

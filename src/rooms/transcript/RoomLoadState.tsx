@@ -6,7 +6,7 @@ interface Props {
   retry: () => void;
 }
 
-/** Stands in the place of a room that cannot be shown, or not yet. */
+/** Shown instead of a room that is loading, forbidden or could not be loaded. */
 export function RoomLoadState({ state, retry }: Props) {
   const { t } = useTranslation();
   if (state === 'loading') return <LoadState state="loading" testID="room-loading" />;

@@ -19,24 +19,24 @@ interface Props {
   loadOlder: () => void;
   /** Whether the person sees the list now. */
   active: boolean;
-  /** The list has all that was said before it was opened. */
+  /** The list has all messages from before it was opened. */
   hasCaughtUp: boolean;
-  /** Whether they read along at its newest end, as they do at first. */
+  /** Whether the person is at the newest end of the list, as at the beginning. */
   onFollowing(follows: boolean): void;
   actions: RoomMessageActions;
   ref?: Ref<RoomTimelineHandle>;
 }
 
-/** Older messages are asked for within this part of a view from the oldest one. */
+/** Older messages are loaded when the top of the list is nearer than this part of the view's height. */
 const OLDER_DISTANCE = 0.2;
-/** Nearer to the newest message than this, a list opens, or is too short to scroll. */
+/** This near to the end, no older messages are loaded: the list has just opened or is short. */
 const OPENING_DISTANCE = 120;
 
 /** The messages of a room, the newest at the bottom. */
 export const RoomMessageList = memo(function RoomMessageList(props: Props) {
   const { messages, members, currentUserId, actions, loadOlder } = props;
   const [oldestLoaded] = messages;
-  /** The oldest message at the last arrival at the top. Only another arrival asks once more. */
+  /** The oldest message at the last request for older ones. One request per arrival at the top. */
   const askedAt = useRef<string>(null);
 
   function askForOlder({ fromEnd, fromStart, viewHeight }: ScrollPosition): void {
@@ -55,7 +55,7 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
     isWatched: props.active && props.hasCaughtUp,
   });
   const [oldest] = shown;
-  /** The time belongs to the row above it: no row may change its height when older ones come. */
+  /** The time is part of the row above it, so that older messages don't change a row's height. */
   const renderRow = useCallback(
     (message: RoomMessage, newer: RoomMessage | undefined) => (
       <>

@@ -28,7 +28,7 @@ export interface RoomMessageActions {
 
 interface Props {
   message: RoomMessage;
-  /** The author, while still in the room. */
+  /** The author, if still a member. */
   member: RoomMember | undefined;
   currentUserId: string | undefined;
   actions: RoomMessageActions;
@@ -60,7 +60,7 @@ function Speech({ message, member, currentUserId, actions }: Props) {
 
   const shownText = deleted ? t('spaces_message_deleted') : text;
   const source = facts.sourceLabelKey && t(facts.sourceLabelKey);
-  // The name of the author is drawn only beside the words of others.
+  // One's own messages show no author, so a screen reader needs the name in the label.
   const ownWords = [t('spaces_me'), shownText, source].filter(Boolean).join(', ');
 
   function showActions(): void {
@@ -81,7 +81,8 @@ function Speech({ message, member, currentUserId, actions }: Props) {
         onLongPress={mention}
       />
       <Pressable
-        // As one element for a screen reader, it would hide the buttons of its attachments.
+        // As a single element for screen readers, the message would hide the buttons of its
+        // attachments.
         accessible={attachments.length === 0}
         {...labelOnPhone(own && attachments.length === 0 ? ownWords : undefined)}
         onPress={actions.onPressMessage}
@@ -191,7 +192,7 @@ function Author({ facts, onPress, onLongPress }: AuthorProps) {
 
 const useStyles = themedStyles((colors) => ({
   system: { paddingHorizontal: 32, paddingVertical: 4 },
-  // The far side keeps clear of the other side's avatars.
+  // Leaves the width of an avatar free on the opposite side.
   row: {
     flexDirection: 'row',
     alignItems: 'flex-start',

@@ -18,11 +18,11 @@ function sourceLabelKey({ author, source }: RoomMessage) {
   return source === 'cli' ? 'spaces_message_ai_sent' : null;
 }
 
-/** One's own agents speak from the other side, and can be addressed. */
+/** The user's own agents don't count as the user: their messages are on the other side. */
 export const isOwnRoomMessage = ({ author }: RoomMessage, userId: string | undefined): boolean =>
   author.principalType !== 'agent' && isOwnRoomAuthor(author, userId);
 
-/** What the row of somebody's message shows. `member` is its author, while still in the room. */
+/** The values that a message's row shows. `member` is the author, if still a member. */
 export function describeRoomMessage(
   message: RoomMessage,
   member: RoomMember | undefined,
@@ -50,7 +50,7 @@ export function describeRoomMessage(
   } as const;
 }
 
-/** Whose a message is, for a screen reader. A notice of the room says so itself. */
+/** The author's name for a screen reader. A notice of the service has no author. */
 export function speakerOfRoomMessage(
   message: RoomMessage,
   member: RoomMember | undefined,

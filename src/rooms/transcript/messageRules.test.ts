@@ -24,7 +24,7 @@ test.each([
   ['Bo changed work mode to respond only when mentioned.', 'Bo 已改为仅在被@时响应。'],
   ['Bo changed work mode to paused.', 'Bo 已改为暂停工作。'],
   ['Bo paused work. Reason: quota', 'Bo 暂停了工作： quota'],
-])('"%s" is read alike in either language of the service', (english, chinese) => {
+])('"%s" is recognised in English and Chinese', (english, chinese) => {
   expect(reading('zh', english)).toMatch(/^Bo 已/);
   expect(reading('en', chinese)).toBe(reading('en', english));
 });
@@ -47,13 +47,13 @@ test.each([
   expect(reading('zh', text)).toBe(chinese);
 });
 
-test('a reason full of spaces does not stall the app', () => {
+test('a notice with thousands of spaces does not block the app', () => {
   const spaces = ' '.repeat(5000);
   const text = `Bo paused work. Reason: a${spaces}暂停了工作:${spaces}b\nc`;
   expect(reading('en', text)).toBe(text);
 });
 
-test('what a person writes is neither translated nor hidden', () => {
+test("a person's message is neither translated nor hidden, even if it reads like a notice", () => {
   const text = 'Bo updated the space settings. ';
   expect(isHiddenRoomSystemMessage(notice(text))).toBe(true);
   expect(isHiddenRoomSystemMessage({ kind: 'text', text })).toBe(false);
@@ -67,7 +67,7 @@ test.each([
   ['2026-03-02T00:01', '2026-03-01T23:59', true],
   ['2026-03-01T10:00', undefined, true],
   ['never', undefined, false],
-])('a message of %s after one of %s has its time above it: %s', (at, previous, shown) => {
+])('a message from %s after one from %s gets a time separator: %s', (at, previous, shown) => {
   expect(shouldShowRoomTimeSeparator(at, previous)).toBe(shown);
 });
 
@@ -119,7 +119,7 @@ test.each([
   expect(describeRoomMessage(message, author, 'me')).toMatchObject(facts);
 });
 
-test("a message's gallery leaves out its files and what has expired", () => {
+test("a message's gallery has no files and no expired pictures", () => {
   const gone = picture('gone', { expiresAt: '2020-01-01T00:00:00Z' });
   const all = [gone, picture('file', { mediaKind: 'file' }), picture('a'), picture('b')];
   expect(roomImageGallery(all, 'b')).toMatchObject({

@@ -5,7 +5,7 @@ export const ROOM_TIME_SEPARATOR_GAP_MS = 300_000;
 const isValid = (time: Date) => !Number.isNaN(time.getTime());
 const isSameDay = (one: Date, other: Date) => one.toDateString() === other.toDateString();
 
-/** Whether a message gets its time above it. `previous` is the time of the one shown before it. */
+/** Whether the time is shown above a message. `previous`: the time of the message before it. */
 export function shouldShowRoomTimeSeparator(createdAt: string, previous?: string): boolean {
   const at = new Date(createdAt);
   const before = new Date(previous ?? Number.NaN);
@@ -14,7 +14,7 @@ export function shouldShowRoomTimeSeparator(createdAt: string, previous?: string
   return at.getTime() - before.getTime() > ROOM_TIME_SEPARATOR_GAP_MS || !isSameDay(at, before);
 }
 
-/** The clock time, after as much of the date as differs from today's. */
+/** The time of day, after the parts of the date that differ from today. */
 export function formatMessageTime(ts: number, { now = Date.now(), yesterdayLabel = '昨天' } = {}) {
   const at = new Date(ts);
   if (!isValid(at)) return '';

@@ -23,7 +23,7 @@ function listen() {
   return {
     heard,
     stop: news.stop,
-    /** What is said of a list that stays for a while. */
+    /** Shows a list for a while, and returns what was announced. */
     show(messages: RoomMessage[], isWatched = true): string[] {
       news.take(messages, isWatched);
       vi.advanceTimersByTime(15_000);
@@ -33,23 +33,23 @@ function listen() {
   };
 }
 
-it('only what comes below a list on show is news, once and without what is deleted or own', () => {
+it('only messages that arrive below a visible list are announced, once, without deleted and own ones', () => {
   const { show } = listen();
-  expect(show(range(8, 9), false), 'the stored copy').toEqual([]);
-  expect(show(range(8, 10)), 'what it lacked').toEqual([]);
+  expect(show(range(8, 9), false), 'the stored messages').toEqual([]);
+  expect(show(range(8, 10)), 'messages missing there').toEqual([]);
   expect(show(range(8, 11))).toEqual(['Ben: No. 11']);
   expect(show(range(1, 11)), 'an older page').toEqual([]);
 
   const mine = message(13, { text: 'Mine' });
   expect(show([...range(1, 11), mine])).toEqual([]);
-  expect(show([...range(1, 12), mine]), 'what was missing above it').toEqual(['Ben: No. 12']);
+  expect(show([...range(1, 12), mine]), 'a missing message above it').toEqual(['Ben: No. 12']);
   const gone = message(14, { deletedAt: 'now' });
   expect(show([...range(1, 12), mine, gone])).toEqual([]);
   expect(show(range(1, 15), false), 'out of sight').toEqual([]);
   expect(show(range(1, 15))).toEqual([]);
 });
 
-it('the first words in an empty room are news', () => {
+it('the first message in an empty room is announced', () => {
   const { show } = listen();
   show([]);
   expect(show([message(1, { kind: 'system', text: 'Ben joined the Room.' })])).toEqual([
@@ -57,7 +57,7 @@ it('the first words in an empty room are news', () => {
   ]);
 });
 
-it('what comes together is told of together, and many are counted', () => {
+it('messages that arrive together are announced together, and many are only counted', () => {
   const { take, show, stop } = listen();
   take(range(1, 1), true);
   take(range(1, 2), true);
@@ -69,7 +69,7 @@ it('what comes together is told of together, and many are counted', () => {
   expect(show(range(1, 61))).toEqual([]);
 });
 
-it('a lively room is told of now and then, so that each announcement can be heard out', () => {
+it('in a busy room there is a pause between announcements, so that each can be heard to its end', () => {
   const { heard, take } = listen();
   take([], true);
   for (let count = 1; count <= 600; count++) {
@@ -79,7 +79,7 @@ it('a lively room is told of now and then, so that each announcement can be hear
   expect(heard).toEqual(['20 new messages', '200 new messages', '200 new messages']);
 });
 
-it('what is changed or deleted before it is told of is told as it reads now', () => {
+it('a message that is changed or deleted before its announcement is announced as it is now', () => {
   const { show, take } = listen();
   take(range(1, 1), true);
   take(range(1, 3), true);

@@ -5,11 +5,11 @@ import { isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
 import { formatRoomPreview, isRoomPreviewMessage } from '@/rooms/preview/roomPreview';
 import { formatRoomSystemMessage } from './roomSystemMessage';
 
-/** So long the first new message waits for others, to be announced together with them. */
+/** The first new message waits this long for others, to be announced with them. */
 const TOGETHER_MS = 1000;
-/** Between two announcements: each can be heard out, and a lively room does not talk without end. */
+/** The pause between two announcements, so that each can be heard to its end. */
 const PAUSE_MS = 10_000;
-/** More than these are only counted: nobody can listen to all of them. */
+/** If there are more new messages than this, only their number is announced. */
 const SPOKEN = 3;
 
 interface NewsPorts {
@@ -17,13 +17,13 @@ interface NewsPorts {
   tell(news: readonly RoomMessage[]): void;
 }
 
-/** Finds the messages that come while somebody is looking at a room. */
+/** Finds the messages that arrive while the person is looking at a room. */
 export function createRoomNews({ isOwn, tell }: NewsPorts) {
   /** The ids of all messages that the list has had. */
   const known = new Set<string>();
   let oldest: RoomMessage | undefined;
   let wasWatched = false;
-  /** What is still to be told, as it reads now, by id. */
+  /** The messages still to be announced, in their latest version, by id. */
   const news = new Map<string, RoomMessage>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let pauseEnds = 0;
@@ -45,13 +45,13 @@ export function createRoomNews({ isOwn, tell }: NewsPorts) {
   }
 
   return {
-    /** What the list gains is news only if it was watched before, and still is. */
+    /** Call this with every change. Messages are new only if the list was and still is visible. */
     take(messages: readonly RoomMessage[], isWatched: boolean): void {
       const [start, staysWatched] = [oldest, wasWatched && isWatched];
       oldest = messages[0];
       wasWatched = isWatched;
       if (!staysWatched) drop();
-      // What the list gains above its start is an older page.
+      // Messages added above the start of the list are an older page.
       const isBelowStart = ({ sequence }: RoomMessage) =>
         !start || isAfter(sequence, start.sequence);
       for (const message of messages) {
@@ -67,7 +67,7 @@ export function createRoomNews({ isOwn, tell }: NewsPorts) {
   };
 }
 
-/** What a screen reader says of new messages. */
+/** The announcement of new messages for a screen reader. */
 export function describeRoomNews(
   news: readonly RoomMessage[],
   speakerOf: (message: RoomMessage) => string | undefined,

@@ -3,9 +3,10 @@ import type { RoomMessage } from '@/model/room/room';
 type Said = Pick<RoomMessage, 'kind' | 'text'>;
 
 /**
- * The sentences that the service writes, by the text that stands for each. The first match holds.
- * Names and reasons are other people's words: without the `\S` beside each `\s`, a long run of
- * spaces would be divided between the two in every possible way, which takes seconds.
+ * Patterns for the notices that the service writes, by the key of the text shown instead. The first
+ * match counts. Names and reasons can contain anything a person types. The `\S` next to each `\s`
+ * keeps the patterns fast: without it, a long run of spaces could be matched in so many ways that
+ * the app would block for seconds.
  */
 const ROOM_SYSTEM_MESSAGE_RULES = {
   spaces_system_room_renamed: [/^([\s\S]+?) changed the group chat name to “([\s\S]*)”\.$/],
@@ -74,7 +75,7 @@ const ROOM_SYSTEM_HIDDEN_PATTERN = /^.*?\S\s+updated the space settings\.$/;
 export const isHiddenRoomSystemMessage = ({ kind, text }: Said): boolean =>
   kind === 'system' && ROOM_SYSTEM_HIDDEN_PATTERN.test(text.trim());
 
-/** A notice of the service in the reader's language; one that is not known stays as it is. */
+/** A notice of the service in the reader's language. An unknown notice stays as it is. */
 export function formatRoomSystemMessage(message: Said, t: Translate): string {
   const text = message.text.trim();
   if (message.kind !== 'system') return text;

@@ -11,13 +11,13 @@ interface Inputs {
   messages: readonly RoomMessage[];
   members: readonly RoomMember[];
   currentUserId: string | undefined;
-  /** The person is looking at the list, and what comes now is new: all older messages are there. */
+  /** The person sees the list, and all older messages are loaded: any that arrive now are new. */
   isWatched: boolean;
 }
 
 /**
- * The messages that a list draws, and who wrote each of them, while still in the room. New messages are
- * announced to a screen reader.
+ * The messages that a list draws, and a function that finds a message's author among the members.
+ * New messages are announced to screen readers.
  */
 export function useTranscript({ messages, members, currentUserId, isWatched }: Inputs) {
   const { t } = useTranslation();

@@ -1,7 +1,7 @@
 import { createContext } from 'react';
 import type { RoomActivationMode } from '@/model/room/room';
 
-/** What the picker of the work mode is pointed at. */
+/** The agent whose work mode the picker changes. */
 export interface RoomAgentModeTarget {
   roomId: string;
   /** May be empty. */
@@ -12,5 +12,5 @@ export interface RoomAgentModeTarget {
   activationMode?: RoomActivationMode;
 }
 
-/** A room's workspace tells the chat on one of its pages which agent of the room it shows. */
+/** Tells a chat inside a room's workspace which agent of the room it belongs to. */
 export const RoomAgentModeContext = createContext<RoomAgentModeTarget | null>(null);

@@ -16,11 +16,11 @@ interface Props
   room: Room;
   agent: RoomWorkspaceAgent;
   presented: boolean;
-  /** The chat of this surface. */
+  /** The chat screen of the surface. */
   Chat?: ComponentType<ChatScreenProps>;
 }
 
-/** The user's private chat with an agent of theirs in a room. */
+/** The user's private chat with one of their agents in a room. */
 export function RoomAgentPage({ room, agent, presented, Chat = ChatScreen, ...position }: Props) {
   const { id: roomId, name: roomName } = room;
   const { sessionId, agentIdentityId, activationMode } = agent;
@@ -55,7 +55,7 @@ export function RoomAgentPage({ room, agent, presented, Chat = ChatScreen, ...po
   );
 }
 
-/** Without a picture it shows the agent's own initial: all pages have the same owner. */
+/** Without a picture, shows the agent's own initial: all agents here have the same owner. */
 export function WorkspaceAgentAvatar({ agent, size }: { agent: RoomWorkspaceAgent; size: number }) {
   const { name, avatar, ownerAvatar } = agent;
   return (

@@ -9,14 +9,14 @@ interface Props {
   roomId: string;
   members: readonly RoomMember[];
   agentIdentityId?: string | null;
-  /** Set to ask for the agent's settings; `onClose` clears it. */
+  /** True: open the agent's settings. `onClose` must set it to false. */
   visible: boolean;
   onClose(): void;
-  /** The members are not known yet, so the request waits. */
+  /** True while the members are loading. The settings open afterwards. */
   loading?: boolean;
 }
 
-/** Shows nothing: it leads to the settings of the user's agent in a room, once for each request. */
+/** Draws nothing. Opens the settings of the user's agent each time `visible` becomes true. */
 export function RoomAgentParticipationEntry(props: Props) {
   const router = useRouter();
   const latest = useLatest({ ...props, router });

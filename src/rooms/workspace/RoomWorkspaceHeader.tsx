@@ -17,7 +17,7 @@ interface Props {
 export function RoomWorkspaceHeader({ state, onBack, onSelect, onOpenDetails }: Props) {
   const { t } = useTranslation();
   const { room, members, agents, activeSessionId } = state;
-  // Until the members have come, there is no count rather than "0".
+  // Shows no count until the members are loaded, instead of "0".
   const count = members.length || null;
   const target = getRoomWorkspaceHeaderDetailsTarget(false, activeSessionId);
   const openRoomDetails = () => onOpenDetails('room');

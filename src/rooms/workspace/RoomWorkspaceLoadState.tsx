@@ -11,7 +11,7 @@ interface Props {
   onBack: () => void;
 }
 
-/** Stands in the place of a room's pages while they cannot be shown. */
+/** Shown instead of a room's pages while they cannot be shown. */
 export function RoomWorkspaceLoadState({ state, retry, onBack }: Props) {
   const { t } = useTranslation();
   if (state !== 'unavailable') return <RoomLoadState state={state} retry={retry} />;

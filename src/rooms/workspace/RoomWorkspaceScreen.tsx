@@ -26,9 +26,11 @@ interface Props extends RoomWorkspaceEntrance {
 }
 
 /**
- * A room: the group's conversation, and a swipe away the private chat with each of one's agents.
- * Only the open chat is mounted, so at most one claims the chat store. The group stays once it was
- * open, since its unfinished uploads would end with it.
+ * A room's pages: the group conversation, and for each of the user's agents a private chat. The
+ * person swipes between them.
+ *
+ * Only the open private chat is mounted, because the chat store can hold one chat only. The group
+ * conversation stays mounted once it was open, so that its uploads continue.
  */
 export function RoomWorkspaceScreen(props: Props) {
   const { roomId, initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId } = props;
@@ -55,7 +57,7 @@ export function RoomWorkspaceScreen(props: Props) {
     navigation.setOptions(getRoomWorkspaceBackGestureOptions(os, activeSessionId));
   }, [navigation, activeSessionId]);
 
-  /** The workspace whose open agent's settings were asked for. */
+  /** Set to the current workspace when the settings of its open agent are to be shown. */
   const [asked, setAsked] = useState<object | null>(null);
   function openDetails(target: 'room' | 'agent'): void {
     Keyboard.dismiss();
@@ -125,7 +127,7 @@ export function RoomWorkspaceScreen(props: Props) {
   );
 }
 
-/** What a swipe shows of the page that it leads to. */
+/** What a page shows during a swipe, before it is open. */
 function ClosedPage({ name, children }: { name: string; children: ReactNode }) {
   return (
     <View style={styles.closed}>

@@ -10,17 +10,17 @@ import { useLatest } from '@/ui/useLatest';
 
 interface Props {
   page: number;
-  /** A swipe has come to rest on another page. */
+  /** Called when a swipe has ended on another page. */
   onPage(page: number): void;
-  /** A covered screen neither moves nor reports. */
+  /** False while another screen covers this one. The pager then does not scroll or call `onPage`. */
   presented: boolean;
-  /** One for each page. */
+  /** One child for each page. */
   children: ReactNode;
 }
 
-/** A browser reports no end of a swipe: it is over when the pages have stood still for so long. */
+/** Browsers have no event for the end of a swipe: it ends when the pages rest for this long. */
 const REST_MS = 80;
-/** A finger that pauses further from a page's edge than this part of its width is still moving. */
+/** If the pages stop further than this from a page's edge, a finger is still holding them. */
 const REST_TOLERANCE = 0.02;
 
 /** Pages side by side, each as wide as the screen. */
@@ -68,7 +68,7 @@ export function WorkspacePager({ page, onPage, presented, children }: Props) {
       scrollEventThrottle={16}
       onLayout={({ nativeEvent: { layout } }) => layout.width > 0 && setWidth(layout.width)}
       onContentSizeChange={(contentWidth) => {
-        // A page that has just been added can be reached only now.
+        // The pager can scroll to a new page only after its content has been measured.
         if (contentWidth !== motion.contentWidth) align();
         motion.contentWidth = contentWidth;
       }}

@@ -16,16 +16,16 @@ interface Props {
   agents: readonly RoomWorkspaceAgent[];
   activeSessionId: string | null;
   onSelect(sessionId: string | null): void;
-  /** The group's chip was pressed on the group's page. */
+  /** Called when the group's tab is pressed while the group's page is open. */
   onOpenDetails(): void;
 }
 
 const CHIP = 40;
 const PADDING = 3;
-/** A long name gives way to so many other chips; the half one shows that there are more. */
+/** A long name leaves space for this many other tabs. The half one shows that there are more. */
 const CHIPS_IN_VIEW = 2.5;
 
-/** One chip for each page of a room; only that of the open page says its name. */
+/** One tab for each page of a room. Only the tab of the open page shows a name. */
 export function WorkspaceSwitcher(props: Props) {
   const { agents, activeSessionId, memberCount: count, onSelect } = props;
   const { t } = useTranslation();
@@ -36,7 +36,7 @@ export function WorkspaceSwitcher(props: Props) {
   const others = Math.min(agents.length, CHIPS_IN_VIEW);
   const common = {
     maxWidth: Math.max(3 * CHIP, width - 2 * PADDING - others * CHIP),
-    // The chip before it stays in view too.
+    // Keeps the tab before the selected one in view.
     onShown: ({ x }: LayoutRectangle) =>
       scroller.current?.scrollTo({ x: Math.max(0, x - PADDING - CHIP) }),
   };
@@ -102,7 +102,7 @@ interface ChipProps {
   onPress(): void;
   onShown(place: LayoutRectangle): void;
   testID: string;
-  /** Shown while it is selected. */
+  /** Shown only while the tab is selected. */
   children: ReactNode;
 }
 

@@ -3,7 +3,7 @@ import { isOwnRoomAgent } from '@/rooms/roomMemberRules';
 
 type MaybeId = string | null | undefined;
 
-/** The user's agent that is meant: the one named, or without a name the only one. */
+/** The user's agent with this identity. Without one, the user's only agent, or null. */
 export function selectRoomParticipationAgent(
   members: readonly RoomMember[],
   userId: MaybeId,
@@ -15,7 +15,7 @@ export function selectRoomParticipationAgent(
   return own.length === 1 ? (own[0] ?? null) : null;
 }
 
-/** The agent that a scoped workspace belongs to. */
+/** The identity of the agent to which a workspace is restricted. */
 export const resolveScopedAgentIdentity = (
   agents: readonly { sessionId: string; agentIdentityId: string }[],
   scopedSessionId?: MaybeId,
@@ -25,7 +25,7 @@ export const resolveScopedAgentIdentity = (
   agents.find(({ sessionId }) => sessionId === scopedSessionId)?.agentIdentityId ||
   null;
 
-/** The agent's own screen in this room, or the list of the user's agents where no single one is meant. */
+/** The route to the settings of the user's agent here, or to a list if several can be meant. */
 export function roomAgentSettingsHref(
   roomId: string,
   members: readonly RoomMember[],

@@ -31,7 +31,7 @@ async function start({ replicas = true } = {}) {
   return { phone, control, open, bring, builder, tester };
 }
 
-test('the open page follows its agent through a restart, and gives way to the group after a removal', async () => {
+test('the open page stays with a restarted agent, and changes to the group when the agent is removed', async () => {
   const { phone, control, open, tester } = await start();
   const workspace = await open();
   workspace.selectPage(7);
@@ -46,7 +46,7 @@ test('the open page follows its agent through a restart, and gives way to the gr
   expect([workspace.pages(), workspace.getState().activeSessionId]).toEqual([['Builder'], null]);
 });
 
-test('a scope that names a session stays with its agent, also through a restart while offline', async () => {
+test('a workspace restricted to a session stays with its agent, even if the agent is restarted while the phone is offline', async () => {
   const { phone, control, open, tester } = await start();
   const workspace = await open({ scopedAgentSessionId: tester });
   phone.setOnline(false);
@@ -57,7 +57,7 @@ test('a scope that names a session stays with its agent, also through a restart 
   expect(workspace.getState().agents).toMatchObject([{ name: 'Tester', sessionId }]);
 });
 
-test('a page that was asked for waits for the service when the stored members lack it', async () => {
+test("the page of an agent that the stored members don't have opens once the service has answered", async () => {
   const { open, bring } = await start();
   (await open()).stop();
   const newcomer = await open({ initialAgentSessionId: bring('Newcomer') });
@@ -65,7 +65,7 @@ test('a page that was asked for waits for the service when the stored members la
   expect((await open({ initialAgentSessionId: 'gone' })).getState().activeSessionId).toBeNull();
 });
 
-test('offline, the pages stand as they stood', async () => {
+test('offline, the pages are in the same order as before', async () => {
   const { phone, open, bring, tester } = await start();
   for (const name of ['C', 'D', 'E']) bring(name);
   await open();
@@ -80,7 +80,7 @@ test.each([
   { call: 'GET /rooms/r', status: 403, times: 2, loadState: 'unavailable', isKept: false },
   { call: 'GET /rooms/r/members', status: 403, times: 2, loadState: 'unavailable', isKept: false },
   { call: 'GET /rooms/r', status: 404, times: 2, loadState: 'unavailable', isKept: true },
-  // A single refusal may be a proxy's word: the room is there.
+  // A single refusal may come from a proxy, so the room is kept.
   { call: 'GET /rooms/r', status: 403, times: 1, loadState: 'ready', isKept: true },
   { call: 'GET /rooms/r', status: 404, times: 1, loadState: 'ready', isKept: true },
 ])('$status at $call, $times times: $loadState (kept: $isKept)', async (given) => {
@@ -96,7 +96,7 @@ test.each([
   expect(!!app.getRoomDraft(userId, 'r')).toBe(given.isKept);
 });
 
-test('a room that is not found for a while comes back', async () => {
+test('a room that the service does not find for a while is shown again later', async () => {
   const { phone, control, open } = await start({ replicas: false });
   const workspace = await open();
   control.next('GET /rooms/r', { type: 'refuse', status: 404 }, 2);
@@ -127,7 +127,7 @@ test('a failed load is repeated, a late answer is dropped, and the same answer c
   expect(workspace.getState().agents).toBe(agents);
 });
 
-test("an agent's settings are its own screen only where one agent of the user's is meant", async () => {
+test("an agent's settings open directly only if it is clear which agent is meant", async () => {
   const { control } = await start();
   const members = control.roomMembers('r');
   const leads = (given: typeof members, user: string, identity?: string) =>

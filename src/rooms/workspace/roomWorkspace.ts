@@ -11,7 +11,7 @@ import {
   type RoomWorkspaceAgent,
 } from './roomWorkspacePages';
 
-/** How a workspace was entered. With a scope, only that agent has a page. */
+/** How a workspace was opened. With a `scoped…` parameter, only that agent has a page. */
 export interface RoomWorkspaceEntrance {
   initialAgentSessionId?: string;
   scopedAgentSessionId?: string;
@@ -19,16 +19,17 @@ export interface RoomWorkspaceEntrance {
 }
 
 export interface RoomWorkspaceState extends RoomWorkspaceData {
-  /** Those that have a page, in the order of their pages. */
+  /** The agents that have a page, in the order of the pages. */
   agents: RoomWorkspaceAgent[];
-  /** Null on the group's page. Until the service was asked, it may name a page that is not there. */
+  /** Null on the group's page. Until the service has answered, it may have no agent. */
   activeSessionId: string | null;
   activeAgent: RoomWorkspaceAgent | null;
 }
 
 /**
- * A room with its pages: the group's, then one for each agent of the user. A restarted agent gets
- * another session, so the scope and the open page hold on to its identity.
+ * A room with its pages: first the group conversation, then one page for each of the user's agents.
+ * A restarted agent gets another session, so the open page and the restriction to one agent follow
+ * the agent's identity.
  */
 export function createRoomWorkspace(
   accountId: string,
@@ -53,7 +54,7 @@ export function createRoomWorkspace(
     );
   }
 
-  /** The former session of an agent is deleted next, and its chat is about to give way. */
+  /** Keeps unsent text when an agent gets a new session: the old one is about to be deleted. */
   function passWordsOn(from: RoomWorkspaceAgent[], to: RoomWorkspaceAgent[]): void {
     for (const { membershipId, sessionId } of from) {
       const next = to.find((agent) => agent.membershipId === membershipId)?.sessionId;
@@ -72,7 +73,8 @@ export function createRoomWorkspace(
       agents.find(({ sessionId }) => sessionId === wanted) ??
       agents.find(({ agentIdentityId }) => lastIdentity && agentIdentityId === lastIdentity) ??
       null;
-    // The stored members may be older than the agent whose page was asked for.
+    // The stored members may not have the wanted agent yet. Keep its session until the service has
+    // answered.
     const activeSessionId = activeAgent?.sessionId ?? (loaded.hasAsked ? null : wanted);
     shown.setState({ ...loaded, agents, activeSessionId, activeAgent });
   }

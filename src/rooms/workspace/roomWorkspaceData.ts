@@ -18,12 +18,12 @@ interface RoomWorkspacePorts {
   roomId: string;
   isSignedIn(): boolean;
   client: Pick<typeof roomAccountClient, 'getRoom' | 'listMembers'>;
-  /** Refuses every call once the account has left. */
+  /** Refuses every call once the account has signed out. */
   store: StoredRoomStore;
   listed: ListedRoom;
 }
 
-/** On the phone: from the list, then the store, then the service. */
+/** Loads a workspace on the phone: from the list of rooms, then the store, then the service. */
 export function createRoomWorkspaceData(ports: RoomWorkspacePorts) {
   const { accountId, roomId, isSignedIn, client, store, listed } = ports;
   const summary = listed.get();

@@ -14,42 +14,42 @@ export interface RoomWorkspaceData {
   room: Room | null;
   members: RoomMember[];
   membersLoaded: boolean;
-  /** The service has answered, or failed to: there is nothing better to wait for. */
+  /** The service was asked, and has answered or failed. Nothing better will come soon. */
   hasAsked: boolean;
   loadState: 'loading' | 'ready' | 'unavailable' | 'failed';
 }
 
 interface RoomParts {
   room: Room;
-  /** Absent while they are still read. */
+  /** Undefined while the members are still loading. */
   members?: ReadList<RoomMember>;
 }
 
-/** Where a workspace's room and its members are read. */
+/** How a surface loads a workspace's room and members. */
 interface RoomWorkspaceReader {
   roomId: string;
   isSignedIn(): boolean;
-  /** What shows before anything is read. */
+  /** Shown before anything is loaded. */
   known: RoomParts | null;
-  /** Shows each part as soon as it is there; `isNewest` says that it is the service's word. */
+  /** Calls `show` for each part once loaded. `isNewest`: the part comes from the service. */
   read(
     show: (parts: RoomParts, isNewest: boolean) => void,
     isWanted: () => boolean,
     held: RoomWorkspaceData,
   ): Promise<void>;
-  /** Whether the room is out of the person's reach; any other failure says nothing of it. */
+  /** Whether the failure means that the person can't see the room. */
   isLost(failure: unknown): boolean;
-  /** What is held of a lost room goes. */
+  /** Deletes the stored data of such a room. */
   forget?(failure: unknown): Promise<void>;
-  /** What tells of a change besides the room's events. */
+  /** Calls `reload` for changes that send no room event. */
   watch?(reload: () => void, getShown: () => RoomWorkspaceData): () => void;
-  /** A retry takes the place of the failure at once, and not only when it has ended. */
+  /** Whether a retry replaces the error by a loading state at once, or only when it has ended. */
   showsRetry: boolean;
 }
 
 /**
- * A room and its members. Each load leaves what is shown until it knows better, and the newest one
- * counts. After a failure it is asked again, unless the person may no longer see the room.
+ * Loads a room and its members. What is shown stays until a load has something newer, and only the
+ * newest load counts. A failed load is repeated, unless the person may no longer see the room.
  */
 export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
   const { roomId, known, isSignedIn } = reader;
@@ -77,7 +77,7 @@ export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
     if (reader.isLost(failure)) {
       const nothing = { room: null, members: [], membersLoaded: false };
       shown.setState({ ...nothing, hasAsked: true, loadState: 'unavailable' });
-      // A service that does not find the room for a moment may find it later.
+      // "Not found" may be temporary, so the room is asked for again.
       if (isRefusal(failure, 'NOT_FOUND')) retry.schedule();
       await reader.forget?.(failure);
       return;
@@ -89,7 +89,7 @@ export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
     retry.schedule();
   }
 
-  /** Never fails. */
+  /** Never rejects. */
   async function load(): Promise<void> {
     if (!isSignedIn()) return;
     const isNewest = loads.begin();
@@ -116,7 +116,7 @@ export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
       return load();
     },
 
-    /** Also beneath another screen: that is where an agent is restarted, and its old chat deleted. */
+    /** Runs also beneath another screen, where an agent may be restarted and its session deleted. */
     start(): void {
       const reload = () => void load();
       end = endAll(

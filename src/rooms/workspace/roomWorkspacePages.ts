@@ -2,7 +2,7 @@ import type { ProfileAvatar } from '@/model/account/authUser';
 import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 import { linkedAgentSessionId } from '@/rooms/roomMemberRules';
 
-/** An agent of the user's in a room, and so a page with their private chat. */
+/** One of the user's agents in a room. Each has a page with its private chat. */
 export interface RoomWorkspaceAgent {
   membershipId: string;
   /** May be empty. */
@@ -36,7 +36,7 @@ export function getRoomWorkspaceAgents(
   });
 }
 
-/** Page 0 is the group's. */
+/** Page 0 is the group conversation. */
 export const getRoomWorkspacePageIndex = (
   sessionIds: readonly string[],
   sessionId: string | null,

@@ -5,7 +5,7 @@ import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** Covers the app while the account is deleted. Nothing that the person does closes it. */
+/** Covers the app while the account is being deleted. The person can't close it. */
 export function DeletionProgress() {
   const { t } = useTranslation();
   const styles = useStyles();

@@ -15,11 +15,11 @@ import { signOut } from './signOut';
 
 interface Props {
   user: AuthUser;
-  /** The rows have come into being, perhaps below the edge of the screen. */
+  /** Called when the rows have been unfolded, perhaps below the edge of the screen. */
   onUnfolded(): void;
 }
 
-/** The two ways to leave, folded away under the account's number. */
+/** A row with the account's phone number. Unfolded, it shows "log out" and "delete account". */
 export function ProfileAccountCard({ user, onUnfolded }: Props) {
   const { t } = useTranslation();
   const router = useRouter();

@@ -7,7 +7,7 @@ const DELETE = 'DELETE /auth/account';
 const OTHER_PHONE = '+8613900139000';
 const MINUTE = 60_000;
 
-/** A signed-in phone with a draft, and the person's last word on the deletion. */
+/** A signed-in phone with a draft. `press` confirms the deletion of the account. */
 async function start() {
   const world = await startWorld({ manualClock: true });
   const { phone, control } = world;
@@ -33,7 +33,7 @@ async function start() {
 
 const GONE = { told: [], left: 1, phone: undefined, draft: undefined };
 
-/** What becomes of the first request, or of each one. */
+/** Drops or delays the first requests for the deletion, or their answers. */
 function disturb({ phone }: World, kind: 'request' | 'answer', fate: 'drop' | number, times = 1) {
   let left = times;
   phone.disturb = (passage) =>
@@ -56,17 +56,22 @@ test.each<[string, (world: World) => unknown]>([
       setTimeout(() => void world.phone.signOut(), 50);
     },
   ],
-])('a deletion that %s leads to the sign-in, and nothing written stays', async (_, arrange) => {
-  const world = await start();
-  const { phone, press } = world;
-  arrange(world);
-  press();
-  press();
-  await phone.idle();
-  await phone.pass(MINUTE);
-  expect(world.outcome()).toEqual(GONE);
-  expect([...world.operations()]).toEqual([expect.stringMatching(/"operationId":"[\da-f-]{36}"/)]);
-});
+])(
+  'after a deletion that %s, the app shows the sign-in and the draft is deleted',
+  async (_, arrange) => {
+    const world = await start();
+    const { phone, press } = world;
+    arrange(world);
+    press();
+    press();
+    await phone.idle();
+    await phone.pass(MINUTE);
+    expect(world.outcome()).toEqual(GONE);
+    expect([...world.operations()]).toEqual([
+      expect.stringMatching(/"operationId":"[\da-f-]{36}"/),
+    ]);
+  },
+);
 
 test.each<[string, (world: World) => unknown]>([
   ['a refusal', ({ control }) => control.next(DELETE, { type: 'refuse', status: 409 })],
@@ -84,21 +89,24 @@ test.each<[string, (world: World) => unknown]>([
       control.revokeRefreshTokens();
     },
   ],
-])('after %s the deletion has failed, and the draft outlives the sign-in', async (_, arrange) => {
-  const world = await start();
-  const { phone, press } = world;
-  arrange(world);
-  press();
-  await phone.pass(10_000);
-  await phone.signOut();
-  await phone.idle();
-  expect(world.outcome()).toMatchObject({ told: ['account_delete_failed'], draft: 'Dear' });
-});
+])(
+  'after %s the deletion has failed, and the draft stays after the sign-in has ended',
+  async (_, arrange) => {
+    const world = await start();
+    const { phone, press } = world;
+    arrange(world);
+    press();
+    await phone.pass(10_000);
+    await phone.signOut();
+    await phone.idle();
+    expect(world.outcome()).toMatchObject({ told: ['account_delete_failed'], draft: 'Dear' });
+  },
+);
 
 test.each([
   ['clears the draft when the sign-in ends soon', 9, undefined],
-  ['leaves the draft alone when the account still serves after ten minutes', 12, 'Dear'],
-])('a deletion without any answer is called unknown, and %s', async (_, minutes, draft) => {
+  ['keeps the draft when the account still exists after ten minutes', 12, 'Dear'],
+])('a deletion without any answer is reported as unknown, and %s', async (_, minutes, draft) => {
   const world = await start();
   const { phone, press } = world;
   disturb(world, 'request', 'drop', Infinity);
@@ -131,7 +139,7 @@ test.each<[string, (phone: World['phone'], restart: Restart) => Promise<unknown>
 ])('an app that is closed during a deletion clears the draft later: %s', async (_, goOn) => {
   const world = await start();
   const { phone, press } = world;
-  // The service deletes the account, and nothing tells the phone.
+  // The service deletes the account, but none of its answers reaches the phone.
   phone.disturb = ({ kind, name }) => (name === DELETE && kind === 'request' ? 'pass' : 'drop');
   press();
   await phone.idle();
@@ -144,7 +152,7 @@ test.each<[string, (phone: World['phone'], restart: Restart) => Promise<unknown>
   expect(world.outcome().draft).toBeUndefined();
 });
 
-test('somebody who signs in during a deletion keeps account and sign-in', async () => {
+test('somebody who signs in during a deletion keeps their account and stays signed in', async () => {
   const world = await start();
   const { phone, press } = world;
   disturb(world, 'answer', 'drop');

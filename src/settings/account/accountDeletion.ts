@@ -16,11 +16,11 @@ import { leaveAccount } from './signOut';
 
 interface Screen {
   tell(failure: 'account_delete_failed' | 'account_delete_unknown'): void;
-  /** The account is gone from the phone, and nobody is signed in. */
+  /** Called when the account was removed from the phone and nobody is signed in. */
   onLeft(): void;
 }
 
-/** So long the service is asked again while nobody knows whether the account is deleted. */
+/** How long the request is repeated while it is not known whether the account was deleted. */
 const PATIENCE_MS = 60_000;
 const PAUSE_MS = 2000;
 
@@ -29,15 +29,15 @@ type Outcome = 'deleted' | 'refused' | 'unknown';
 const isSignedIn = (accountId: string) => useAuthStore.getState().user?.id === accountId;
 
 /**
- * Deletes an account. The service ends its sign-ins at once, which the phone may learn before the
- * answer or in place of it. So after an attempt without a clear answer, the end of the sign-in
- * counts as the answer.
+ * Deletes an account. The service ends the account's sign-ins at once, which the phone may learn before the
+ * answer, or without ever getting one. So after an attempt without a clear answer, the end of the sign-in
+ * means that the account was deleted.
  */
 export function createAccountDeletion(accountId: string, { tell, onLeft }: Screen) {
   const store = createStore(() => ({ deleting: false }));
   const { getState, setState } = store;
   let operationId: string | undefined;
-  /** Since the last refusal, an attempt has had no clear answer. */
+  /** True if an attempt since the last refusal had no clear answer. */
   let mayBeDeleted = false;
 
   async function attempt(operation: string): Promise<Outcome> {
@@ -56,7 +56,7 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Scree
     let outcome = await attempt(operation);
     while (outcome === 'unknown' && performance.now() < giveUpAt) {
       await delay(PAUSE_MS);
-      // The request would delete the account of whoever has signed in meanwhile.
+      // If somebody else has signed in meanwhile, the request would delete that person's account.
       outcome = isSignedIn(accountId) ? await attempt(operation) : 'deleted';
     }
     return outcome;
@@ -66,7 +66,7 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Scree
     ...readable(store),
 
     async deleteAccount(): Promise<void> {
-      // A question may stay open beyond the sign-in that it was asked in.
+      // The question may have stayed open after the end of the sign-in.
       if (getState().deleting || !isSignedIn(accountId)) return;
       setState({ deleting: true });
       operationId ??= randomUUID();
@@ -92,8 +92,8 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Scree
 }
 
 /**
- * Takes the account off this device as soon as its sign-in has ended. If the note is gone by then, the
- * account was not deleted, and stays.
+ * Removes the account from this device as soon as its sign-in has ended. If the deletion note is gone by
+ * then, the account was not deleted, and its data stays.
  */
 function leaveOnceSignedOut(accountId: string): void {
   const unsubscribe = useAuthStore.subscribe(leaveIfEnded);
@@ -107,8 +107,8 @@ function leaveOnceSignedOut(accountId: string): void {
 }
 
 /**
- * For the start of the app, once the sign-in is restored. If the app was closed while an account was
- * being deleted, the account's drafts and unsent messages are still on the device.
+ * Called at the start of the app. If the app was closed while an account was being deleted, the account's
+ * drafts and unsent messages are still on the device.
  */
 export async function finishDeletion(): Promise<void> {
   // While the phone is locked, the app can't read who is signed in.

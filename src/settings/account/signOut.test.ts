@@ -7,14 +7,14 @@ import { HOME } from '../../../local-service/server';
 const WORD = /Schneeeule/;
 const TOKEN = /(?:access|refresh)_[\da-f-]{36}/g;
 
-/** With files that were saved, and that were picked. */
+/** The folders with saved files and with picked files. */
 const FOLDERS = ['downloads', 'ImagePicker', 'DocumentPicker'];
 
 const filesOf = ({ phone: { directory } }: World): string[] =>
   readdirSync(directory).map((name) => readFileSync(join(directory, name), 'latin1'));
 const documentsOf = ({ phone }: World) => [...phone.documents.values()];
 
-/** A phone that has read, received, typed and saved the word. */
+/** A phone that has received, typed and saved texts with the word. */
 async function start() {
   const world = await startWorld({ manualClock: true });
   const { phone, addSession } = world;
@@ -37,7 +37,7 @@ async function start() {
   return world;
 }
 
-test('a sign-out leaves no word and no token that is still good', async () => {
+test('a sign-out leaves no text of the account and no valid token', async () => {
   const world = await start();
   const { phone, service } = world;
   const tokens = documentsOf(world).join().match(TOKEN) ?? [];
@@ -64,7 +64,7 @@ test('a sign-out leaves no word and no token that is still good', async () => {
 test.each<[string, (world: World) => unknown]>([
   ['does not answer', ({ phone }) => phone.hold('answer', 'GET /auth/devices')],
   ['refuses', ({ control }) => control.next('GET /auth/devices', { type: 'refuse' })],
-])('a service that %s keeps nobody signed in', async (_, arrange) => {
+])('the sign-out works with a service that %s', async (_, arrange) => {
   const world = await start();
   const { phone } = world;
   arrange(world);
@@ -77,7 +77,7 @@ test.each<[string, (world: World) => unknown]>([
 test.each<[string, (phone: World['phone']) => void]>([
   ['the end of the app', (phone) => phone.killAfter(3)],
   ['a full disk', (phone) => void Object.assign(phone, { disk: 'full' })],
-])('a wipe that %s has cut short is finished at the next start', async (_, disturb) => {
+])('a wipe that was interrupted by %s is finished at the next start', async (_, disturb) => {
   const world = await start();
   const { phone } = world;
   void phone.signOut();
@@ -95,23 +95,26 @@ test.each<[string, (phone: World['phone']) => void]>([
 test.each<[string, string | undefined, (phone: World['phone']) => Promise<void>]>([
   ['a sign-out', undefined, ({ app }) => app.signOut(HOME.userId)],
   ['the sign-in of somebody else', 'other', (phone) => phone.signIn('+8613900139000')],
-])('wherever the app ends during %s, nothing of the account stays', async (_, other, change) => {
-  let finished = 0;
-  for (let steps = 4; steps < 64; steps += 6) {
-    const world = await start();
-    const { phone } = world;
-    void change(phone);
-    phone.killAfter(steps);
-    await phone.idle();
-    await phone.launch();
-    await phone.app.finishWipe();
-    await phone.idle();
-    const { user } = phone.app.useAuthStore.getState();
-    // It may have ended before the change was stored.
-    if (user?.id === HOME.userId) continue;
-    finished += 1;
-    expect(filesOf(world).join()).not.toMatch(WORD);
-    if (!other) expect(documentsOf(world).join()).not.toMatch(WORD);
-  }
-  expect(finished).toBeGreaterThan(3);
-});
+])(
+  'if the app ends at any moment during %s, nothing of the account stays',
+  async (_, other, change) => {
+    let finished = 0;
+    for (let steps = 4; steps < 64; steps += 6) {
+      const world = await start();
+      const { phone } = world;
+      void change(phone);
+      phone.killAfter(steps);
+      await phone.idle();
+      await phone.launch();
+      await phone.app.finishWipe();
+      await phone.idle();
+      const { user } = phone.app.useAuthStore.getState();
+      // The app may have ended before the change was stored.
+      if (user?.id === HOME.userId) continue;
+      finished += 1;
+      expect(filesOf(world).join()).not.toMatch(WORD);
+      if (!other) expect(documentsOf(world).join()).not.toMatch(WORD);
+    }
+    expect(finished).toBeGreaterThan(3);
+  },
+);

@@ -4,9 +4,10 @@ import { clearProfileDevices, useProfileDevicesStore } from '@/storage/documents
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { clearAccountLocalData, clearAccountWritings } from '@/sync/lifecycle/localData';
 
-/** The service is told first, as long as this device still has the tokens for it. */
+/** Tells the service first, while this device still has the tokens for it. */
 export async function signOut(accountId: string): Promise<void> {
-  // Before the first `await`: if the app is closed during the sign-out, the writings are gone already.
+  // Drafts and unsent messages are deleted before the first `await`. Otherwise they would stay if the app
+  // is closed during the sign-out.
   clearAccountWritings(accountId);
   const { userId, devices } = useProfileDevicesStore.getState();
   if (useAuthStore.getState().user?.id === accountId) {
@@ -16,8 +17,8 @@ export async function signOut(accountId: string): Promise<void> {
 }
 
 /**
- * Takes an account off this device for good: unlike a sign-in that has expired, with its drafts and
- * unsent messages. It may be out already, and somebody else be in, who then stays.
+ * Removes an account from this device, with its drafts and unsent messages, which stay when a sign-in has
+ * only expired. If somebody else has signed in meanwhile, that person stays signed in.
  */
 export async function leaveAccount(accountId: string): Promise<void> {
   const { user, logout } = useAuthStore.getState();

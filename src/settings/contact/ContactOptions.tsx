@@ -1,5 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { Image, StyleSheet, View } from 'react-native';
+import { assetFileUri } from '@/platform/assets';
+import { addToPhotoLibrary, requestPhotoLibraryWrite } from '@/platform/photoLibrary';
 import { publicAddress } from '@/service/http/serverAddress';
 import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
@@ -11,17 +13,29 @@ import { fixedColors } from '@/ui/theme/fixedColors';
 import { metrics } from '@/ui/theme/metrics';
 import { typography } from '@/ui/theme/typography';
 import { useModel } from '@/ui/useModel';
-import { CONTACT_QR_IMAGE, saveContactQr } from './contactQr';
 import { createQrSaving } from './qrSaving';
 
+/** The QR code of the WeChat group. Each deployment replaces this file with its own. */
+const CONTACT_QR_IMAGE: number = require('./contact-qr.jpg');
+
+async function saveContactQr(): Promise<'saved' | 'permission-denied'> {
+  if (!(await requestPhotoLibraryWrite('photo'))) return 'permission-denied';
+  const uri = await assetFileUri(CONTACT_QR_IMAGE);
+  if (!uri) throw new Error('QR image unavailable');
+  await addToPhotoLibrary({ uri, name: 'vantorel-contact.jpg' });
+  return 'saved';
+}
+
 interface Props {
-  /** Without it, as on a page for people who are not signed in, a link leads to the room. */
+  /**
+   * Joins the support room. Without this, there is a link to the room, for people who are not signed in.
+   */
   onJoin?: () => void;
   joining?: boolean;
   error?: string;
 }
 
-/** The two ways to reach the makers: their support room, and their WeChat group. */
+/** The two ways to contact the makers of the app: their support room and their WeChat group. */
 export function ContactOptions({ onJoin, joining = false, error = '' }: Props) {
   const { t } = useTranslation();
   const [{ saving, status }, qr] = useModel(() => createQrSaving(saveContactQr), []);
@@ -80,7 +94,7 @@ const styles = StyleSheet.create({
   options: { gap: 20 },
   link: { ...typography.sectionTitle, paddingVertical: 13, textAlign: 'center' },
   wechat: { alignItems: 'center', gap: 12 },
-  // As much room before the words as the button takes after them.
+  // As much space before the text as the button takes after it.
   heading: { flexDirection: 'row', alignItems: 'center', paddingLeft: 44 },
   title: { flexShrink: 1 },
   save: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },

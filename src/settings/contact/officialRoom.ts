@@ -9,7 +9,7 @@ export interface OfficialRoomTarget {
   inviteToken: string;
 }
 
-/** "invite": the room lets nobody in directly, and its invitation page tells the rest. */
+/** "invite" means that nobody can join the room directly. Its invitation page says how to go on. */
 export type OfficialRoomOutcome = 'joined' | 'pending_approval' | 'invite';
 
 const LOOKUP_TIMEOUT_MS = 3000;
@@ -20,7 +20,10 @@ const readTarget = read.record<OfficialRoomTarget & { name: string }>({
   name: read.needed(read.nonEmptyText),
 });
 
-/** The room that the service names, else that of the settings, which may be empty. Never fails. */
+/**
+ * The support room that the service names, or else the one in the app's configuration, which may be empty.
+ * Never fails.
+ */
 export async function resolveOfficialRoomTarget(): Promise<OfficialRoomTarget> {
   const named = await withDeadline(LOOKUP_TIMEOUT_MS, null, async (signal) => {
     const url = publicAddress('/api/public/official-room');
@@ -41,7 +44,7 @@ export async function joinOfficialRoom(
   if (!joinHandle || invite?.room.id !== roomId) throw new Error('invalid_invite');
   if (invite.room.joinPolicy !== 'open') return 'invite';
   const joined = await client.join({ joinHandle }).catch(async (error) => {
-    // Perhaps only the answer was lost.
+    // Only the answer may have been lost. The service then says that the person is already in the room.
     const now = await client.exchange({ roomId, token });
     if (now.entryState === 'can_join') throw error;
     return { roomId, outcome: now.entryState };

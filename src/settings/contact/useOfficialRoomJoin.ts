@@ -8,13 +8,13 @@ interface Dialog {
   close(): void;
 }
 
-/** The join as a screen offers it, or a dialog over the screen. */
+/** Joins the support room from a screen, or from a dialog above the screen. */
 export function useOfficialRoomJoin(dialog?: Dialog) {
   const { t } = useTranslation();
   const router = useRouter();
   const navigation = useNavigation();
   function open(route: OfficialRoomRoute) {
-    // Somebody who has closed the dialog, or gone on to another screen, is not pulled into the room.
+    // The room is not opened for somebody who has closed the dialog or gone on to another screen.
     const isWaiting = navigation.isFocused() && dialog?.isOpen !== false;
     dialog?.close();
     if (isWaiting) router.navigate(route);

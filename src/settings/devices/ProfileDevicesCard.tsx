@@ -37,7 +37,7 @@ export function ProfileDevicesCard({ userId, list }: { userId: string; list: Dev
 
   function body() {
     if (refreshing && !loaded) return <Spinner style={styles.spinner} />;
-    // A request that somebody else had begun may have failed too.
+    // `loaded` is also false if another part of the app has made the request, and it failed.
     if (failed || !loaded) {
       return (
         <View style={styles.note}>

@@ -18,7 +18,9 @@ export interface DeviceListState {
 
 export type DeviceList = ReturnType<typeof createDeviceList>;
 
-/** What a person does with the account's devices; these lie in `useProfileDevicesStore`. */
+/**
+ * What a person can do with the account's devices. The devices themselves are in `useProfileDevicesStore`.
+ */
 export function createDeviceList(
   userId: string,
   tell: (failure: Outage | 'device_revoke_failed') => void,

@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import type { ProfileDevice } from '@/model/account/profileDevice';
 
-/** Devices name themselves in English; the kinds that are known get their name in the catalog. */
+/** Devices have English names. Known kinds of devices get a translated name. */
 export function displayDeviceName(device: Pick<ProfileDevice, 'platform' | 'name'>, t: TFunction) {
   const platform = device.platform.toLowerCase();
   const name = device.name.trim().toLowerCase();

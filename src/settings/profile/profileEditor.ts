@@ -28,7 +28,7 @@ interface Device {
 
 export type ProfileEditor = ReturnType<typeof createProfileEditor>;
 
-/** The nickname and the picture of an account, for as long as it is the one signed in. */
+/** Edits the nickname and the picture of an account, for as long as this account is signed in. */
 export function createProfileEditor(userId: string, { pickAvatar, tell }: Device) {
   const store = createStore<ProfileEditorState>()(() => ({
     editing: false,
@@ -46,7 +46,7 @@ export function createProfileEditor(userId: string, { pickAvatar, tell }: Device
   }
 
   async function storeChange(change: Partial<AuthUser>): Promise<void> {
-    // A profile that was asked for before would undo it.
+    // An answer to an earlier request for the profile would undo the change.
     refreshes.cancel();
     const user = signedInUser();
     if (user) await replaceUser({ ...user, ...change });
@@ -75,7 +75,7 @@ export function createProfileEditor(userId: string, { pickAvatar, tell }: Device
   return {
     ...readable(store),
 
-    /** After a failure the stored profile serves on. */
+    /** If this fails, the stored profile stays. */
     async refresh(): Promise<void> {
       const isCurrent = refreshes.begin();
       await profileAccountClient
@@ -91,11 +91,12 @@ export function createProfileEditor(userId: string, { pickAvatar, tell }: Device
     changeDraft: (draft: string) => setState({ draft }),
     cancelNickname: () => setState({ editing: false }),
 
-    /** The draft goes as it was typed, an empty one too: the service has the rules. */
+    /** Sends the draft as it was typed, even if it is empty. The service decides whether it is valid. */
     async saveNickname(): Promise<void> {
       const { saving, shown, draft } = getState();
       if (saving) return;
-      // Left as it was, the name may be out of date by now. A provisional name is confirmed by saving it.
+      // An unchanged name is not sent: another device may have changed it meanwhile. Saving a provisional
+      // name confirms it, even unchanged.
       const isProvisional = signedInUser()?.nameSetupRequired;
       if (draft && draft === shown && !isProvisional) return setState({ editing: false });
       setState({ saving: true });

@@ -6,18 +6,18 @@ import { Text } from '@/ui/Text';
 import { metrics, rowTextStart } from '@/ui/theme/metrics';
 
 interface Props {
-  /** In short: the version as far as it is known, or what is due. */
+  /** The version, if it is known, or a short text about the update that is due. */
   value: string | undefined;
   isDue: boolean;
   mark?: ReactNode;
-  /** What there is to say about it, and the buttons below. */
+  /** Shown when the row is unfolded, above the buttons in `children`. */
   message: string;
   children: ReactNode;
   startsOpen?: boolean;
   onUnfold?(): void;
 }
 
-/** A version, and unfolded what can be done about it. */
+/** The row of the app's version. Unfolded, it shows a message and the buttons for an update. */
 export function VersionRow({ value, isDue, mark, message, children, ...folding }: Props) {
   const { t } = useTranslation();
   const [expanded, setExpanded] = useState(!!folding.startsOpen);

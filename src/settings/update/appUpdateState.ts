@@ -14,7 +14,7 @@ type AppUpdateStatus = AppUpdaterState['manualStatus'] | 'unsupported' | 'availa
 
 type Compatibility = Pick<RelayConnectivitySnapshot, 'phase' | 'reason' | 'closeReason'> | null;
 
-/** All that the app's update situation follows from. */
+/** Everything that decides the state of the app's updates. */
 export interface AppUpdateInputs extends AppUpdaterState {
   os: Os;
   installedVersion: string;
@@ -28,19 +28,19 @@ export interface AppUpdateInputs extends AppUpdaterState {
 
 export interface AppUpdateState {
   status: AppUpdateStatus;
-  /** An update over the air comes by itself, and asks for no attention. */
+  /** Not set for an update over the air, because it is installed without the person. */
   hasUpdateBadge: boolean;
-  /** The person is to be led to the download page or the store. */
+  /** Whether a button leads to the download page or the store. */
   offersInstaller: boolean;
   rowValueLabel: string;
   message: string;
 }
 
-/** The service no longer speaks with this version of the app. */
+/** The service refuses this version of the app. */
 export const isCompatibilityBlocked = (snapshot: Compatibility): boolean =>
   snapshot?.phase === 'blocked' && snapshot.reason === 'version_unsupported';
 
-/** The service has said that no update over the air can help. */
+/** The service has said that the app needs a new installer, and that no update over the air can help. */
 const isNativeBuildUpgradeRequired = (snapshot: Compatibility): boolean =>
   isCompatibilityBlocked(snapshot) && /app_build_too_old/i.test(snapshot?.closeReason ?? '');
 
@@ -50,7 +50,7 @@ function resolveAppUpdateStatus(inputs: AppUpdateInputs): AppUpdateStatus {
   if (live.pending || manualStatus === 'downloaded') return 'downloaded';
   if (live.downloading || manualStatus === 'downloading') return 'downloading';
   if (live.checking || manualStatus === 'checking') return 'checking';
-  // Before "available": an update whose download has failed is still on offer, but not on its way.
+  // Checked before "available", because an update whose download has failed is still reported as available.
   if (live.failed || manualStatus === 'error') return 'error';
   return live.available ? 'available' : manualStatus;
 }
@@ -62,7 +62,7 @@ export function resolveAppUpdateState(inputs: AppUpdateInputs, t: TFunction): Ap
   const hasNothingToLoad =
     status === 'unsupported' ||
     status === 'not-available' ||
-    // Another updater has checked.
+    // Another updater has already checked.
     (status === 'idle' && inputs.updatesState.checked);
   const required = isNativeBuildUpgradeRequired(compatibility) || (blocked && hasNothingToLoad);
   const offered = getNativeReleaseVersionForPlatform(release, os);

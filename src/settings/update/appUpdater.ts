@@ -8,21 +8,24 @@ import { restartBetweenWrites } from '@/storage/database/database';
 import { fetchNativeRelease } from './nativeRelease';
 import { getOtaUpdateVersionLabel } from './versionLabels';
 
-/** What this updater's own steps have come to. */
+/** The results of this updater's own checks and downloads. */
 export interface AppUpdaterState {
   manualStatus: 'idle' | 'checking' | 'downloading' | 'downloaded' | 'not-available' | 'error';
   foundLabel: string | null;
   releaseCheckFailed: boolean;
 }
 
-/** The start has more urgent things to ask the service. */
+/** The app first has more urgent requests. */
 const AUTO_CHECK_DELAY_MS = 3500;
 
-/** Each tab bar has an updater, and the settings another; between them they check once. */
+/**
+ * Each tab bar has an updater, and so have the settings. These sets let only one of them check
+ * automatically.
+ */
 const checkedAutomatically = new WeakSet<Updates>();
 const checkedForRefusal = new WeakSet<Updates>();
 
-/** Looks for an update over the air, which it downloads, and for a newer installer. */
+/** Looks for an update over the air, and downloads it. Also looks for a newer installer. */
 export function createAppUpdater(updates: Updates) {
   const store = createStore<AppUpdaterState>()(() => ({
     manualStatus: 'idle',
@@ -37,7 +40,8 @@ export function createAppUpdater(updates: Updates) {
     setState({ manualStatus: 'checking' });
     try {
       const offered = await updates.check().catch((error) => {
-        // The next tab bar asks again. A failed download is not repeated unasked: it may be large.
+        // After a failed check, the next tab bar checks again. A failed download is not repeated by itself,
+        // because it may be large.
         checkedAutomatically.delete(updates);
         throw error;
       });
@@ -52,7 +56,7 @@ export function createAppUpdater(updates: Updates) {
   });
 
   async function checkRelease(force: boolean): Promise<void> {
-    // The service's installers are for Android phones; a computer's window has none of them.
+    // The service has installers only for Android phones.
     if (os !== 'android' || surface !== 'phone') return;
     setState({ releaseCheckFailed: false });
     await fetchNativeRelease(force).catch(() => setState({ releaseCheckFailed: true }));
@@ -76,14 +80,16 @@ export function createAppUpdater(updates: Updates) {
     },
     stop: () => clearTimeout(timer),
     check,
-    /** Looks once more when the service refuses this version: an earlier check may be out of date. */
+    /**
+     * Checks once more when the service refuses this version, because an earlier check may be out of date.
+     */
     checkForRefusal(): void {
       if (checkedForRefusal.has(updates)) return;
       checkedForRefusal.add(updates);
       checkedAutomatically.add(updates);
       void check();
     },
-    /** After a failure the update still waits, and the person can try again. */
+    /** If this fails, the update stays ready, and the person can try again. */
     restart: singleFlight(async () => {
       if (!updates.enabled) return;
       await restartBetweenWrites(updates.reload).catch((error) => console.warn('[updates]', error));

@@ -136,7 +136,7 @@ test.each<[Partial<AppUpdateInputs>, string, string, 'dot' | 'dot and installer'
 describe('the updater', () => {
   const service = vi.fn<typeof fetch>();
 
-  /** A facility that has an update, and whose download ends when the test says so. */
+  /** An `Updates` object with an update. The download ends when the test calls `endDownload`. */
   function scriptedUpdates() {
     const live = createStore(() => UPDATES_AT_REST);
     let finish = (_: UpdateAnswer | Promise<never>) => {};
@@ -180,7 +180,7 @@ describe('the updater', () => {
     vi.unstubAllGlobals();
   });
 
-  test('checks once for all holders, downloads what it finds and restarts once', async () => {
+  test('checks once for all updaters, downloads the update and restarts once', async () => {
     const updates = scriptedUpdates();
     hold(updates).stop();
     await vi.advanceTimersByTimeAsync(1000);
@@ -197,7 +197,7 @@ describe('the updater', () => {
     for (const { shown } of [bar, tab]) {
       expect(shown()).toMatchObject({ rowValueLabel: 'Restart to Apply', hasUpdateBadge: false });
     }
-    // What is being written ends before.
+    // The restart waits for writes that have begun.
     void withWrite(() => delay(100));
     const restarts = Promise.all([tab.restart(), tab.restart()]);
     await vi.advanceTimersByTimeAsync(99);
@@ -209,7 +209,7 @@ describe('the updater', () => {
     }
   });
 
-  test('restarts although a write never ends', async () => {
+  test('restarts even if a write never ends', async () => {
     const updates = scriptedUpdates();
     const { restart } = hold(updates);
     void withWrite(() => delay(60_000));
@@ -220,7 +220,7 @@ describe('the updater', () => {
     expect(updates.reload).toHaveBeenCalledOnce();
   });
 
-  test('asks again from the next tab when nobody has answered', async () => {
+  test('checks again on the next tab after a failed check', async () => {
     const updates = scriptedUpdates();
     updates.check.mockRejectedValueOnce(new Error('offline'));
     const first = hold(updates);
@@ -242,7 +242,7 @@ describe('the updater', () => {
     expect([updates.check, service].map((call) => call.mock.calls.length)).toEqual([2, 2]);
   });
 
-  test('does not repeat the check for a refusal that comes first', async () => {
+  test('does not check automatically after the check for a refusal', async () => {
     const updates = scriptedUpdates();
     updates.check.mockResolvedValue({ found: false });
     hold(updates).checkForRefusal();
@@ -250,7 +250,7 @@ describe('the updater', () => {
     expect(updates.check).toHaveBeenCalledOnce();
   });
 
-  test('says that a download has failed although the update is still on offer', async () => {
+  test('says that a download has failed although the update is still available', async () => {
     const updates = scriptedUpdates();
     const tab = hold(updates);
     await vi.advanceTimersByTimeAsync(3500);
@@ -263,7 +263,7 @@ describe('the updater', () => {
     expect(tab.shown().status).toBe('downloaded');
   });
 
-  test('gives up a release request that hangs, and asks anew when told to', async () => {
+  test('gives up a release request that hangs, and sends a new one at the next check', async () => {
     const tab = createAppUpdater({ ...scriptedUpdates(), enabled: false });
     service.mockReturnValueOnce(new Promise(() => {}));
     void tab.check();

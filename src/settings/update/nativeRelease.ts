@@ -20,7 +20,7 @@ const readRelease = read.record<NativeRelease>({
   }),
 });
 
-/** The service's last answer. Shared, so that row and tab agree, and a dot outlasts a change of tab. */
+/** The service's last answer, shared so that the row and the tabs show the same. */
 export const useNativeRelease = create<{ release: NativeRelease | null }>(() => ({
   release: null,
 }));
@@ -36,13 +36,13 @@ const askService = singleFlight(async (): Promise<NativeRelease | null> => {
   return release;
 });
 
-/** Unless forced, the service is asked until it has named a release once. */
+/** Returns the release that is known. Asks the service if none is known, or with `force`. */
 export async function fetchNativeRelease(force = false): Promise<NativeRelease | null> {
   const { release } = useNativeRelease.getState();
   return release && !force ? release : askService();
 }
 
-/** Only Android takes installers from the service. */
+/** Null except on Android, the only system with installers from the service. */
 export const getNativeReleaseVersionForPlatform = (release: NativeRelease | null, platform: Os) =>
   release && platform === 'android'
     ? (release.platforms?.android?.version ?? release.version)

@@ -10,7 +10,10 @@ import { isCompatibilityBlocked, resolveAppUpdateState } from './appUpdateState'
 import { useNativeRelease } from './nativeRelease';
 import { getNativeAppVersionLabel } from './versionLabels';
 
-/** The app's update situation. Whoever holds it for a few seconds sets off the automatic check. */
+/**
+ * The state of the app's updates. The automatic check starts when a component has used this hook for a few
+ * seconds.
+ */
 export function useAppUpdateState() {
   const { t } = useTranslation();
   const [own, { check, checkForRefusal, restart }] = useModel(() => createAppUpdater(updates), []);

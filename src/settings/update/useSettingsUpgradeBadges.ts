@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { fetchLatestCliVersion, useLatestCliVersion } from '@/machines/cliVersion';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { hasMachineCliUpgradeBadge } from './upgradeBadges';
+import { useAppUpdateState } from './useAppUpdateState';
 
 /** The dots on the settings tab, on its machines row and on its version row. */
 export interface SettingsUpgradeBadges {
@@ -22,4 +23,9 @@ export function useSettingsUpgradeBadges(ota: boolean): SettingsUpgradeBadges {
   }, [hasMachines]);
 
   return { any: ota || machines, machines, ota };
+}
+
+/** Whether the app, or the program on one of the machines, can or must be upgraded. */
+export function useUpgradeIsDue(): boolean {
+  return useSettingsUpgradeBadges(useAppUpdateState().hasUpdateBadge).any;
 }

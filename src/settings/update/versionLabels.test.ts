@@ -16,7 +16,7 @@ test.each([
   },
 );
 
-test('an update has a label only when it names itself', () => {
+test('an update has a label only when it has its own version', () => {
   expect(getOtaUpdateVersionLabel({ shellVersion: '1.4.0', otaVersionSuffix: '' })).toBeNull();
   expect(getOtaUpdateVersionLabel({ otaVersionSuffix: 'fix' })).toMatch(
     /^(v[\d.]+) \/ OTA \1-fix$/,

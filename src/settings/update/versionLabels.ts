@@ -9,7 +9,7 @@ export function formatPlainVersion(version: string): string {
   return bare(version).startsWith('v') ? bare(version) : `v${bare(version)}`;
 }
 
-/** A number takes the place of the third part; anything else is added behind. */
+/** A number as the suffix replaces the third part of the version. Any other suffix is added at the end. */
 function applyOtaPatchVersion(shell: string, suffix: string): string {
   if (/^\d+$/.test(suffix) && /^\d+\.\d+\.\d+$/.test(shell)) return shell.replace(/\d+$/, suffix);
   return shell.endsWith(`-${suffix}`) ? shell : `${shell}-${suffix}`;
@@ -23,7 +23,10 @@ export function formatAppVersionLabel(version: UpdateManifest): string {
   return `${shell} / OTA ${formatPlainVersion(applyOtaPatchVersion(bare(shellVersion), suffix))}`;
 }
 
-/** An update over the air leaves the installed package as it is, so this names the code that runs. */
+/**
+ * The version of the running code, which may be newer than the installed package after an update over the
+ * air.
+ */
 export const getNativeAppVersionLabel = (): string =>
   formatAppVersionLabel({
     shellVersion: appInfo.configuredVersion,
@@ -31,7 +34,7 @@ export const getNativeAppVersionLabel = (): string =>
     deliveryVersion: DELIVERY_VERSION,
   });
 
-/** Null for an update that would bear the name of the installed package. */
+/** Null for an update that has no version of its own, and would get the label of the installed package. */
 export function getOtaUpdateVersionLabel(manifest: UpdateManifest | undefined): string | null {
   if (!manifest?.deliveryVersion && !manifest?.otaVersionSuffix) return null;
   const shellVersion = manifest.shellVersion ?? appInfo.configuredVersion;

@@ -2,19 +2,19 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import type { RoomMessage, RoomSummary } from '@/model/room/room';
 import type { Session } from '@/model/session/session';
+import {
+  applyRoomMessageToListSnapshot,
+  setRoomListSnapshot,
+  showRoomAsRead,
+} from '@/model/stores/roomListSnapshot';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { systemPush } from '@/platform/push';
 import { showSessionAsRead } from '@/projects/sessionUnreadCounts';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
-import {
-  applyRoomMessageToListSnapshot,
-  setRoomListSnapshot,
-  showRoomAsRead,
-} from '@/storage/documents/roomListSnapshot';
 import { answerBadgeRequests } from './appIconBadge';
 
-test('a room that is left with something unread counts on the icon as it does on the tab', async () => {
+test('a room that the person leaves with an unread message is counted on the icon, as on the tab', async () => {
   const icon = vi.spyOn(systemPush, 'setBadgeCount').mockResolvedValue(true);
   onTestFinished(answerBadgeRequests());
   useAuthStore.setState({ user: { id: 'me', name: 'Me' } });
@@ -33,7 +33,7 @@ test('a room that is left with something unread counts on the icon as it does on
   await vi.waitFor(() => expect(icon).toHaveBeenLastCalledWith(1));
 });
 
-test('so does a conversation with an agent', async () => {
+test('a conversation that the person leaves with unread messages is counted on the icon', async () => {
   const icon = vi.spyOn(systemPush, 'setBadgeCount').mockResolvedValue(true);
   onTestFinished(answerBadgeRequests());
   const session = { id: 's', attentionCount: 2, userState: {} } as Session;

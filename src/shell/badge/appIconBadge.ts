@@ -1,6 +1,7 @@
 import { subscribeNativeBadgeRequests } from '@/model/account/badgeRequests';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { endAll } from '@/model/screen/whenever';
+import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/model/stores/roomListSnapshot';
 import { os } from '@/platform/os';
 import { systemPush } from '@/platform/push';
 import { subscribeSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
@@ -8,14 +9,10 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { createBadgeSyncScheduler } from '@/shell/badge/badgeSyncScheduler';
 import { countUnreadForIcon } from '@/shell/badge/unreadSummary';
 import { db } from '@/storage/database/db';
-import {
-  getRoomListSnapshot,
-  subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
 async function countUnread(): Promise<number> {
-  // At a start the lists need the database first.
+  // At the app's start, the lists first have to be loaded from the database.
   await getSyncEngine()?.storedIsShown();
   const sessions = await db.getSessionsNotPlainlyRead();
   const rooms = getRoomListSnapshot(useAuthStore.getState().user?.id)?.rooms ?? [];
@@ -34,10 +31,13 @@ const scheduler = createBadgeSyncScheduler(async () => {
   return count;
 });
 
-/** Counts now, and gives the number that the icon got. */
+/** Updates the number on the icon at once, and returns it. */
 export const syncNativeBadgeCount = scheduler.runNow;
 
-/** Brings whatever is read or becomes unread to the icon, until the result is called. */
+/**
+ * Updates the number on the icon whenever something is read or becomes unread. The returned function stops
+ * this.
+ */
 export const answerBadgeRequests = (): (() => void) =>
   endAll(
     subscribeNativeBadgeRequests(scheduler.schedule),

@@ -9,12 +9,12 @@ type Request = [at: number, delay?: number | 'now'];
 
 const burst = Array.from({ length: 10 }, (_, index): Request => [index * 10]);
 
-// A pass takes 50 ms.
-test.each<[what: string, requests: Request[], passesBegin: number[]]>([
+// A run takes 50 ms.
+test.each<[what: string, requests: Request[], runsBegin: number[]]>([
   ['ten changes within 100 ms', burst, [240]],
-  ['a count at once in place of a pending one', [[0], [20, 'now']], [20]],
+  ['an immediate run in place of a scheduled one', [[0], [20, 'now']], [20]],
   [
-    'requests during a pass',
+    'requests during a run',
     [
       [0, 'now'],
       [10, 150],
@@ -24,15 +24,15 @@ test.each<[what: string, requests: Request[], passesBegin: number[]]>([
     [0, 80],
   ],
   [
-    'a count at once during a pass',
+    'a request for an immediate run during a run',
     [
       [0, 'now'],
       [10, 'now'],
     ],
     [0, 50],
   ],
-  ['and a delayed request as well', [[0, 'now'], [10], [20, 'now']], [0, 200]],
-])('%s', async (_what, requests, passesBegin) => {
+  ['the same with a delayed request', [[0, 'now'], [10], [20, 'now']], [0, 200]],
+])('%s', async (_what, requests, runsBegin) => {
   const began: number[] = [];
   const scheduler = createBadgeSyncScheduler(async () => {
     began.push(Date.now());
@@ -43,10 +43,10 @@ test.each<[what: string, requests: Request[], passesBegin: number[]]>([
   }
   await vi.runAllTimersAsync();
   // A timer without delay fires with the next millisecond.
-  expect(began.map((at) => Math.round(at / 10) * 10)).toEqual(passesBegin);
+  expect(began.map((at) => Math.round(at / 10) * 10)).toEqual(runsBegin);
 });
 
-test('callers share the running pass, and one that failed holds up no other', async () => {
+test('callers share the current run, and a failed run does not prevent the next one', async () => {
   const task = vi.fn<() => Promise<number>>().mockRejectedValueOnce('broken').mockResolvedValue(3);
   const scheduler = createBadgeSyncScheduler(task);
   scheduler.schedule();

@@ -1,8 +1,8 @@
 const DEFAULT_DELAY_MS = 150;
 
 /**
- * Runs `task` once after a burst of requests, and never twice at a time. Whatever is asked during
- * a pass is answered by one further pass, after the shortest delay that was asked for.
+ * Runs `task` once after several requests, and never twice at a time. Requests during a run lead to one
+ * more run, after the shortest of their delays.
  */
 export function createBadgeSyncScheduler<Result>(task: () => Promise<Result>) {
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -24,7 +24,7 @@ const counts = new Map(
   sessions.map((session) => [session.id, countSessionUnreadVisibleMessages({ session })]),
 );
 
-test('projects count their unread messages, a room counts once, and the icon adds them up', () => {
+test('the projects tab counts unread messages, the rooms tab counts rooms, and the icon shows the sum', () => {
   const rooms = [{ unreadCount: 7 }, { unreadCount: 1 }, { unreadCount: 0 }, {}];
   expect(getUnreadNavigationSummary(sessions, rooms, counts).tabs).toEqual({
     projects: 6,
@@ -34,6 +34,6 @@ test('projects count their unread messages, a room counts once, and the icon add
   expect(countUnreadForIcon(sessions, rooms)).toBe(8);
 });
 
-test('a project leaves its own sessions out, however their folder is spelled', () => {
+test("the count for other projects leaves out the project's own sessions, even if their folder ends with a slash", () => {
   expect(getOtherProjectsUnreadCount(sessions, { machineId: 'm', workDir: '/a' }, counts)).toBe(1);
 });

@@ -10,7 +10,7 @@ import {
 export interface UnreadNavigationSummary {
   projectSessionCount: number;
   agentSessionCount: number;
-  /** Rooms with something unread. */
+  /** The number of rooms with unread messages. */
   roomMessageCount: number;
   tabs: { projects: number; rooms: number; agents: number };
 }
@@ -30,7 +30,10 @@ export function getUnreadNavigationSummary(
   };
 }
 
-/** The number on the app's icon: the sum of the tabs', from what is stored, with or without screens. */
+/**
+ * The number on the app's icon: the sum of the numbers on the tabs, counted from the stored lists without
+ * any screen.
+ */
 export const countUnreadForIcon = (
   sessions: readonly Session[],
   rooms: readonly { unreadCount?: number }[],

@@ -6,7 +6,7 @@ import { openNotification } from '@/shell/push/openNotification';
 import { Screen } from '@/ui/frame/Screen';
 import { LoadState } from '@/ui/status/LoadState';
 
-/** An address that does what opening a notification with the same ids does. */
+/** Opening this address has the same effect as opening a notification with the same ids. */
 export function NativeNotificationOpenScreen() {
   const { roomId, sessionId } = readNotificationTarget(useLocalSearchParams());
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);

@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { usePendingNavigation } from '@/shell/push/openNotification';
 import { navigationGuard } from '@/ui/frame/navigationGuard';
 
-/** Stands beside the root stack and gives it the screens of an opened notification. */
+/** Shows the screens of an opened notification in the root stack. */
 export function NotificationNavigator() {
   const navigation = useNavigationContainerRef();
   const pending = usePendingNavigation(({ state }) => state);
@@ -13,12 +13,12 @@ export function NotificationNavigator() {
     function showWhenReady() {
       const rootStack = navigation.isReady() ? navigation.getRootState().routes[0]?.state : null;
       const top = rootStack?.routes[rootStack.index ?? 0];
-      // These two are about to redirect, which would replace the notification's screen.
+      // These two screens are about to redirect, which would replace the notification's screen.
       if (!rootStack?.key || !top || top.name === 'index' || top.name === '(auth)') return;
       const { state } = usePendingNavigation.getState();
       if (!state) return;
       usePendingNavigation.setState({ state: null });
-      // Under its old key the signed-in frame stays mounted, and its connection stays open.
+      // With its old key, the signed-in frame stays mounted and keeps its connection.
       const key = rootStack.routes.find(({ name }) => name === '(main)')?.key;
       const action = {
         type: 'RESET',

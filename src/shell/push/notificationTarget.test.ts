@@ -18,7 +18,10 @@ test.each([
   [{ sessionId: 's', roomId: 'r' }, session, [{ name: 'spaces/index' }, room]],
   [{ sessionId: ['s', 't'], roomId: 7 }, session, null],
   [null, undefined, null],
-])('a notification with %j, the session being %j', (data, known, routes) => {
-  const state = buildNotificationNavigationState(readNotificationTarget(data), known);
-  expect(state?.routes[0].state ?? null).toEqual(routes && { index: routes.length - 1, routes });
-});
+])(
+  'the screens for a notification with %j, when the known session is %j',
+  (data, known, routes) => {
+    const state = buildNotificationNavigationState(readNotificationTarget(data), known);
+    expect(state?.routes[0].state ?? null).toEqual(routes && { index: routes.length - 1, routes });
+  },
+);

@@ -1,6 +1,6 @@
 import type { Session } from '@/model/session/session';
 
-/** What a notification points to. With both, the room counts. */
+/** What a notification opens. If both ids are there, it opens the room. */
 export interface NotificationTarget {
   roomId?: string;
   sessionId?: string;
@@ -8,7 +8,7 @@ export interface NotificationTarget {
 
 const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined);
 
-/** Reads a notification's data or a route's parameters; only a single text is an id. */
+/** Reads the target from a notification's data or a route's parameters. An id must be a single text. */
 export function readNotificationTarget(data: unknown): NotificationTarget {
   const { roomId, sessionId } = (data ?? {}) as Record<string, unknown>;
   return { roomId: textOf(roomId), sessionId: textOf(sessionId) };
@@ -37,7 +37,7 @@ function screensTo({ roomId, sessionId }: NotificationTarget, session?: SessionP
   ];
 }
 
-/** The target on top, and beneath it the screens through which one would have walked there. */
+/** The target's screen, and beneath it the screens through which a person would have gone there. */
 export function buildNotificationNavigationState(
   target: NotificationTarget,
   session?: SessionPlace,

@@ -14,7 +14,7 @@ test.each([
   ['ada', 'ben', false],
   [null, 'ben', true],
 ])(
-  'opened while %s was signed in, it leads %s on after the next sign-in: %s',
+  'a notification that was opened while %s was signed in is shown to %s after the next sign-in: %s',
   async (before, next, leads) => {
     await useAuthStore.getState().logout();
     if (before) await signIn(before);

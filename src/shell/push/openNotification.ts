@@ -12,7 +12,7 @@ import { rememberMobileRootTab } from '@/shell/tabs/rootTabPreference';
 import { db } from '@/storage/database/db';
 import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 
-/** The screens of the notification opened last, until the navigator is able to show them. */
+/** The screens of the notification that was opened last, until the navigator can show them. */
 export const usePendingNavigation = create<{ state: NotificationNavigationState | null }>(() => ({
   state: null,
 }));
@@ -23,15 +23,21 @@ const unknown = () => undefined;
 
 interface Opened {
   target: NotificationTarget;
-  /** Who was signed in then. Without one, it leads whoever signs in next. */
+  /**
+   * The account that was signed in when the notification was opened. Without one, the notification is shown
+   * to whoever signs in next.
+   */
   accountId: string | undefined;
 }
 
-/** The notification opened last, for as long as no account has been led to it. */
+/** The notification that was opened last, until it has been shown. */
 let waiting: Opened | null = null;
 let shown: (Opened & { at: number }) | null = null;
 
-/** A stored sign-in may have expired: the service's word on it takes a request and a renewal. */
+/**
+ * How long the service may take to say that a stored sign-in has expired: a request and a renewal of the
+ * token.
+ */
 const SIGN_IN_IN_DOUBT_MS = 30_000;
 
 async function findSession(sessionId: string): Promise<Session | undefined> {
@@ -42,7 +48,10 @@ async function findSession(sessionId: string): Promise<Session | undefined> {
   );
 }
 
-/** Leads to the target, unless a later notification overtakes it. Signed out, it has to wait. */
+/**
+ * Shows the target of a notification, unless another notification is opened meanwhile. If nobody is signed
+ * in, the notification waits.
+ */
 export async function openNotification(
   target: NotificationTarget,
   isWanted: () => boolean = () => true,
@@ -70,7 +79,10 @@ export function openWaitingNotification(): void {
   }
 }
 
-/** For the end of a sign-in: a notification that has only just been shown waits for the next. */
+/**
+ * Called when a sign-in ends. A notification that was shown only a moment before waits for the next
+ * sign-in.
+ */
 export function takeBackNotification(): void {
   if (shown && performance.now() - shown.at < SIGN_IN_IN_DOUBT_MS) waiting ??= shown;
   shown = null;

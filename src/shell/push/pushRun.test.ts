@@ -41,7 +41,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('both channels are registered and the icon is set, whatever fails on the way', async () => {
+test("both channels are registered and the icon's number is set, even if the first registration fails", async () => {
   vi.mocked(authApi).mockRejectedValueOnce(new Error('refused'));
   await run();
   expect(registered()).toEqual([SYSTEM, JPUSH]);
@@ -58,14 +58,17 @@ test.each([
   ['has no id', () => Promise.resolve(''), 8],
   ['never answers', () => new Promise<string>(() => {}), 8],
   ['fails', () => Promise.reject(new Error('not linked')), 1],
-])('when JPush %s, the service is told so', async (_what, answer, polls) => {
-  const asked = jpush && vi.spyOn(jpush, 'getRegistrationId').mockImplementation(answer);
-  await run();
-  expect(asked).toHaveBeenCalledTimes(polls);
-  expect(registered()).toEqual([SYSTEM, { ...JPUSH, pushToken: null }]);
-});
+])(
+  'when JPush %s, the service is told that the phone has no JPush id',
+  async (_what, answer, polls) => {
+    const asked = jpush && vi.spyOn(jpush, 'getRegistrationId').mockImplementation(answer);
+    await run();
+    expect(asked).toHaveBeenCalledTimes(polls);
+    expect(registered()).toEqual([SYSTEM, { ...JPUSH, pushToken: null }]);
+  },
+);
 
-test('a notification opens once, however often it is reported and the token is renewed', async () => {
+test('a notification opens only once, even if it is reported twice or the token is renewed', async () => {
   const launching = { id: 'n1', data: { roomId: 'first' } };
   pushStandIn.lastOpened = launching;
   await run();
@@ -84,7 +87,7 @@ test("JPush works where Android's own push service never answers, as in China", 
   expect(openedRooms()).toEqual(['first', 'second']);
 });
 
-test('a run that ends while it registers hears nothing afterwards', async () => {
+test('a run that ends during the registration opens no more notifications', async () => {
   startPushRun(() => {})();
   await vi.runAllTimersAsync();
   pushStandIn.openThroughJPush({ roomId: 'late' });

@@ -44,7 +44,8 @@ function listenToSystem(): (() => void)[] {
   return [
     systemPush.onReceived(() => scheduleNativeBadgeSync()),
     systemPush.onOpened((notification) => {
-      // Left with the system, it would be opened again when the access token is next renewed.
+      // Otherwise the system would report this notification again after the next renewal of the access
+      // token.
       systemPush.takeLastOpened();
       open(notification);
     }),
@@ -54,15 +55,18 @@ function listenToSystem(): (() => void)[] {
   ];
 }
 
-/** Unlike the system, JPush keeps no notification that was opened while nobody listened. */
+/**
+ * Needed also while nobody is signed in: unlike the system, JPush doesn't keep a notification that was
+ * opened while nobody listened.
+ */
 export function listenToJPush(): () => void {
   if (!jpush) return () => {};
   return jpush.onOpened((extras) => void openNotification(readNotificationTarget(extras)));
 }
 
 /**
- * Registers both channels with the service and listens to them, for as long as one access token
- * lasts. The result ends the listening; registrations that are under way still go out.
+ * Registers the phone for both push channels and listens to them, for one access token. The returned
+ * function ends the listening. Registrations that have begun are still sent.
  */
 export function startPushRun(onToken: (token: string) => void): () => void {
   let active = true;

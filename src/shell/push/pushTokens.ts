@@ -8,7 +8,7 @@ import { JPUSH_APP_KEY, PUSH_PROJECT_ID } from '@/service/settings';
 const JPUSH_POLL_MS = 800;
 const JPUSH_POLLS = 8;
 
-/** Tells the service where to send a channel's notifications; null: nowhere. */
+/** Tells the service where to send the notifications of a push channel. With null it sends none. */
 export async function registerProvider(
   provider: string,
   platform: string,
@@ -26,7 +26,10 @@ export const getSystemPushToken = (): Promise<string | null> =>
     return null;
   });
 
-/** Starts JPush and gives the id under which it registers the phone; null after some seconds. */
+/**
+ * Starts JPush and returns the id under which JPush has registered the phone, or null if there is none
+ * after some seconds.
+ */
 export async function registerJPushToken(): Promise<string | null> {
   if (!jpush || !JPUSH_APP_KEY) return null;
   try {

@@ -4,7 +4,10 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { takeBackNotification } from '@/shell/push/openNotification';
 import { listenToJPush, startPushRun } from '@/shell/push/pushRun';
 
-/** Keeps the phone registered while somebody is signed in; gives the system's push token. */
+/**
+ * Keeps the phone registered for notifications while somebody is signed in. Returns the system's push
+ * token.
+ */
 export function usePushNotifications(): string | null {
   const accessToken = useAuthStore((state) => state.token);
   const [pushToken, setPushToken] = useState<string | null>(null);

@@ -27,7 +27,7 @@ interface Props {
   navigate(href: Href): void;
 }
 
-/** The shortcuts that hold on every signed-in screen, and the sheets that they open. */
+/** The keyboard shortcuts of all signed-in screens, and the sheets that they open. */
 export function AppShortcuts({ navigate }: Props) {
   const { t } = useTranslation();
   const pathname = usePathname();

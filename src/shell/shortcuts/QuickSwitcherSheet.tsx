@@ -60,7 +60,10 @@ interface SearchProps {
   onOpen: (item: QuickSwitcherItem) => void;
 }
 
-/** Exists only in the open sheet: a closed one follows no store and has forgotten its text. */
+/**
+ * Mounted only while the sheet is open. So a closed sheet follows no store, and the text is empty at the
+ * next opening.
+ */
 function Search({ fieldRef, onOpen }: SearchProps) {
   const styles = useStyles();
   const sessions = useSessionsStore((state) => state.sessions);

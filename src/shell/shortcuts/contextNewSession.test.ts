@@ -20,7 +20,7 @@ const contextAt = (pathname: string) => ({
 });
 
 test.each(['/chat/a%20b/preview', '/elsewhere/a b'])(
-  'at %s a like session is made',
+  'at %s a session like the current one is created',
   async (path) => {
     const context = contextAt(path);
     await handleContextNewSessionShortcut(context);
@@ -35,7 +35,7 @@ test.each([
   ['/chat/no-model-2', {}, { kind: 'openFullFlow', reason: 'no-current-session' }],
   ['/chat/a%20b', { hasOpenModal: true }, { kind: 'blocked-by-modal' }],
   ['/chat/a%20b', { desktopControlSurface: true }, { kind: 'blocked-by-desktop-policy' }],
-])('at %s with %j none is made', async (path, situation, plan) => {
+])('at %s with %j no session is created', async (path, situation, plan) => {
   const context = { ...contextAt(path), ...situation };
   expect(await handleContextNewSessionShortcut(context)).toEqual(plan);
   expect(context.createSession).not.toHaveBeenCalled();

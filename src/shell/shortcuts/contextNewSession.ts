@@ -22,7 +22,10 @@ export interface ContextNewSessionContext extends Situation {
   navigateToSession(sessionId: string): void;
 }
 
-/** Throws when the chat's segment of the path is not properly encoded. */
+/**
+ * Finds the session on screen by its address. Throws an error when the session's id in the path is not
+ * properly encoded.
+ */
 export function findCurrentSession(
   pathname: string,
   sessions: readonly Session[],
@@ -33,7 +36,10 @@ export function findCurrentSession(
   return sessions.find(({ id }) => id === sessionId);
 }
 
-/** A new session like the one on screen, where that one says enough to make it. */
+/**
+ * Plans a new session with the machine, agent, folder and model of the one on screen. If one of these is
+ * unknown, the person chooses them as usual.
+ */
 export function planContextNewSession(situation: Situation): ContextNewSessionPlan {
   if (situation.desktopControlSurface) return { kind: 'blocked-by-desktop-policy' };
   if (situation.hasOpenModal) return { kind: 'blocked-by-modal' };

@@ -1,4 +1,4 @@
-/** The two keyboard sheets read the same in every language. */
+/** The texts of the two keyboard sheets, which are the same in every language. */
 export const shortcutTexts = {
   title: '快捷键',
   rows: [

@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { RoomApprovalDot } from '@/rooms/approvals/RoomApprovalDot';
 import { UpgradeDot } from '@/settings/update/UpgradeDot';
-import { useUpgradeIsDue } from '@/settings/update/useUpgradeIsDue';
+import { useUpgradeIsDue } from '@/settings/update/useSettingsUpgradeBadges';
 import { type MobileRootTab, mobileRootTabs, rootTabs } from '@/shell/tabs/mobileRootTab';
 import { useUnreadNavigation } from '@/shell/tabs/unreadNavigation';
 import { useRootTabs } from '@/shell/tabs/useRootTabs';
@@ -14,7 +14,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 const ICON_SIZE = 23;
 
-/** Drawn at the bottom of each root screen, with that screen's own tab as `active`. */
+/** Shown at the bottom of each root screen. `active` is the tab of that screen. */
 export function MobileRootTabBar({ active }: { active: MobileRootTab }) {
   const { t } = useTranslation();
   const styles = useStyles();
@@ -107,7 +107,7 @@ const useStyles = themedStyles((colors) => ({
   },
   label: { fontSize: 10.5, lineHeight: 14 },
   selected: { color: colors.navigationSelected },
-  // A size of its own, so that nothing moves when the icons' font arrives.
+  // A fixed size, so that nothing moves when the icon font has been loaded.
   icon: { width: 26, height: 26, alignItems: 'center', justifyContent: 'center' },
   unread: { position: 'absolute', top: -4, left: 17, width: 40, alignItems: 'flex-start' },
   upgrade: { position: 'absolute', top: -1, right: -3 },

@@ -1,6 +1,6 @@
 /**
- * The phone's main areas, from left to right. `route` is the file below `routes/(main)`; the stack, the
- * tab's address and its bar follow from it, and the route tables have to name it.
+ * The phone's root tabs, from left to right. `route` is the file below `routes/(main)`, from which the
+ * tab's address follows. The route tables have to name it too.
  */
 export const rootTabs = {
   projects: { route: 'index', label: 'workspace_agents', icon: 'folder' },
@@ -17,7 +17,10 @@ export const mobileRootTabs = Object.keys(rootTabs) as MobileRootTab[];
 export const mobileRootTabHref = (tab: MobileRootTab): string =>
   `/(main)/${rootTabs[tab].route}`.replace(/\/index$/, '');
 
-/** The tab under whose bar a screen of the stack stands. A project's screen is one of the projects'. */
+/**
+ * The tab that is selected while this screen of the stack is shown. A project's screen belongs to the
+ * projects tab.
+ */
 export const tabOfRoute = (name: string): MobileRootTab | undefined =>
   name === 'project' ? 'projects' : mobileRootTabs.find((tab) => rootTabs[tab].route === name);
 
@@ -30,8 +33,8 @@ interface StackState {
 }
 
 /**
- * The tabs are screens of one stack, which stays shallow: the projects area lies at its bottom and
- * keeps its place, and at most one other tab lies over it.
+ * How the stack changes when a tab is pressed. The projects tab stays at the bottom of the stack, with at
+ * most one other tab above it.
  */
 export function resolveMobileRootTabNavigation(
   current: MobileRootTab,

@@ -19,7 +19,7 @@ test.each([
   expect(['a', 'b'].map(app.getPreferredMobileRootTab)).toEqual(tabs);
 });
 
-test('a tab remembered before the stored ones are loaded merges with them', async () => {
+test('a tab that is remembered before the stored tabs are loaded is added to them', async () => {
   const app = await startWith('{"a":"agents","b":"settings"}');
   app.rememberMobileRootTab('a', 'projects');
   await app.hydrateMobileRootTabPreference();

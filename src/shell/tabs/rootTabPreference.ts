@@ -15,7 +15,7 @@ export const hydrateMobileRootTabPreference = (): Promise<void> => tabs.hydrate(
 export const getPreferredMobileRootTab = (accountId: string | undefined): MobileRootTab =>
   (accountId && tabs.get()[accountId]) || 'rooms';
 
-/** May come before the stored tabs are loaded, as with a notification that starts the app. */
+/** May be called before the stored tabs are loaded, for example when a notification starts the app. */
 export function rememberMobileRootTab(accountId: string | undefined, tab: MobileRootTab): void {
   if (!accountId) return;
   tabs.update((held) => (held[accountId] === tab ? held : { ...held, [accountId]: tab }));

@@ -17,8 +17,11 @@ export async function syncSessionUnreadProjection(
   scheduleBadge();
 }
 
-/** A working agent changes its session many times a second; this changes only with what is read. */
-const readStateOf = ({
+/**
+ * The values that decide what is unread in a session. A working agent changes its session many times a
+ * second, but seldom these values.
+ */
+const unreadStateOf = ({
   id,
   agentIdentityId,
   attentionCount,
@@ -40,10 +43,12 @@ const isReadAlike = (before: readonly Session[], after: readonly Session[]): boo
   before.length === after.length &&
   before.every((held, at) => {
     const next = after[at] ?? held;
-    return next === held || readStateOf(next) === readStateOf(held);
+    return next === held || unreadStateOf(next) === unreadStateOf(held);
   });
 
-/** The sessions as they were when something last became read or unread, or came or went. */
+/**
+ * The sessions. The list changes only when something becomes read or unread, or a session comes or goes.
+ */
 function useSessionsAsRead(): readonly Session[] {
   const [select] = useState(() => {
     let kept: readonly Session[] = [];
@@ -57,7 +62,7 @@ function useSessionsAsRead(): readonly Session[] {
   return useSessionsStore(select);
 }
 
-/** Keeps the sessions' own counts and the app's icon in step with the sessions, which it gives. */
+/** Returns the sessions, and updates their unread counts and the number on the app's icon. */
 export function useSessionUnreadProjection(): readonly Session[] {
   const sessions = useSessionsAsRead();
   useEffect(() => {
@@ -66,7 +71,6 @@ export function useSessionUnreadProjection(): readonly Session[] {
   return sessions;
 }
 
-/** The numbers on the tabs. */
 export function useUnreadNavigation(): UnreadNavigationSummary {
   const sessions = useSessionUnreadProjection();
   const rooms = useListedRooms();

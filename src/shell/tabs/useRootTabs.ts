@@ -10,32 +10,35 @@ import {
 } from '@/shell/tabs/mobileRootTab';
 import { rememberMobileRootTab } from '@/shell/tabs/rootTabPreference';
 
-/** Each screen has a bar of its own, so keyboard and screen reader are handed from one to the next. */
-let awaitsFocus: MobileRootTab | null = null;
+/**
+ * The tab that was just pressed. Each root screen has its own tab bar, so the focus moves to the next
+ * screen's bar.
+ */
+let tabToFocus: MobileRootTab | null = null;
 
-/** What the bar of the screen that belongs to `active` does. */
+/** The behaviour of a tab bar. `active` is the tab of the bar's own screen. */
 export function useRootTabs(active: MobileRootTab) {
   const accountId = useAuthStore((state) => state.user?.id);
   const navigation = useNavigation();
   const router = useRouter();
   const activeTabRef = useRef<View>(null);
 
-  // Mounting tells too little: a screen lies beneath others until the back button uncovers it.
+  // Mounting is not enough: a screen stays mounted beneath others until the back button uncovers it.
   useFocusEffect(
     useCallback(() => {
       rememberMobileRootTab(accountId, active);
-      if (awaitsFocus === active) focusForScreenReader(activeTabRef.current);
-      awaitsFocus = null;
+      if (tabToFocus === active) focusForScreenReader(activeTabRef.current);
+      tabToFocus = null;
     }, [accountId, active]),
   );
 
   function press(tab: MobileRootTab): void {
-    // A second tap may reach a bar whose screen is already leaving.
+    // A second tap may reach a bar whose screen is already closing.
     if (!navigation.isFocused()) return;
     rememberMobileRootTab(accountId, tab);
     const step = resolveMobileRootTabNavigation(active, tab, navigation.getState());
     if (step.type === 'none') return;
-    awaitsFocus = tab;
+    tabToFocus = tab;
     if (step.type === 'dismiss') router.dismiss(step.count);
     else router[step.type](mobileRootTabHref(tab));
   }

@@ -53,7 +53,8 @@ export const createBodyReader = (provider: () => Promise<Database>) => ({
       query += ' AND sequence < ?';
       parameters.push(beforeSequence);
     }
-    // The plus keeps SQLite from walking the conversation in order just to find a few ids.
+    // With the plus, SQLite looks up the few ids and sorts them, instead of reading the whole
+    // conversation in its order.
     const order = messageIds ? '+sequence' : 'sequence';
     const rows = await (await provider()).all<MessageRow>(
       `${query} ORDER BY ${order} DESC LIMIT ?`,
@@ -63,8 +64,8 @@ export const createBodyReader = (provider: () => Promise<Database>) => ({
   },
 
   /**
-   * The newest turns, each from a user message to the next. With fewer turns than asked for,
-   * everything that is here, whatever came before the first user message included.
+   * The newest turns. A turn is a user message and everything up to the next one. If fewer turns
+   * are stored than asked for, all stored messages, also those before the first user message.
    */
   async getMessagesByUserTurns(
     accountId: string,

@@ -21,8 +21,8 @@ const BODY_TABLES = [
 ];
 
 /**
- * Removes what this device holds of conversations. Only `markDeleted` leaves a mark, by which
- * whatever still arrives of one is refused.
+ * Removes stored conversations. Only `markDeleted` remembers the deletion, so that data which still
+ * arrives for the conversation is refused.
  */
 export function createBodyRemoval(
   provider: () => Promise<Database>,
@@ -67,7 +67,7 @@ export function createBodyRemoval(
       if (restored) notify(restored);
     },
 
-    /** Does nothing when the session has been restored since. */
+    /** Does nothing if a newer deletion or restoration is stored. */
     async markDeleted(
       accountId: string,
       sessionId: string,
@@ -98,7 +98,7 @@ export function createBodyRemoval(
       });
     },
 
-    /** Forgets what is here without a mark: the conversations may be fetched again. */
+    /** Removes the conversations without marking them as deleted, so that they can be fetched again. */
     async removeSessions(accountId: string, sessionIds: readonly string[]): Promise<void> {
       if (!accountId || sessionIds.length === 0) return;
       await change(async (statements) => {

@@ -20,7 +20,7 @@ export const DELIVERY_STATES = [
   'cancelled',
 ] as const;
 
-/** Where a durably sent user message stands on its machine. */
+/** How far the machine has got with a user message that it has accepted. */
 export type DeliveryState = (typeof DELIVERY_STATES)[number];
 
 export interface PersonalBodyMutation extends PersonalSyncIdentity {
@@ -36,7 +36,7 @@ export interface PersonalBodyMutation extends PersonalSyncIdentity {
   deliveryState?: DeliveryState;
 }
 
-/** A stretch of a conversation's history, as a machine sends it. */
+/** Successive mutations of a conversation, as a machine sends them. */
 export interface PersonalBodyDelta extends PersonalSyncIdentity {
   sessionId: string;
   /** The stream or history request under which the mutations were produced. */
@@ -81,7 +81,10 @@ export class PersonalBodyRevisionError extends Error {
   }
 }
 
-/** A message came with the sequence of another. The drivers have only SQLite's words in common. */
+/**
+ * Whether two messages came with the same sequence. SQLite's text is the only thing that the errors
+ * of all database drivers have in common.
+ */
 export const isSequenceClash = (error: unknown): boolean =>
   /UNIQUE constraint failed/.test(String(error));
 
@@ -115,7 +118,7 @@ export function assertPositive(value: unknown, name: string): void {
   }
 }
 
-/** What any message must have before it is written. */
+/** Throws for a message that is incomplete or belongs to another session. */
 export function assertEntry(entry: PersonalBodySnapshotEntry, sessionId: string): void {
   const { message, deliveryState } = entry;
   if (
@@ -133,7 +136,7 @@ export function assertEntry(entry: PersonalBodySnapshotEntry, sessionId: string)
   }
 }
 
-/** A delta must go on exactly where the replica ends, without a gap or a repetition. */
+/** Throws unless the delta continues the stored revision without a gap or a repetition. */
 export function validateBodyDelta(cachedRevision: number, delta: PersonalBodyDelta): void {
   assertRevision(delta.fromRevision, 'fromRevision');
   assertRevision(delta.toRevision, 'toRevision');
@@ -172,7 +175,7 @@ export function validateBodyDelta(cachedRevision: number, delta: PersonalBodyDel
   }
 }
 
-/** The payload as it is kept: attachments are described, their previews are not stored. */
+/** The payload for the database: attachments without their preview pictures. */
 export function storedPayload(message: MessageEnvelope): string {
   if (message.role !== 'user') return message.payload;
   const parsed = parseUserMessagePayload(message.payload);

@@ -24,14 +24,17 @@ import {
 import { publishSessionIndexIfBodyReady } from '@/storage/bodies/personalSessionBodySchema';
 import { withWriteTransaction } from '@/storage/database/database';
 
-/** The machine may say that there is more while the phone already holds the oldest it has. */
+/** The machine's `hasOlder` does not count if the phone already holds the machine's oldest message. */
 const stillHasOlder = (source: PersonalBodySnapshot, firstCachedSeq: number | null): boolean =>
   source.hasOlder &&
   (firstCachedSeq === null ||
     source.firstAvailableSeq === null ||
     firstCachedSeq > source.firstAvailableSeq);
 
-/** Notes how far the conversation is here now, and lets the lists show it if that is all of it. */
+/**
+ * Stores how much of the conversation the phone holds. If that reaches the revision in the session's
+ * record, lists show the session from now on.
+ */
 async function markSynced(
   statements: Statements,
   reached: Omit<PersonalSessionBodyState, 'lastSyncedAt' | 'lastAccessedAt' | 'deleted'>,
@@ -44,8 +47,8 @@ async function markSynced(
 }
 
 /**
- * Takes in what a machine sends of a conversation. What does not go on where the replica ends is
- * refused whole.
+ * Stores what a machine sends of a conversation. A snapshot, page or delta that does not fit the
+ * stored revision is refused as a whole.
  */
 export function createBodyUpdates(
   provider: () => Promise<Database>,
@@ -60,7 +63,7 @@ export function createBodyUpdates(
   };
 
   return {
-    /** `replaceCachedRevision` names the newer revision that an older snapshot may replace. */
+    /** Refuses an older snapshot unless `replaceCachedRevision` is the newer revision stored here. */
     async applySnapshot(
       accountId: string,
       snapshot: PersonalBodySnapshot,
@@ -164,7 +167,10 @@ export function createBodyUpdates(
       });
     },
 
-    /** The messages stay, and take the machine's values as the conversation is fetched again. */
+    /**
+     * Sets the stored revision to 0, so that the conversation is fetched again from its beginning.
+     * The stored messages stay and take the machine's values as those arrive.
+     */
     async rewind(accountId: string, sessionId: string): Promise<void> {
       await withWriteTransaction(await provider(), async (statements) => {
         const state = await requireWritableState(statements, accountId, sessionId);

@@ -22,7 +22,7 @@ export interface PersonalSessionBodyState {
   hasOlder: boolean;
   lastSyncedAt: string | null;
   lastAccessedAt: string;
-  /** Orders deletions and restorations. */
+  /** The number of the latest deletion or restoration. One with a lower number changes nothing. */
   deletionRevision: number;
   /** A deleted conversation takes no more data until it is restored. */
   deleted: boolean;
@@ -121,7 +121,7 @@ export async function readBounds(
   accountId: string,
   sessionId: string,
 ): Promise<Pick<PersonalSessionBodyState, 'firstCachedSeq' | 'lastCachedSeq'>> {
-  // Asked for together, the two ends would cost a walk through the whole conversation.
+  // Two subqueries: for `min` and `max` in one, SQLite would read the whole conversation.
   const messages = 'FROM personal_session_messages WHERE accountId = ? AND sessionId = ?';
   const bounds = await statements.get<{ firstCachedSeq: number; lastCachedSeq: number }>(
     `SELECT (SELECT min(sequence) ${messages}) AS firstCachedSeq,
@@ -132,8 +132,8 @@ export async function readBounds(
 }
 
 /**
- * Writes messages in the order given. A message stays removed below the revision of its removal,
- * and a row gives way only to a revision that is not older than its own.
+ * Writes the messages in the given order. Skips a message that a later revision has removed or
+ * written.
  */
 export async function upsertMessages(
   statements: Statements,
@@ -198,7 +198,7 @@ async function removeMessages(
   );
 }
 
-/** Neighbouring mutations of one kind go in one statement; their order is kept. */
+/** Applies the mutations in their order. Successive ones of the same kind are written together. */
 export async function applyMutations(
   statements: Statements,
   accountId: string,
@@ -217,7 +217,10 @@ export async function applyMutations(
   }
 }
 
-/** Makes room for a snapshot. Messages older than it shows stay, and so do newer versions. */
+/**
+ * Removes the messages that a snapshot replaces: those from its first sequence on, unless a newer
+ * revision wrote them. An empty snapshot replaces all messages.
+ */
 export async function clearWindow(
   statements: Statements,
   accountId: string,

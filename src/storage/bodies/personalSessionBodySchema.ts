@@ -78,7 +78,10 @@ export const personalSessionBodySchema: Schema = {
   retired: { idx_personal_body_state_lru: 'INDEX' },
 };
 
-/** What the session list shows of a conversation, copied from `sessions` once the phone has it all. */
+/**
+ * The fields that lists show of a conversation. They are copied from `sessions` once the phone has the
+ * conversation up to that revision.
+ */
 export const publishedFields = [
   'indexRevision',
   'bodyRevision',
@@ -96,7 +99,7 @@ export const publishedFields = [
   'updatedAt',
 ] as const;
 
-/** The cast is for a text that an earlier version has stored: it would outrank every number. */
+/** `CAST`: an earlier version stored a text, which SQLite would take for greater than any number. */
 const publish = (which: string): string => `
   INSERT INTO personal_session_published_index (accountId, sessionId, ${publishedFields.join(', ')})
   SELECT sessions.userId, sessions.id, ${publishedFields.map((field) => `sessions.${field}`).join(', ')}
@@ -109,7 +112,7 @@ const publish = (which: string): string => `
     WHERE excluded.indexRevision >= CAST(personal_session_published_index.indexRevision AS INTEGER)`;
 
 const publishSome = publish('sessions.id IN (SELECT value FROM json_each(?))');
-/** Runs at every start, so it leaves alone what is current. */
+/** Runs at every start, so it skips the entries that are up to date. */
 const publishAll = publish(`NOT EXISTS (
   SELECT 1 FROM personal_session_published_index AS published
   WHERE published.accountId = sessions.userId AND published.sessionId = sessions.id
@@ -117,8 +120,9 @@ const publishAll = publish(`NOT EXISTS (
     AND published.bodyRevision = sessions.bodyRevision)`);
 
 /**
- * Publishes those of the sessions whose body is here as far as their index says: only then does a
- * list show them. Gives the number of entries written; an older index never replaces a newer one.
+ * Lists show a session only when it is published. This publishes those of the given sessions whose
+ * conversation has reached the revision in their record. Returns the number of entries written; an entry
+ * with a newer `indexRevision` stays.
  */
 export const publishReadySessions = (
   database: Statements,

@@ -29,7 +29,7 @@ export function createPersonalSessionBodyStore(provider: () => Promise<Database>
     ...createBodyUpdates(provider, notify),
     ...createBodyRemoval(provider, notify),
 
-    /** The listener hears of every change of this conversation once it is stored. */
+    /** The listener is called after data of the conversation, or its restoration, was stored. */
     subscribe(accountId: string, sessionId: string, listener: StateListener): () => void {
       assertIdentity(accountId, sessionId);
       const key = listenerKey(accountId, sessionId);

@@ -31,8 +31,8 @@ beforeAll(() =>
 afterAll(() => rmSync(directory, { recursive: true }));
 
 /**
- * Ends the writer a moment after it has told so many lines, wherever it is by then: after the first
- * it is still opening the file. Gives all that it told.
+ * Starts the writer and kills it a moment after it has printed `afterLines` lines. The first line comes
+ * while it is still opening the file. Returns all that it reported.
  */
 async function writeUntilKilled(
   databaseDirectory: string,
@@ -65,7 +65,7 @@ test('a writer killed a hundred times loses nothing it has acknowledged and leav
     const databaseDirectory = join(directory, String(lane));
     mkdirSync(databaseDirectory);
     let done = { messages: 0, machines: 0 };
-    // One run more than is counted: the last one only looks at what the twentieth left.
+    // The last run only checks what the twentieth has left.
     for (let run = 0; run <= 20; run += 1) {
       const { found, ...told } = await writeUntilKilled(databaseDirectory, 1 + (run % 7));
       if (found) {

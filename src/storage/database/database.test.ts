@@ -16,7 +16,7 @@ const session: Session = {
   updatedAt: '2026-01-02T00:00:00.000Z',
 };
 
-/** A new start of the app over whatever the file holds. */
+/** Starts the app anew with the same database file. */
 async function start() {
   vi.resetModules();
   const [{ getDb, withWrite, withWriteTransaction }, { db }] = await Promise.all([
@@ -114,7 +114,7 @@ describe('opening', () => {
     },
   );
 
-  test('how far the list of sessions is stored is forgotten when the list is lost', async () => {
+  test('the position in the list of sessions is forgotten when the sessions are lost', async () => {
     const { db, getDb } = await start();
     await db.setSessionBackfillComplete(true);
     await db.setSyncCacheVersion('7');
@@ -138,7 +138,7 @@ describe('opening', () => {
   });
 });
 
-test('writes run in order, and one that fails holds up nobody', async () => {
+test('a write runs after a failed one, and finds none of its changes', async () => {
   const { getDb, withWrite, withWriteTransaction } = await start();
   const connection = await getDb();
   const setVersion = "INSERT OR REPLACE INTO meta VALUES ('syncCacheVersion', ?)";

@@ -10,20 +10,21 @@ import { noteUnsaved } from '@/storage/database/unsaved';
 import { roomAgentSchema } from '@/storage/rooms/roomAgentSchema';
 import { sessionIndexSchema } from '@/storage/sessions/sessionIndexSchema';
 
-/** Brings a file of any earlier version, or an empty one, to the form that the stores expect. */
+/** Creates the tables in a new file, and brings the file of any earlier version up to date. */
 export async function prepareDatabase(database: Database): Promise<void> {
   await database.exec(DATABASE_SETTINGS);
   await completeSchema(database, [sessionIndexSchema, roomAgentSchema, personalSessionBodySchema]);
 }
 
-/** Tells that the database has lost records that the service has. */
+/** Published when the database may have lost records. The service has them and is asked again. */
 const losses = createEventBus<void>('databaseLosses');
 export const subscribeDatabaseLosses = losses.subscribe;
 let lossCount = 0;
 
 /**
- * For whoever notes how far a list is stored: whether all that was stored since this call is there.
- * Asked inside the transaction that writes the note, since a failing write may be what finds the loss.
+ * For code that stores rows of a list and then its position in that list. Call this before the first row:
+ * the returned function tells whether the database has lost rows since. `writePosition` asks inside its
+ * transaction, since the write itself may be what discovers the loss.
  */
 export function watchForLoss(): () => boolean {
   const before = lossCount;
@@ -51,20 +52,20 @@ export function getDb(): Promise<Database> {
 const writes = keyedQueue<'write'>();
 
 /**
- * Runs a change after every change queued before it, whatever became of those. Reads don't queue
- * here, so that a screen waits for one change at most and not for all that are due.
+ * Runs a change after all changes queued before it, also if one of them has failed. Reads don't use
+ * this queue, so a screen waits for at most one change and not for the whole queue.
  */
 export const withWrite = <Result>(operation: () => Promise<Result>): Promise<Result> =>
   writes.run('write', operation);
 
-/** So late the app may end after it has been told to start anew. */
+/** After `restart` has settled, the app may run on for this long. No write begins in that time. */
 const RESTART_MS = 1000;
-/** No write takes that long, unless the database has stopped answering. */
+/** A write that takes longer means that the database has stopped answering. */
 const LONGEST_WRITE_MS = 30_000;
 
 /**
- * Starts the app anew while nothing is written. Android keeps the database open across such a restart: a
- * transaction that was broken off would lock it until the person ends the app.
+ * Restarts the app while no write is running. Android keeps the database open across such a restart. A
+ * transaction that the restart cuts off would lock the database until the person closes the app.
  */
 export function restartBetweenWrites(restart: () => Promise<void>): Promise<void> {
   let restarting: Promise<void> | undefined;
@@ -75,25 +76,25 @@ export function restartBetweenWrites(restart: () => Promise<void>): Promise<void
   return Promise.race([withWrite(begin), delay(LONGEST_WRITE_MS).then(begin)]);
 }
 
-/** Writes a position in a list, unless the rows that it stands for are gone by then. */
-export const writeNote = (
+/** Writes a position in a list, unless rows before that position are lost. See `watchForLoss`. */
+export const writePosition = (
   connection: Database,
-  isTrue: () => boolean,
+  isIntact: () => boolean,
   ...[sql, parameters]: Parameters<Statements['run']>
 ): Promise<void> =>
   withWriteTransaction(connection, async (statements) => {
-    if (isTrue()) await statements.run(sql, parameters);
+    if (isIntact()) await statements.run(sql, parameters);
   });
 
-/** The operation must use the statements it is given: the connection is closed to all others. */
+/** The operation must use the given statements: the connection answers only after the transaction. */
 export const withWriteTransaction = <Result>(
   connection: Database,
   operation: (statements: Statements) => Promise<Result>,
 ): Promise<Result> => withWrite(() => connection.transaction(operation));
 
 /**
- * Takes what was deleted out of the files too: SQLite leaves the text of old rows in the database, and
- * that of every late change in its log. Never fails; what did not work is tried again.
+ * Removes the text of deleted rows from the files. SQLite leaves it in the database file, and the text of
+ * the latest changes in its log. Never fails: if the disk refuses, the erasing is repeated later.
  */
 export async function eraseRemains(connection: Database): Promise<void> {
   const erase = () => withWrite(() => connection.exec('VACUUM; PRAGMA wal_checkpoint(TRUNCATE);'));

@@ -12,7 +12,7 @@ export const DATABASE_FILE = 'vantorel.db';
 export const DATABASE_SETTINGS =
   'PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA cache_size = -16000;';
 
-/** What every start asks of the file before it can show its lists. */
+/** The queries that every start runs before it can show the lists. */
 export const FIRST_QUESTIONS = [
   SELECT_PARTS,
   SELECT_META,

@@ -1,4 +1,4 @@
-/** A column's JSON, for a reader to judge; null for none, and for a text that is no JSON. */
+/** Parses the JSON in a column. Null if the column is empty or its text is no JSON. */
 export function fromJson(text: unknown): unknown {
   try {
     return typeof text === 'string' ? JSON.parse(text) : null;

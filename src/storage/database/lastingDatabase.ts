@@ -7,34 +7,40 @@ import { publishEveryReadySession } from '@/storage/bodies/personalSessionBodySc
 import { copyEverything, copyWhatIsOnlyHere } from '@/storage/database/rescue';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
-/** Lies in the memory that stands in for a file, until somebody empties it: at a sign-out, say. */
+/**
+ * Marks the database in memory that replaces a failed file. If the mark is gone, everything was deleted
+ * meanwhile, by a sign-out for example. The file is then deleted too.
+ */
 const MARK = "INSERT OR REPLACE INTO meta (key, value) VALUES ('standsIn', '1')";
 const HAS_MARK = "SELECT 1 FROM meta WHERE key = 'standsIn'";
 
 const OWNER = "SELECT value FROM meta WHERE key = 'accountId'";
 
-/** Sessions may have come within reach meanwhile, and only the whole list tells of those. */
+/**
+ * Makes the next sync read the whole list of sessions. The account may have got a machine meanwhile, and
+ * the list of changes does not name that machine's old sessions.
+ */
 const READ_ALL_AGAIN =
   "DELETE FROM meta WHERE key IN ('sessionBackfillComplete', 'sessionBackfillCursor', 'standsIn')";
 
 /**
- * A database that outlives its file. Whoever uses it notices nothing but a delay.
+ * Opens a database that goes on working when its file fails. Its callers notice only a delay.
  *
- *     file ── can't be read ──▶ memory, with all that could still be had
- *     file ── seems damaged ──▶ memory, with what only this file had
- *     memory ── the whole file can be read, or made anew ──▶ file, with what only the memory had
+ *     file ── can't be read ──▶ memory, with all rows that could be copied
+ *     file ── seems damaged ──▶ memory, with the rows that only this file had
+ *     memory ── the whole file can be read, or created anew ──▶ file, with the rows that only the memory had
  *
- * Only a file that is damaged indeed is removed, or one of an account that is no longer signed in.
+ * A file is deleted only if a check finds it damaged, or if its account is no longer signed in.
  *
- * `onLoss` hears of each such change before anybody can use what follows: records may be missing that
- * the service has.
+ * `onLoss` is called at each of these changes, before the next database is used: records that the service
+ * has may be missing there.
  */
 export async function openLastingDatabase(
   name: string,
   prepare: (database: Database) => Promise<void>,
   onLoss: () => void,
 ): Promise<Database> {
-  /** The memory that stands in for the file. */
+  /** The database in memory, while it replaces the file. */
   let memory: Database | null = null;
 
   const onHolding = (failure: unknown) => {
@@ -42,7 +48,7 @@ export async function openLastingDatabase(
     else noteSaved('changes');
   };
 
-  /** Gives the connection also when it has failed, for what can still be had from it. */
+  /** Returns the connection also after a failure: some rows may still be readable. */
   async function tryFile(isAlone: boolean): Promise<{ file: Database | null; failure?: unknown }> {
     let file: Database | null = null;
     try {
@@ -55,7 +61,10 @@ export async function openLastingDatabase(
     }
   }
 
-  /** A full disk has no room for what connections share; one that stays alone needs none. */
+  /**
+   * Connections share their state through a second file, for which a full disk has no room. So the next
+   * attempt locks the database for one connection, which needs no such file.
+   */
   async function openFile(): ReturnType<typeof tryFile> {
     const opened = await tryFile(false);
     if (!isDiskFailure(opened.failure)) return opened;
@@ -67,7 +76,7 @@ export async function openLastingDatabase(
     console.warn(`[db] ${name} has failed`, error);
     onLoss();
     const next = await openDatabase(MEMORY_DATABASE).catch((failure) => {
-      // A browser whose disk was full at the very start has no database until the page loads again.
+      // If a browser's disk was full at the very start, no database opens until the page is loaded again.
       noteUnsaved('memory', error, async () => (await openDatabase(MEMORY_DATABASE)).close());
       throw failure;
     });
@@ -84,7 +93,10 @@ export async function openLastingDatabase(
     return next;
   }
 
-  /** Fails when the disk does. On a new connection, since a good file can be misread. */
+  /**
+   * Whether the whole file can be read and belongs to the same account. Checks with a new connection, since
+   * an intact file may have been misread. Fails when the disk does.
+   */
   async function isFileOfUse(owner: unknown): Promise<boolean> {
     let file: Database | undefined;
     try {
@@ -103,7 +115,7 @@ export async function openLastingDatabase(
 
   const leaveMemory = singleFlight(async (): Promise<void> => {
     if (!memory) return;
-    // Nobody waits for this: a large file takes seconds.
+    // The check of a large file takes seconds. The memory answers meanwhile, so nobody waits.
     const isWanted = !!(await memory.get(HAS_MARK));
     const isOfUse = isWanted && (await isFileOfUse(await memory.get(OWNER)));
     const before = current;
@@ -120,7 +132,7 @@ export async function openLastingDatabase(
       onLoss();
       await copyWhatIsOnlyHere(from, file);
       await file.exec(READ_ALL_AGAIN);
-      // The copied records may be listed now.
+      // The file may have the conversations of the copied sessions, so that lists can show them.
       await publishEveryReadySession(file);
     } catch (error) {
       await file?.close().catch(() => {});

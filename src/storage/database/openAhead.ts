@@ -6,14 +6,14 @@ import {
   FIRST_QUESTIONS,
 } from '@/storage/database/firstQuestions';
 
-/** The app goes on with these, in the state in which they are here. */
+/** The app uses these functions with their state, so that it finds the opened database. */
 export * from '@/platform/database/worker/startWorker';
 
 const IS_READING = /^\s*(SELECT|PRAGMA)\b/i;
 
 /**
- * Prepares the connection and asks the first questions at once. Whoever asks the same gets what has come
- * of it, until something is written.
+ * Sends the settings and the first queries at once. When the app later runs the same queries, it gets these
+ * answers, unless something was written before.
  */
 function askAhead(driver: DatabaseDriver): DatabaseDriver {
   const isSet = driver.exec(DATABASE_SETTINGS).then(
@@ -45,11 +45,11 @@ function askAhead(driver: DatabaseDriver): DatabaseDriver {
 }
 
 /**
- * For the page's head: opens the database and reads the first lists while the browser is still reading
- * the app. A file that lacks something fails some of it, and the app asks again.
+ * Runs in the page's head: opens the database and reads the first lists while the browser is still reading
+ * the app. If the file lacks a table or column, some queries fail here, and the app runs them again.
  */
 export async function openAhead(workerUrl: string): Promise<void> {
-  // A native shell tells the lists itself; of the file, which it writes, only conversations are read.
+  // In a native shell the page gets the lists from the shell, and reads only conversations from the file.
   if ('vantorelDesktop' in globalThis) return;
   const call = await startWorker(() => new Worker(workerUrl));
   if (!call) return;

@@ -3,7 +3,7 @@ import type { Database, SqlValue, Statements } from '@/platform/database/types';
 import { withWrite, withWriteTransaction } from '@/storage/database/database';
 import { fromJson } from '@/storage/database/fromJson';
 
-/** A row that cannot be read is left out, and the service brings its record again. */
+/** Leaves out rows that can't be read. The service sends their records again. */
 export const readPayloads = <Value>(
   rows: readonly { payload: string }[],
   reader: Reader<Value>,
@@ -20,7 +20,7 @@ export async function deleteRows(
   }
 }
 
-/** The two ways of changing a replica: one statement, or several that belong together. */
+/** `write` runs one statement, `change` several in one transaction. */
 export const createWriter = (opener: () => Promise<Database>) => ({
   async write(sql: string, parameters: SqlValue[]): Promise<void> {
     const connection = await opener();

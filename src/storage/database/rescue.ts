@@ -3,14 +3,20 @@ import type { Database, SqlValue, Statements } from '@/platform/database/types';
 type Row = Record<string, SqlValue>;
 type ReadRows = (positions: readonly number[]) => Promise<Row[]>;
 
-/** What nobody could send again, and whose it is. Table names, with the condition for their rows. */
+/**
+ * Table name to the SQL condition for rows that exist only on this device: no service or machine could send
+ * them again. `meta` tells which account they belong to.
+ */
 const ONLY_HERE: Record<string, string> = {
   meta: "key IN ('accountId', 'syncCacheVersion')",
   session_deletions: 'TRUE',
   sessions: "localCreationState IS NOT NULL OR userState ->> 'readSyncPending'",
 };
 
-/** Tables of one group are of use only together: a position without its rows would hide a gap. */
+/**
+ * Tables that are of use only together. If the rows before a stored position were missing, nobody would
+ * fetch them again.
+ */
 const GROUPS = [
   ['meta', 'session_deletions', 'sessions', 'machines', 'projects'],
   ['personal_session_published_index'],
@@ -24,12 +30,15 @@ const GROUPS = [
   ['agent_workspaces', 'agent_private_configs', 'agent_session_links'],
 ];
 
-/** Each row is right by itself. Files of an early version have some of these tables alone. */
+/**
+ * These tables keep their rows when others of their group are missing, as in files of an early version:
+ * each row is right by itself.
+ */
 const STANDING_ALONE = ['session_deletions', 'sessions', 'machines', 'projects'];
 
 /**
- * For a file that has lost some of its tables, before these are made anew and pass for complete. What is
- * left of their groups is emptied, so that the service and the machines are asked for all of it again.
+ * Runs before missing tables are created anew, since the new, empty tables would pass for complete. Empties
+ * the other tables of their groups, so that the service and the machines are asked for all records again.
  */
 export async function emptyBrokenGroups(
   database: Statements,
@@ -67,10 +76,10 @@ async function copyTable(
        WHERE rowid IN (SELECT value FROM json_each(?)) AND (${condition})`,
       [JSON.stringify(positions)],
     );
-  // An index has the positions too, so they are known even where a row is lost.
+  // SQLite can read the positions from an index, also those of damaged rows.
   const found = await from.all<{ position: number }>(`SELECT rowid AS position FROM ${table}`);
   const positions = found.map(({ position }) => position);
-  // What a file says about itself stands; of other records this one is the newer.
+  // `meta` describes the target itself and stays. Other records are newer in the source.
   const conflict = table === 'meta' ? 'IGNORE' : 'REPLACE';
   for (let start = 0; start < positions.length; start += PAGE) {
     const rows = await take(read, positions.slice(start, start + PAGE));
@@ -82,7 +91,7 @@ async function copyTable(
   }
 }
 
-/** Row by row where a page can't be read, so that one lost row costs no other. */
+/** Reads a page of rows. If that fails, reads each row by itself, so that only damaged rows are lost. */
 async function takeWhatIsLeft(read: ReadRows, positions: readonly number[]): Promise<Row[]> {
   try {
     return await read(positions);
@@ -96,7 +105,7 @@ async function takeWhatIsLeft(read: ReadRows, positions: readonly number[]): Pro
 const leaveBehind = (what: string) => (error: unknown) =>
   console.warn(`[db] ${what} could not be copied`, error);
 
-/** For a database that the service will fill. */
+/** For a database that gets all other records from the service. */
 export async function copyWhatIsOnlyHere(from: Database, to: Database): Promise<void> {
   for (const [table, condition] of Object.entries(ONLY_HERE)) {
     await to
@@ -105,7 +114,7 @@ export async function copyWhatIsOnlyHere(from: Database, to: Database): Promise<
   }
 }
 
-/** For a database that goes on in place of another. */
+/** For a database that replaces `from`. */
 export async function copyEverything(from: Database, to: Database): Promise<void> {
   for (const tables of GROUPS) {
     await to

@@ -14,7 +14,7 @@ export interface Schema {
   /** "table (columns)" */
   indexes: Readonly<Record<string, string>>;
   uniqueIndexes?: Readonly<Record<string, string>>;
-  /** What earlier versions have left. */
+  /** Tables and indexes of earlier versions, to be dropped. */
   retired?: Readonly<Record<string, 'TABLE' | 'INDEX'>>;
 }
 
@@ -23,7 +23,7 @@ const createTable = (name: string, { columns, keys = [] }: Table): string => {
   return `CREATE TABLE ${name} (${[...definitions, ...keys].join(', ')});`;
 };
 
-/** All that the file has; the columns are an empty list for what is no table. */
+/** All tables and indexes of the file, with the columns of the tables. */
 export const SELECT_PARTS = `
   SELECT name, (SELECT json_group_array(name) FROM pragma_table_info(part.name)) AS columns
   FROM sqlite_master AS part`;
@@ -58,13 +58,13 @@ async function addMissing(
 
   if (tables.length > 0) await database.exec(tables.join('\n'));
   for (const column of columns) await database.exec(column).catch(() => {});
-  // Indexes come last: an older file has only now gained some of their columns.
+  // Indexes come last, because some of their columns may have been added just now.
   if (indexes.length > 0) await database.exec(indexes.join('\n'));
 }
 
 /**
- * Brings a file of any earlier version, or an empty one, up to date. There is no version number: the
- * file is asked once for all that it has, and gains what it lacks, a column with its default.
+ * Brings a file of any earlier version, or an empty one, up to date. There is no version number: one query
+ * tells which tables, columns and indexes the file has, and the missing ones are created.
  */
 export async function completeSchema(
   database: Statements,

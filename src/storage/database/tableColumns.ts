@@ -3,7 +3,7 @@ import type { SqlValue } from '@/platform/database/types';
 /** Column name to its SQL definition, in the order in which rows are written. */
 export type TableColumns = Readonly<Record<string, string>>;
 
-/** The columns of one JSON array inside a `json_each` over rows. */
+/** Reads the columns of a row in a `json_each` over rows, each of which is a JSON array. */
 export const selectJsonRow = (columns: TableColumns): string =>
   Object.keys(columns)
     .map((_, index) => `value ->> ${index}`)
@@ -15,6 +15,6 @@ const rowsAsText = (rows: readonly unknown[]): string =>
     .sort()
     .join();
 
-/** Whether a query has found just these rows, in any order. Most lists bring nothing new. */
+/** Whether both have the same rows, in any order. Most lists bring nothing new and need no write. */
 export const areSameRows = (found: readonly object[], rows: readonly SqlValue[][]): boolean =>
   rowsAsText(found.map(Object.values)) === rowsAsText(rows);

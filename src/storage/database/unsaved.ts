@@ -11,7 +11,7 @@ interface Unsaved {
 
 const RETRY = { baseMs: 500, maxMs: 30_000 };
 
-/** Whether the disk takes nothing more: something waits for it that only the memory has. */
+/** `cannotSave`: the disk is full or fails, and some changes are only in memory. */
 export const savingTrouble = createStore<{ cannotSave: boolean }>()(() => ({ cannotSave: false }));
 
 const waiting = new Map<string, Unsaved>();
@@ -19,7 +19,7 @@ let failures = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let unsubscribe: (() => void) | undefined;
 
-/** `save` is tried now and then, and whenever the app comes to the front, until it succeeds. */
+/** Repeats `save` after growing pauses, and whenever the app comes to the front, until it succeeds. */
 export function noteUnsaved(what: string, error: unknown, save: () => Promise<unknown>): void {
   waiting.set(what, { save, isForLackOfDisk: isDiskFailure(error) });
   unsubscribe ??= subscribeAppActivity((activity) => activity === 'active' && void saveAll());

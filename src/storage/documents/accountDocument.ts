@@ -1,7 +1,7 @@
 import { isRecord } from '@/model/value/isRecord';
 import { persistentMap } from '@/storage/documents/persistentMap';
 
-/** The kinds of writing that nobody else has yet. `unsentWriting.ts` loads and clears each of them. */
+/** Documents with text that exists only on this device. `unsentWriting.ts` loads and clears them all. */
 export type UnsentKey =
   | 'vantorel:agentDrafts:v1'
   | 'vantorel:chatDrafts:v2'
@@ -12,7 +12,7 @@ export type UnsentKey =
 /** Account id to conversation id to value. Never changed in place; empty accounts are left out. */
 export type AccountDocument<Value> = Readonly<Record<string, Readonly<Record<string, Value>>>>;
 
-/** `parseValue` gives null for what cannot be used. */
+/** `parseValue` returns null for a stored value that cannot be used. */
 export function accountDocument<Value>(
   key: UnsentKey,
   parseValue: (value: unknown) => Value | null,

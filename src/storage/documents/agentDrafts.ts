@@ -7,10 +7,10 @@ export interface AgentWords {
   systemPrompt: string;
 }
 
-/** What somebody has written into the form of an agent and not saved. */
+/** Texts that the user has typed into the form of an agent and not saved. */
 export interface AgentDraft {
   words: AgentWords;
-  /** The words that the form would have without it. */
+  /** The texts that the form shows without this draft. */
   unedited: AgentWords;
 }
 
@@ -27,7 +27,7 @@ export const hydrateAgentDraftStorage = drafts.hydrate;
 export const clearAllAgentDrafts = drafts.clear;
 export const clearAgentDraftAccount = drafts.clearAccount;
 
-/** The draft of one agent; without an id, of the one that is being made. */
+/** The draft of one agent. Without an id, the draft of a new agent. */
 export function agentDraftOf(accountId: string, agentId = 'new') {
   return {
     get: (): AgentDraft | undefined => drafts.get()[accountId]?.[agentId],

@@ -11,28 +11,30 @@ import {
   type StoredAttachment,
 } from '@/storage/documents/storedAttachment';
 
-/** What stands in a composer. */
+/** The text and the files in a composer. */
 export interface ComposedDraft {
   text: string;
   attachments: StoredAttachment[];
 }
 
 /**
- * What the user has typed into a session's composer and not sent. A text that moves between here and
- * the outbound cache is for a moment in both or in neither document: the ids tell which, should the
- * app die just then.
+ * What the user has typed into a session's composer and not sent.
+ *
+ * A sent text moves from here to the outbound cache, and a refused one moves back. These are two documents
+ * on disk, written one after the other. If the app ends between the two writes, the documents do not fit
+ * together, and a text could be lost or doubled. `becomes`, `leaving` and `returned` prevent that.
  */
 export interface ChatDraft extends ComposedDraft {
-  /** The id of the message that it will be. */
+  /** The id that the message will have when this draft is sent. */
   becomes?: string;
-  /** Messages that have been entered, and may not be in the stored outbound cache yet. */
+  /** Sent messages that the outbound cache on disk may not have yet. */
   leaving?: (ComposedDraft & { id: string })[];
-  /** Messages that came back, and may still be in the stored outbound cache. */
+  /** Messages that came back into this draft, and that the outbound cache on disk may still have. */
   returned?: string[];
   place?: ChatPlace;
-  /** What its session was made from, while that has no conversation yet. */
+  /** What the user chose for a new session. Kept until the session has a conversation. */
   origin?: SessionLaunchPayload;
-  /** Its session has been deleted. It goes to the next session of its place. */
+  /** The draft's session was deleted. The next session of the same `place` takes the draft over. */
   isOrphan?: true;
 }
 

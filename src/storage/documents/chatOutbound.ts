@@ -39,14 +39,14 @@ export interface OutboundChatMessage {
   lastAttemptAt: string;
   queueMessageId?: string;
   attachments?: StoredAttachment[];
-  /** What its session was made from, if that had no conversation yet when the message was written. */
+  /** What the user chose for a new session, if it had no conversation yet when the message was written. */
   origin?: SessionLaunchPayload;
   place?: ChatPlace;
-  /** A request for it has left, and was not turned away. */
+  /** A request with the message was sent, and the machine has not refused it. */
   mayHaveArrived?: true;
-  /** Deleted by the person, when the machine might have it already. */
+  /** The user has deleted the message, but the machine might have it already. */
   withdrawn?: true;
-  /** Some of its files are still going up. They do not outlive the app. */
+  /** Some files of the message are still uploading. These uploads end with the app. */
   awaitsFiles?: true;
 }
 
@@ -61,7 +61,7 @@ type Delivery = Pick<
   'clientMessageId' | 'messageId' | 'deliveryState' | 'bodyRevision' | 'lastAttemptAt'
 >;
 type OutboundChatMessagePatch = Partial<Delivery>;
-/** Delivery fields of the message itself are not looked at. */
+/** Delivery fields come from the patch, never from the message. */
 export type OutboundChatMessageInput = Pick<
   ChatMessage,
   'id' | 'role' | 'ts' | 'content' | 'status' | 'queueMessageId' | 'attachments'
@@ -69,7 +69,10 @@ export type OutboundChatMessageInput = Pick<
   Pick<OutboundChatMessage, 'origin' | 'place'> &
   Marks;
 
-/** For a message that its machine has, and whose replica never came. Any other exists only here. */
+/**
+ * A message that its machine has is dropped after this time, even if the replica never got it. Any other
+ * message exists only here and is kept.
+ */
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
 
 function deliveryStateOf(status: OutboundStatus): OutboundDeliveryState {
@@ -123,7 +126,7 @@ const outbound = accountDocument<readonly OutboundChatMessage[]>(
   },
 );
 
-/** Late answers for these sessions bring nothing back. */
+/** Nothing is saved for these sessions, since a late answer could bring a deleted message back. */
 const deletedSessions = new Set<string>();
 
 const messagesOf = (document: OutboundDocument, accountId: string, sessionId: string) =>
@@ -171,7 +174,7 @@ export function getLatestSendingChatOutboundPreview(accountId: string, sessionId
   return onItsWay?.content.trim() ?? '';
 }
 
-/** What the patch does not tell stays as stored. */
+/** Fields that the patch leaves out keep their stored values. */
 export function saveChatOutboundMessage(
   accountId: string,
   sessionId: string,

@@ -1,11 +1,11 @@
 import * as read from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
 
-/** Where an agent works for a person, whichever session it has there at the time. */
+/** An agent's place in a room. It stays the same when the agent gets a new session there. */
 export interface ChatPlace {
   roomId: string;
   agentIdentityId: string;
-  /** Known as soon as the session is. */
+  /** Unknown until the agent's session there is known. */
   machineId?: string;
 }
 

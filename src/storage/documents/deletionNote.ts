@@ -2,7 +2,7 @@ import * as read from '@/model/read/fields';
 import { getItem, removeItem, setItem } from '@/platform/keyValue';
 import { fromJson } from '@/storage/database/fromJson';
 
-/** An account that this device has asked the service to delete, as long as the outcome is open. */
+/** The service was asked to delete this account, and it is not known whether it has done so. */
 interface DeletionNote {
   accountId: string;
   askedAt: number;
@@ -27,7 +27,7 @@ export async function noteDeletion(accountId: string): Promise<void> {
   await setItem(KEY, JSON.stringify(note)).catch(() => {});
 }
 
-/** For the start of the app, which may have been closed before the outcome was known. */
+/** Runs at the start of the app, which may have been closed before the outcome was known. */
 export async function restoreDeletionNote(): Promise<void> {
   const text = await getItem(KEY).catch(() => null);
   note ??= readNote(fromJson(text));
@@ -39,7 +39,10 @@ export function forgetDeletion(accountId: string): void {
   removeItem(KEY).catch(() => {});
 }
 
-/** The service has carried out a request of this account, so the account was not deleted. */
+/**
+ * Called when the service has carried out a request of this account. After `LONGEST_DELETION_MS` that
+ * proves that the account was not deleted.
+ */
 export function noteAccountExists(accountId: string): void {
   if (note && Date.now() - note.askedAt > LONGEST_DELETION_MS) forgetDeletion(accountId);
 }

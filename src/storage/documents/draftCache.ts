@@ -7,7 +7,7 @@ import {
   withoutEntry,
 } from '@/storage/documents/accountDocument';
 
-/** What each account has typed into its conversations of one kind, under one key. */
+/** The drafts of all accounts, for sessions or for rooms, in one document. */
 export function draftCache<Draft extends { text: string; attachments: readonly unknown[] }>(
   key: UnsentKey,
   parseFields: (fields: Record<string, unknown>) => Draft,
@@ -30,7 +30,7 @@ export function draftCache<Draft extends { text: string; attachments: readonly u
     /** A copy, which the caller may change. */
     get: (accountId: string, id: string): Draft | null => parseDraft(drafts.get()[accountId]?.[id]),
 
-    /** Each with its id. */
+    /** Pairs of conversation id and draft. */
     all: (accountId: string) => Object.entries(drafts.get()[accountId] ?? {}),
 
     /** An empty draft is removed. */

@@ -5,13 +5,13 @@ import { accountDocument, withEntry, withoutEntry } from '@/storage/documents/ac
 export interface FileDraft {
   path: string;
   name: string;
-  /** The whole of it, as it is to be written. */
+  /** The whole new text of the file. */
   text: string;
   /** SHA-256 of the file as it was before. */
   origin: string;
 }
 
-/** Those of one machine, the one that was changed last at the end. */
+/** The drafts of one machine. The one that was changed last is at the end. */
 export interface FileDrafts {
   all(): readonly FileDraft[];
   save(draft: FileDraft): void;

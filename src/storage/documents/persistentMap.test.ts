@@ -60,7 +60,7 @@ test.each(['[1]', 'no json', '"text"', ''])('%j counts as an empty document', as
   expect(map.get()).toEqual({});
 });
 
-test('the stored document ends as the latest one, whichever write failed before', async () => {
+test('the latest document is stored, also after a failed write', async () => {
   const map = createMap();
   const listener = vi.fn();
   map.subscribe(listener);
@@ -71,11 +71,11 @@ test('the stored document ends as the latest one, whichever write failed before'
   map.update((counts) => counts);
   await map.flush();
   expect(await stored()).toEqual({ a: 1, b: 5 });
-  // Seven changes and the end of the first reading.
+  // One call for each of the seven changes, and one when the stored document was read.
   expect(listener).toHaveBeenCalledTimes(8);
 });
 
-test('what the disk refuses is held, told, and written once it can be', async () => {
+test('a change that the disk refuses stays in memory, is reported, and is written later', async () => {
   vi.useFakeTimers();
   const map = createMap();
   await map.hydrate();
@@ -88,7 +88,7 @@ test('what the disk refuses is held, told, and written once it can be', async ()
   expect([await stored(), savingTrouble.getState()]).toEqual([{ typed: 1 }, { cannotSave: false }]);
 });
 
-test('clearing empties what is stored, read or not', async () => {
+test('clearing empties the stored document, also before it was read', async () => {
   await keyValue.setItem(KEY, '{"old":1}');
   const map = createMap();
   const hydration = map.hydrate();

@@ -6,7 +6,10 @@ import { isRecord } from '@/model/value/isRecord';
 import { getItem, setItem } from '@/platform/keyValue';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
-/** Gives the same document when it changes nothing. It may run again, over what was stored. */
+/**
+ * Returns the same document when it changes nothing. A change that is made before the stored document was
+ * read runs again on the stored one.
+ */
 type DocumentChange<Document> = (document: Document) => Document;
 
 interface PersistentMap<Document> {
@@ -38,12 +41,12 @@ function readObject(text: string | null): Record<string, unknown> {
 /**
  * A small JSON document that is read once, kept in memory and written whole after each change.
  *
- * Nothing is written over a document that could not be read: until a read has succeeded, changes
- * are kept, and then applied to what was stored.
+ * A stored document that could not be read is never overwritten. Until it has been read, changes are
+ * collected in memory; then they are applied to it.
  */
 export function persistentMap<Document extends object>(options: {
   key: string;
-  /** Makes a document of whatever object was stored; an empty object gives the empty document. */
+  /** Makes a document of any stored object. An empty object gives the empty document. */
   parse: (stored: Record<string, unknown>) => Document;
 }): PersistentMap<Document> {
   const { key, parse } = options;
@@ -77,7 +80,7 @@ export function persistentMap<Document extends object>(options: {
     }
   };
 
-  /** One write after the other; whatever changes before a write has begun goes with it. */
+  /** Writes run one after the other. All changes made before a write begins are written by it. */
   function persist(): Promise<void> {
     if (!writeIsWaiting) {
       writeIsWaiting = true;
@@ -95,7 +98,8 @@ export function persistentMap<Document extends object>(options: {
         await delay(backoff(failures, READ_RETRY));
       }
     }
-    // The app starts without it. A phone that was locked, for one, will give it later.
+    // The app starts without the stored document and reads it later. A locked phone refuses the read,
+    // for example.
     setTimeout(() => void hydrate(), READ_AGAIN_MS);
   });
 

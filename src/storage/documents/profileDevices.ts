@@ -19,7 +19,7 @@ export const useProfileDevicesStore = create<ProfileDevicesState>()(() => EMPTY)
 
 const storageKey = (userId: string) => `vantorel_profile_devices:${userId}`;
 
-/** Shows the list of the last time until the service has answered. */
+/** Shows the cached list until the service has answered. */
 export async function hydrateProfileDevices(userId: string | null | undefined): Promise<void> {
   if (!userId) return;
   const held = useProfileDevicesStore.getState();
@@ -28,7 +28,7 @@ export async function hydrateProfileDevices(userId: string | null | undefined): 
 
   const cached = await readCache(userId);
   const now = useProfileDevicesStore.getState();
-  // The service may have been faster, or the account another one by now.
+  // Meanwhile the service may have answered, or another account may have signed in.
   if (now.userId !== userId || now.loaded) return;
   useProfileDevicesStore.setState({ devices: cached ?? [], loaded: cached !== null });
 }

@@ -26,7 +26,7 @@ function parsePreference(value: unknown): ReasoningEffortPreference | null {
   return { agentType, modelId, effort, savedAt: known ? savedAt : Date.now() };
 }
 
-/** The newest first; of two for one model the newer stays. */
+/** Sorted from newest to oldest, with only the newest choice for each model. */
 function prune(preferences: readonly ReasoningEffortPreference[]): Preferences {
   const oldest = Date.now() - MAX_AGE_MS;
   const kept = new Map<string, ReasoningEffortPreference>();

@@ -19,26 +19,29 @@ interface Contents {
   mentionMembershipIds: string[];
 }
 
-/** What a request has left with, and may have arrived. */
+/**
+ * The contents of a request that was sent without an answer. If the message has reached the room, it can be
+ * recognised there by them.
+ */
 export interface RoomMessageTrace {
   text: string;
   attachmentIds: string[];
-  /** The newest message of the room that was known at that time. */
+  /** The newest message of the room that was known when the request was sent. */
   after: RoomSequence;
-  /** That time, by the clock of this device. */
+  /** When the request was sent, by the clock of this device. */
   at: number;
 }
 
-/** A message that was entered and has not arrived as far as anybody knows. */
+/** A message that the user has sent, and that is not known to have reached the room. */
 export interface EnteredRoomDraft extends Contents {
-  /** By which the service knows a repeat. */
+  /** By this id the service recognises a repeated request. */
   clientMessageId: string;
   trace?: RoomMessageTrace;
 }
 
 /** What the user has written in a room and the service does not have. */
 export interface RoomDraft extends Contents {
-  /** The messages as which its first lines were entered. */
+  /** The first lines of `text` are these messages, which the user has sent already. */
   entered?: EnteredRoomDraft[];
 }
 
@@ -77,7 +80,7 @@ function parseEntered(value: unknown): EnteredRoomDraft | null {
 }
 
 const drafts = draftCache<RoomDraft>('vantorel:roomDrafts:v1', (fields) => {
-  // A draft with an id of its own was entered whole.
+  // Earlier versions stored one sent message as the draft itself.
   const entered = parseList(fields.entered ?? [fields], parseEntered);
   return { ...parseContents(fields), ...(entered.length > 0 && { entered }) };
 });
@@ -93,7 +96,7 @@ export const clearAllRoomDrafts = drafts.clear;
 export const saveRoomDraft: (accountId: string, roomId: string, draft: RoomDraft) => void =
   drafts.save;
 
-/** The row of the room that is open suppresses it. */
+/** `suppress`: the room is open, so its row in the list shows no draft. */
 export function getRoomDraftPreview(accountId: string, roomId: string, suppress = false): string {
   const draft = drafts.get(accountId, roomId);
   if (suppress || !draft) return '';
@@ -104,5 +107,5 @@ export function getRoomDraftPreview(accountId: string, roomId: string, suppress 
 /** Settles when all that was saved so far is on disk; fails when it could not be written. */
 export const roomDraftsWritten = drafts.flush;
 
-/** Nobody waits for a draft to be stored. */
+/** Does nothing: every saved draft is written at once. `roomDraftsWritten` tells when that is done. */
 export async function flushRoomDraftStorage(): Promise<void> {}

@@ -1,6 +1,6 @@
 import { setItem } from '@/platform/keyValue';
 
-/** The first message on the screen. Unlike an offset it means the same in a page drawn afresh. */
+/** The first message on the screen. It can be found again when the page is redrawn with other heights. */
 export interface ReadingPlace {
   messageId: string;
   /** How far the message begins below the top of the screen; negative when above. */
@@ -16,7 +16,7 @@ export interface ChatScrollPosition {
   savedAt: number;
 }
 
-/** The phone keeps none: a conversation always opens at its end. Earlier versions did keep some. */
+/** Removes the positions that earlier versions have stored. A conversation always opens at its end. */
 export async function clearAllChatScrollPositions(): Promise<void> {
   await setItem('vantorel:chatScrollPositions', '{}').catch(() => {});
 }

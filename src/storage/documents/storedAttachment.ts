@@ -1,6 +1,6 @@
 import type { Attachment } from '@/model/message/attachment';
 
-/** What the caches keep of a file that was uploaded to the session's machine: no preview. */
+/** A file that was uploaded to the session's machine, as drafts and messages store it: without preview. */
 export type StoredAttachment = Required<Omit<Attachment, 'previewData'>>;
 
 const KINDS: readonly unknown[] = ['image', 'file', 'folder'];
@@ -17,7 +17,7 @@ export function parseStoredAttachment(value: unknown): StoredAttachment | null {
   return { path, name, mimeType, kind, byteSize, sha256: sha256.toLowerCase() };
 }
 
-/** The usable elements of whatever stands where a list should. */
+/** The elements that `parse` accepts. Empty if the stored value is no list. */
 export const parseList = <Value>(
   value: unknown,
   parse: (element: unknown) => Value | null,

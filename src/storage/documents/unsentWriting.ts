@@ -60,7 +60,8 @@ const KINDS: Record<UnsentKey, UnsentKind> = {
 };
 
 /**
- * What people have written and nobody else has. It is loaded before the first screen, stays when a
- * sign-in expires or somebody else signs in, and goes when its writer signs out.
+ * Drafts and unsent messages, which exist only on this device. They are loaded before the first screen.
+ * They stay when a sign-in expires or another account signs in, and are deleted when their own account
+ * signs out.
  */
 export const UNSENT_WRITING: readonly UnsentKind[] = Object.values(KINDS);

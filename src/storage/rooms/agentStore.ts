@@ -13,7 +13,7 @@ import { readStoredMember, type StoredRoomMember } from '@/storage/rooms/roomMem
 
 const AGENT_TABLES = ['agent_workspaces', 'agent_private_configs', 'agent_session_links'];
 
-/** The agent without what is stored apart from it. */
+/** The agent without the fields that have tables of their own. */
 const agentIdentityPayload = (agent: Agent): Agent => ({
   ...normalizeAgentWorkspacePermissionPolicy(agent),
   systemPrompt: '',
@@ -146,7 +146,7 @@ export function createAgentStore(opener: () => Promise<Database>) {
       return (row && agentFromRow(row)) ?? null;
     },
 
-    /** A list from which a record was dropped removes no agent. */
+    /** Removes the agents that the list lacks, unless the list has lost an unreadable record. */
     async replaceAgents(accountId: string, agents: Readonly<ReadList<Agent>>): Promise<void> {
       if (await areStored(accountId, agents)) return;
       await change(async (statements) => {
@@ -166,7 +166,7 @@ export function createAgentStore(opener: () => Promise<Database>) {
       );
     },
 
-    /** After a machine was removed: its agents are offline, and its sessions are in no room. */
+    /** Called after a machine was removed: its agents go offline, its sessions leave agents and rooms. */
     async markMachineAgentsUnavailable(accountId: string, machineId: string): Promise<void> {
       await change(async (statements) => {
         const agents = readPayloads(

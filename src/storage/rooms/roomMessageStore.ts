@@ -2,7 +2,7 @@ import { readRoomMessage, readRoomSyncState } from '@/model/read/readRoom';
 import type { RoomMessage, RoomSequence, RoomSummary, RoomSyncState } from '@/model/room/room';
 import { isBelowFloor } from '@/model/room/roomFloor';
 import type { Database, Statements } from '@/platform/database/types';
-import { writeNote } from '@/storage/database/database';
+import { writePosition } from '@/storage/database/database';
 import { fromJson } from '@/storage/database/fromJson';
 import { createWriter, readPayloads } from '@/storage/database/payloadTables';
 import {
@@ -16,7 +16,7 @@ import {
 export interface RoomMessageWindow {
   before?: RoomSequence;
   after?: RoomSequence;
-  /** Takes the newest ones within the bounds. */
+  /** The newest messages within the bounds are read. */
   limit?: number;
 }
 
@@ -28,7 +28,7 @@ export interface RoomProgress {
 /** Sorts after every `sequenceKey`. */
 const ABOVE_EVERY_KEY = ':';
 
-/** What was on its way while the history was deleted does not bring any of it back. */
+/** Leaves out messages of a deleted history, which may still have been on their way. */
 function messagesStatement(
   accountId: string,
   roomId: string,
@@ -108,9 +108,8 @@ export function createRoomMessageStore(opener: () => Promise<Database>) {
     },
 
     /**
-     * Stores messages, and in the same transaction what they change in their room's summary and
-     * window, so that the window never stands for rows that are gone. A room that is not stored
-     * takes nothing.
+     * Stores messages, and in the same transaction the room's changed summary and window. So the
+     * window never covers messages that are not stored. Does nothing if the room itself is not stored.
      */
     async saveRoomProgress(
       accountId: string,
@@ -163,9 +162,9 @@ export function createRoomMessageStore(opener: () => Promise<Database>) {
       return readWindow(await opener(), accountId, roomId);
     },
 
-    /** `isTrue` comes from `watchForLoss`: no window is written for messages that are lost. */
-    async putRoomSyncState(state: RoomSyncState, isTrue = () => true): Promise<void> {
-      await writeNote(await opener(), isTrue, ...windowStatement(state));
+    /** `isIntact` comes from `watchForLoss`: if messages of the window are lost, it is not written. */
+    async putRoomSyncState(state: RoomSyncState, isIntact = () => true): Promise<void> {
+      await writePosition(await opener(), isIntact, ...windowStatement(state));
     },
   };
 }

@@ -8,7 +8,7 @@ import { readPayloads } from '@/storage/database/payloadTables';
 
 export type Statement = [sql: string, parameters: SqlValue[]];
 
-/** Decimal texts of one length sort as the numbers do, however long those are. */
+/** Pads the sequence with zeros, since texts of the same length sort like their numbers. */
 export const sequenceKey = (sequence: RoomSequence): string => sequence.padStart(40, '0');
 
 export async function readSummaries(
@@ -26,7 +26,7 @@ export async function readSummaries(
   );
 }
 
-/** Removes what lies below the floor. */
+/** Deletes the messages before the floor, the sequence with which the user's history of the room begins. */
 export const floorStatement = (
   accountId: string,
   roomId: string,
@@ -37,8 +37,9 @@ export const floorStatement = (
 ];
 
 /**
- * Takes the rooms over. What only a room's own request tells is kept where the new entry does not
- * bring it. No message stays below the floor that a summary names.
+ * Merges the rooms into the stored ones. Only the request for a single room brings `roomDetail` and
+ * `membershipId`, so an entry of a list keeps the stored ones. Messages below a room's new history floor
+ * are deleted.
  */
 export async function writeSummaries(
   statements: Statements,

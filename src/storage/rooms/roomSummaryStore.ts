@@ -7,7 +7,7 @@ import { readSummaries, writeSummaries } from '@/storage/rooms/roomRows';
 
 const ROOM_TABLES = ['room_summaries', 'room_messages', 'room_members', 'room_sync_state'];
 
-/** The rooms as the lists show them. A room that goes takes along all that is stored of it. */
+/** The rooms as the lists show them. A removed room loses its messages, members and window too. */
 export function createRoomSummaryStore(opener: () => Promise<Database>) {
   const { write, change } = createWriter(opener);
 
@@ -22,7 +22,7 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
       );
     },
 
-    /** Any other room goes with its conversation, unless it is spared or was never listed. */
+    /** Removes every other room, except the `spared` ones and those that no list shows (`isVisited`). */
     async replaceRoomSummaries(
       accountId: string,
       rooms: readonly RoomSummary[],
@@ -47,8 +47,8 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
     },
 
     /**
-     * Reads, changes and writes in one transaction, so that no write of somebody else is lost in
-     * between. Null leaves the room as it is. Gives whether the room is stored at all.
+     * Reads, changes and writes in one transaction, so that no other write is lost in between. When
+     * `changeRoom` returns null, the room stays as it is. Returns whether the room is stored at all.
      */
     async changeRoomSummary(
       accountId: string,
@@ -63,7 +63,7 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
       });
     },
 
-    /** Nothing of the former record survives: the caller passes a complete one. */
+    /** Replaces the whole record, so the caller passes a complete one. */
     async upsertRoomSummary(accountId: string, room: RoomSummary): Promise<void> {
       await write(
         `INSERT OR REPLACE INTO room_summaries (accountId, roomId, updatedAt, payload)

@@ -40,7 +40,10 @@ export function statusToColumns(status: MachineStatus): Record<string, SqlValue>
   return Object.fromEntries(changed.map((column) => [column, toColumn(told[column])]));
 }
 
-/** A column holds a text or a number as it is, a list as JSON and a flag as a number: its reader knows. */
+/**
+ * The reverse of `toColumn`. A value in a column may be a plain one, JSON or a flag. Each of these forms is
+ * offered to the field's reader, and the first that the reader accepts counts.
+ */
 const statusFromRow = (row: MachineRow) =>
   Object.fromEntries(
     statusColumns.map((column) => {
@@ -50,7 +53,7 @@ const statusFromRow = (row: MachineRow) =>
     }),
   );
 
-/** A machine that speaks another protocol or epoch reads back as one that does not tell. */
+/** A sync protocol or epoch that this app does not know reads as absent. */
 export const machineFromRow = (row: MachineRow): Machine | undefined =>
   readMachine({
     ...row,

@@ -7,7 +7,7 @@ import { sessionColumns } from '@/storage/sessions/sessionIndexSchema';
 import { sessionSyncTargets } from '@/storage/sessions/sessionQueries';
 import { findSessions, missingSessionValue, sessionToRow } from '@/storage/sessions/sessionRow';
 
-/** A session that was internal once stays so, whatever is written later. */
+/** A session that was stored as internal once stays internal. */
 const UPSERT_SESSIONS = `
   INSERT INTO sessions (${Object.keys(sessionColumns).join(', ')})
   SELECT ${selectJsonRow(sessionColumns)} FROM json_each(?) WHERE TRUE
@@ -26,7 +26,7 @@ const START_SYNC_CURSOR = `
 
 const LISTED_IDS = 'IN (SELECT value FROM json_each(?))';
 
-/** Replaces whole rows, and shows in the lists those whose conversation is here. */
+/** Replaces whole rows. Lists then show the sessions whose conversation is stored. */
 export async function writeSessions(
   statements: Statements,
   sessions: readonly Session[],
@@ -45,17 +45,20 @@ export async function writeSessions(
   );
 }
 
-/** An unknown storage mode reads as absent and is written as the known one, so rows can't tell. */
+/**
+ * Whether writing `next` would change nothing. The storage mode is compared by itself: an unknown one reads
+ * as absent, but is written like the known one, so the two rows look the same.
+ */
 const isStoredAlike = (held: Session | undefined, next: Session): boolean =>
   !!held &&
   held.bodyStorageMode === next.bodyStorageMode &&
   JSON.stringify(sessionToRow(held)) === JSON.stringify(sessionToRow(next));
 
-/** Changes of the session index that belong together and are therefore one transaction each. */
+/** Changes of the session index that touch several tables, each in one transaction. */
 export const createSessionChanges = (opener: () => Promise<Database>) => ({
   /**
-   * Reads, changes and writes the records, so that no write of somebody else is lost in between.
-   * Sessions whose deletion is confirmed are left out. Gives the records that are stored anew.
+   * Reads, changes and writes the records in one transaction, so that no other write is lost in between.
+   * Leaves out sessions whose deletion is confirmed. Returns the records that have changed.
    */
   async changeSessions(
     ids: readonly string[],
@@ -81,9 +84,11 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
   },
 
   /**
-   * The sessions leave the index for good. Their conversations stay until somebody drops them.
-   * Gives the ids of those of which something may be left to drop: also of one that was confirmed
-   * before, since the app may have ended right then, and of one that only a stream has told of.
+   * Removes the sessions from the index for good. Their conversations stay, and the caller removes them.
+   *
+   * Returns the ids of the sessions that may still have a conversation. Among them are sessions whose
+   * deletion was confirmed before, since the app may have ended before it removed the conversation, and
+   * sessions that the index never had but a machine's stream has brought.
    */
   async confirmSessionDeletions(
     deletions: readonly { sessionId: string; deletedAt?: string | null }[],
@@ -111,7 +116,7 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
     });
   },
 
-  /** Shows the sessions again, but for those whose deletion was confirmed meanwhile. */
+  /** Shows the sessions again, except those whose deletion was confirmed meanwhile. */
   async withdrawSessionDeletions(ids: readonly string[]): Promise<void> {
     await withWriteTransaction(await opener(), (statements) =>
       statements.run(
@@ -121,7 +126,7 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
     );
   },
 
-  /** Forgets the records without a trace: the sessions may come back. */
+  /** Removes the records without noting a deletion, so that the sessions may come back. */
   async removeSessions(ids: readonly string[]): Promise<void> {
     if (ids.length === 0) return;
     await withWriteTransaction(await opener(), (statements) => removeRows(statements, ids));

@@ -73,7 +73,7 @@ const listed = async () => (await db.getSessions()).map(({ id }) => id);
 beforeEach(() => db.clearAll());
 
 describe('which sessions are shown', () => {
-  test('one of the service once its conversation is here, with the figures of what is here', async () => {
+  test('a session of the service once its conversation is stored, with the counts of the stored part', async () => {
     const index = { bodyRevision: 2, visibleMessageCount: 2, lastMessagePreview: 'two' };
     await db.putSession(session('s', { ...index, indexRevision: 1 }));
     await receiveBody('s', 1);
@@ -89,7 +89,7 @@ describe('which sessions are shown', () => {
     expect(await db.getSession('s')).toMatchObject(newer);
   });
 
-  test('one made here at once, and none that is being deleted', async () => {
+  test('a session made on this phone at once, and none that is being deleted', async () => {
     const figures = { bodyRevision: 5, attentionCount: 5, lastMessagePreview: 'x' };
     await db.putSession(session('draft', { localCreationState: 'draft', ...figures }));
     expect(await db.getSession('draft')).toMatchObject({
@@ -186,7 +186,7 @@ describe('machines and projects', () => {
     expect(await db.getProjects()).toEqual([project('kept')]);
   });
 
-  test('a machine of another protocol reads back as one that does not tell', async () => {
+  test('an unknown sync protocol of a machine reads as absent', async () => {
     const details = { sessionSyncProtocolVersion: 1, sessionSyncDataEpoch: 2 };
     await db.putMachines([machine('m', details)]);
     const [read] = await db.getMachines();

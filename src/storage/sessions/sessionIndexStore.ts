@@ -10,7 +10,7 @@ import {
   eraseRemains,
   withWrite,
   withWriteTransaction,
-  writeNote,
+  writePosition,
 } from '@/storage/database/database';
 import { areSameRows, selectJsonRow } from '@/storage/database/tableColumns';
 import {
@@ -138,8 +138,8 @@ export class MobileSQLiteStore {
   }
 
   /**
-   * Completes what earlier versions, or a copy out of a damaged file, have left. Gives whether more is
-   * listed now.
+   * Completes rows of an earlier version, or rows that were copied out of a damaged file. Returns whether
+   * the lists have more sessions now.
    */
   async repairSessions(): Promise<boolean> {
     return withWriteTransaction(await this.opener(), async (statements) => {
@@ -202,25 +202,25 @@ export class MobileSQLiteStore {
     return this.getNumber('sessionSyncCursor');
   }
 
-  /** `isTrue`: of \`watchForLoss\`, as for the other positions. */
-  async setSessionSyncCursor(cursor: number, isTrue?: () => boolean): Promise<void> {
-    await this.setMeta('sessionSyncCursor', String(cursor), isTrue);
+  /** `isIntact`, here and below, comes from `watchForLoss`: after a loss no position is written. */
+  async setSessionSyncCursor(cursor: number, isIntact?: () => boolean): Promise<void> {
+    await this.setMeta('sessionSyncCursor', String(cursor), isIntact);
   }
 
   async getSessionBackfillComplete(): Promise<boolean> {
     return (await this.getMeta('sessionBackfillComplete')) === '1';
   }
 
-  async setSessionBackfillComplete(done: boolean, isTrue?: () => boolean): Promise<void> {
-    await this.setMeta('sessionBackfillComplete', done ? '1' : '0', isTrue);
+  async setSessionBackfillComplete(done: boolean, isIntact?: () => boolean): Promise<void> {
+    await this.setMeta('sessionBackfillComplete', done ? '1' : '0', isIntact);
   }
 
   async getSessionBackfillCursor(): Promise<number> {
     return this.getNumber('sessionBackfillCursor');
   }
 
-  async setSessionBackfillCursor(cursor: number, isTrue?: () => boolean): Promise<void> {
-    await this.setMeta('sessionBackfillCursor', String(cursor), isTrue);
+  async setSessionBackfillCursor(cursor: number, isIntact?: () => boolean): Promise<void> {
+    await this.setMeta('sessionBackfillCursor', String(cursor), isIntact);
   }
 
   async getSyncCacheVersion(): Promise<string | null> {
@@ -317,7 +317,7 @@ export class MobileSQLiteStore {
     });
   }
 
-  /** Empties every table of the database, and its files. */
+  /** Deletes all rows, and erases their text from the files. */
   async clearAll(): Promise<void> {
     const connection = await this.opener();
     await withWriteTransaction(connection, (statements) =>
@@ -326,14 +326,14 @@ export class MobileSQLiteStore {
     await eraseRemains(connection);
   }
 
-  /** Fails while the disk has not taken everything that was written so far. */
+  /** Fails if the disk does not take everything that was written so far. */
   async save(): Promise<void> {
     await (await this.opener()).save();
   }
 
   /**
-   * Empties the database when it was filled for another account, and notes whose it is now. `erases`:
-   * the files may still have what an earlier emptying has left.
+   * Empties the database if it belongs to another account, and stores the new owner. With `erases`, deleted
+   * text is erased from the files in any case: an earlier deletion may have left some.
    */
   async claimForAccount(accountId: string, { erases = false } = {}): Promise<void> {
     const connection = await this.opener();
@@ -366,8 +366,8 @@ export class MobileSQLiteStore {
     return Number.isFinite(value) ? value : 0;
   }
 
-  private async setMeta(key: MetaKey, value: string, isTrue = () => true): Promise<void> {
+  private async setMeta(key: MetaKey, value: string, isIntact = () => true): Promise<void> {
     const sql = 'INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)';
-    await writeNote(await this.opener(), isTrue, sql, [key, value]);
+    await writePosition(await this.opener(), isIntact, sql, [key, value]);
   }
 }

@@ -11,7 +11,7 @@ const SESSIONS_BEHIND = sessionSyncTargets(`deletedAt IS NULL AND (
   bodyRevision > ${cachedRevision('sessions.id')}
   OR id IN (SELECT key FROM json_each(?) AS mark WHERE value > ${cachedRevision('mark.key')}))`);
 
-/** Internal sessions come along, because they decide which of the others a list shows. */
+/** Includes internal sessions, because they decide which other sessions a list shows. */
 const NOT_PLAINLY_READ = publishedSessions(`(
   sessions.nativeSessionVisibility = 'internal' OR sessions.userState ->> 'manualUnread'
   OR published.attentionCount > 0 AND (
@@ -36,12 +36,15 @@ export function createSessionLookups(opener: () => Promise<Database>) {
     getSessionIdsOfOtherMachines: (machineIds: readonly string[]) =>
       ids('machineId NOT IN (SELECT value FROM json_each(?))', JSON.stringify(machineIds)),
 
-    /** The listed sessions without those that are read to their end: enough to count the unread. */
+    /** The listed sessions without those that are certainly read. This is enough to count unread ones. */
     async getSessionsNotPlainlyRead(): Promise<Session[]> {
       return findSessions(await opener(), NOT_PLAINLY_READ);
     },
 
-    /** Those whose conversation here is older than their record says, or than was `announced`. */
+    /**
+     * The sessions whose stored conversation is behind the revision in their record, or behind the
+     * `announced` revision.
+     */
     async getSessionsBehind(
       accountId: string,
       announced: ReadonlyMap<string, number>,
@@ -50,7 +53,7 @@ export function createSessionLookups(opener: () => Promise<Database>) {
       return findSessions(await opener(), SESSIONS_BEHIND, [accountId, marks, accountId]);
     },
 
-    /** ISO time of the record that has gone unchanged longest; null without any. */
+    /** ISO time; null without sessions. */
     async getOldestSessionUpdate(): Promise<string | null> {
       const row = await (await opener()).get<{ oldest: string | null }>(
         'SELECT min(updatedAt) AS oldest FROM sessions',

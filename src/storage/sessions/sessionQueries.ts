@@ -16,8 +16,8 @@ export const SELECT_PROJECTS = `
   SELECT ${names(projectColumns)} FROM projects ORDER BY lastActivityAt DESC, createdAt DESC`;
 
 /**
- * All sessions as one text, for `findSessions`. Rows and values leave SQLite one call at a time, and for a
- * long list those calls take several times as long as the query.
+ * Returns all sessions as one JSON text, which `findSessions` reads. SQLite hands out each row and value
+ * with a call of its own, and for a long list these calls take several times as long as the query.
  */
 const packed = (source: string, order: string): string => `
   SELECT '[' || group_concat(session) || ']' AS packed FROM (
@@ -25,8 +25,8 @@ const packed = (source: string, order: string): string => `
   )`;
 
 /**
- * When the user last wrote: what the service says, or the newest message in the conversation's own
- * copy, whichever is later.
+ * When the user last wrote: the service's time, or that of the newest user message stored here,
+ * whichever is later.
  */
 const LAST_USER_MESSAGE_AT = `nullif(max(
   coalesce(sessions.lastUserMessageAt, ''),
@@ -54,8 +54,9 @@ function publishedColumn(column: string): string {
 }
 
 /**
- * Sessions as lists may show them: those whose conversation is on the phone, with the figures of
- * what is here and not of what the service announces, and those that were made here.
+ * The sessions that lists show: those whose conversation is on the phone, and those that were made on it.
+ * Preview, counts and times describe the conversation as stored here. The service may have announced newer
+ * ones.
  */
 export const publishedSessions = (condition = 'TRUE'): string =>
   packed(

@@ -17,7 +17,7 @@ const columnNames = Object.keys(sessionColumns) as SessionColumn[];
 
 const toJson = (value: unknown): string | null => (value == null ? null : JSON.stringify(value));
 
-/** The position of the first value that a row cannot do without, -1 when all are there. */
+/** The position of the first required value that is missing; -1 if none is. */
 export const missingSessionValue = (session: Session): number =>
   columnNames.findIndex(
     (column) =>
@@ -107,7 +107,7 @@ function sessionFromRow(values: SqlValue[]): Session | undefined {
   return session;
 }
 
-/** What a query of `sessionQueries.ts` finds. */
+/** Runs a query of `sessionQueries.ts`. */
 export async function findSessions(
   statements: Pick<Statements, 'get'>,
   ...query: Parameters<Statements['get']>

@@ -171,7 +171,7 @@ describe('machines', () => {
     expect(await waiting).toMatchObject({ ok: true });
   });
 
-  test('an answer that an expired token cuts off is asked for again, if that changes nothing', async () => {
+  test('a request whose answer an expired token cuts off is repeated only if it is repeatable', async () => {
     const { phone, control, runtime } = await signedIn();
     control.next('fs.ls', { type: 'hang' });
     control.next('fs.ls', { type: 'hang' });

@@ -2,10 +2,10 @@ import type { engineRuntime } from '@/sync/account/engineRuntime';
 
 export type { MachineRequestOptions } from '@/sync/account/engineRuntime';
 
-/** Whatever screens ask of the account's sessions, projects and machines. */
+/** Everything that screens do with the account's sessions, projects and machines. */
 export type AccountRuntime = typeof engineRuntime;
 
-/** A guest's browser keeps no account: there is no connection to tell of. */
+/** Answers the calls in a guest's browser, which has no account and no connection to machines. */
 const nobody: Partial<AccountRuntime> = {
   forgetAccount: async () => {},
   getConnectivitySnapshot: () => null,
@@ -15,8 +15,8 @@ const nobody: Partial<AccountRuntime> = {
 let server = nobody;
 
 /**
- * Has this process or another one serve the account of this window. To be called before any screen
- * is mounted; whoever serves a window calls `engineRuntime` itself.
+ * Sets who answers the calls of `accountRuntime`: this process, or another one that keeps the account. Must
+ * be called before any screen is mounted. The code that serves a window calls `engineRuntime` directly.
  */
 export function serveAccountBy(runtime: AccountRuntime): void {
   server = runtime;

@@ -3,11 +3,11 @@ import { accountRuntime, type MachineRequestOptions } from '@/sync/account/accou
 import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
 
 export interface AskOptions extends MachineRequestOptions {
-  /** The failure's text where a refusal has none. */
+  /** The error's text if the machine refuses without giving one. */
   refusalText?: string;
 }
 
-/** The payload of a machine's answer, still to be read. Fails when none comes, or a refusal. */
+/** Returns the unchecked payload of the machine's answer. Fails if none comes or the machine refuses. */
 export async function askMachine(
   machineId: string,
   method: AccountMachineRequestMethod,

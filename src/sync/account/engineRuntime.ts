@@ -29,7 +29,7 @@ import {
 } from '@/sync/relay/status/toldConnectivity';
 
 export interface MachineRequestOptions extends MachineWaits {
-  /** False sends the request at once or not at all. */
+  /** False: the request fails at once if the machine is not connected. */
   waitUntilReady?: boolean;
 }
 
@@ -47,10 +47,10 @@ function relay() {
   return current;
 }
 
-/** Another sign-in brings another relay manager, and a hold must end on the one that has it then. */
+/** For each observed machine, the functions that end its observations, also after another sign-in. */
 const observations = new Map<string, (() => void)[]>();
 
-/** Gives whether the session is a draft. If so, `act` has run, and no promotion has ended meanwhile. */
+/** If the session is a draft, runs `act` while it stays one. Returns whether the session is a draft. */
 const whileDraft = (sessionId: string, act?: () => Promise<unknown>): Promise<boolean> =>
   draftTurns.run(sessionId, async () => {
     if ((await db.getSessionSyncTarget(sessionId))?.localCreationState !== 'draft') return false;
@@ -59,8 +59,8 @@ const whileDraft = (sessionId: string, act?: () => Promise<unknown>): Promise<bo
   });
 
 /**
- * Serves the account from this very process: each call goes to the engine and the relay of the
- * current sign-in. The service hears nothing of a draft.
+ * Serves the account in this process: each call goes to the engine and the relay of the current sign-in.
+ * Changes of a draft are only stored here, since the service does not know the session yet.
  */
 export const engineRuntime = {
   async loadProjectSessions(
@@ -95,7 +95,7 @@ export const engineRuntime = {
     const store = () => engine().queueSessionUpdate(sessionId, (held) => ({ ...held, ...change }));
     if (await whileDraft(sessionId, store)) return;
     await sessionAccountClient.updateSession(sessionId, change);
-    // The service has it, and will tell it again.
+    // The service has the change and will send it again, so a failure to store it here is harmless.
     await store().catch(() => {});
   },
 
@@ -123,7 +123,7 @@ export const engineRuntime = {
     await engine().persistProject(project);
   },
 
-  /** For a person who asks for the account's lists again. Fails while one has not come. */
+  /** Runs when the user asks for the account's lists again. Fails if one of them does not come. */
   async reloadLists(): Promise<void> {
     awaitFailedLists(['machines', 'projects', 'sessions', 'rooms']);
     publishRoomSyncRequest('network-restored');
@@ -132,14 +132,14 @@ export const engineRuntime = {
     if (current?.isBehind) throw new Error('The service did not answer.');
   },
 
-  /** Whoever signs out empties what this process has. Another one that keeps the account does so itself. */
+  /** Nothing to do here: the sign-out itself deletes what this process has stored of the account. */
   async forgetAccount(_accountId: string): Promise<void> {},
 
   async reconnect(reason = 'manual'): Promise<void> {
     relay().reconnectNow(reason);
   },
 
-  /** Has the machine's events sent until `unobserveMachine`. False when nobody is signed in. */
+  /** The machine's events come until `unobserveMachine`. False when nobody is signed in. */
   async observeMachine(machineId: string): Promise<boolean> {
     const manager = relay();
     const letGo = holdMachine(machineId, { onState() {} });

@@ -14,7 +14,7 @@ async function readStored(sessionId: string): Promise<Session | undefined> {
   return deletion ? undefined : ((await db.getSessionSyncTarget(sessionId)) ?? undefined);
 }
 
-/** `lookUp` finds a session that is known without the local database, which need not hold it. */
+/** `lookUp` finds sessions that the caller knows although the local database may lack them. */
 export const createSessionPromoter = (lookUp: (sessionId: string) => Session | undefined) =>
   createLocalSessionPromoter({
     read: async (sessionId) => lookUp(sessionId) ?? readStored(sessionId),
@@ -27,5 +27,5 @@ export const createSessionPromoter = (lookUp: (sessionId: string) => Session | u
     accountId: () => useAuthStore.getState().user?.id ?? '',
   });
 
-/** Settles once the session exists at the service: at once, unless it is still a draft. */
+/** Creates the session at the service if it is still a draft. Settles when the session exists there. */
 export const ensureLocalSession = createSessionPromoter(() => undefined);

@@ -24,7 +24,7 @@ test.each([
   );
 });
 
-test('the service is not told what a stored draft lacks, but for the workers’ defaults', () => {
+test('fields that a stored draft lacks are left out of the request, except the workers’ defaults', () => {
   const stored = {
     ...buildLocalSessionDraft(launch, 'ada', 's1'),
     sessionMode: undefined,

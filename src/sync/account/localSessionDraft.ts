@@ -4,7 +4,7 @@ import { readSessionLaunch } from '@/model/read/readSessionLaunch';
 import type { Session, SessionUserState } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 
-/** What the service needs to make a draft a session of its own. */
+/** What the service needs to create the session of a draft. */
 type LocalSessionCreateInput = ReturnType<typeof localSessionCreateInput>;
 
 export interface LocalSessionPromoterDependencies {
@@ -19,12 +19,13 @@ export interface LocalSessionPromoterDependencies {
 }
 
 /**
- * Whoever reads a draft in order to change it does both in the session's turn here. A pin, a deletion
- * and the end of a promotion can then never undo each other.
+ * One queue for each session. Code that reads a draft and then changes it does both in one turn of the
+ * queue. So a pin, a deletion and the end of a promotion (see `createLocalSessionPromoter`) can never undo
+ * each other.
  */
 export const draftTurns = keyedQueue();
 
-/** A session that only this phone knows, so that its chat opens at once and offline. */
+/** Builds a session that exists only on this phone, so that its chat opens at once, also offline. */
 export function buildLocalSessionDraft(
   input: SessionLaunchPayload,
   userId: string,
@@ -54,7 +55,7 @@ export function buildLocalSessionDraft(
   };
 }
 
-/** What a session that was made on this device can be made from again. */
+/** What the user chose for a session made on this device. The session can be made again from it. */
 export const draftOriginOf = (session: Session): SessionLaunchPayload | undefined =>
   session.localCreationState && readSessionLaunch(session);
 
@@ -92,9 +93,11 @@ export const localSessionCreateInput = (draft: Session) => ({
 });
 
 /**
- * Gives the operation that settles once a session exists at the service: draft ──▶ created, one way.
- * Callers of one session share one promotion. While the service is asked, the person may change or
- * delete the draft, or sign out; so everything is looked at again after each wait.
+ * Returns the function that creates a draft's session at the service. This is called its promotion. For a
+ * session that exists there already it settles at once, and calls for the same session share one promotion.
+ *
+ * While the service creates the session, the user may change or delete the draft, or sign out. So the draft
+ * and the account are checked again after each wait.
  */
 export function createLocalSessionPromoter({
   read,
@@ -128,7 +131,7 @@ export function createLocalSessionPromoter({
   }, String);
 }
 
-/** The local values win. A stored record has null for what it lacks, and there the service's stand. */
+/** Local values win. Where the stored record has null, the value is missing, and the service's is taken. */
 function promoted(local: Session, created: Session): Session {
   const known = Object.fromEntries(Object.entries(local).filter(([, value]) => value != null));
   return { ...local, ...created, ...known, localCreationState: 'created' };

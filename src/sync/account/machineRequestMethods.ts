@@ -1,6 +1,6 @@
 /**
- * Everything that the account may ask of a machine, each with the operation through which the
- * desktop shell carries it. Null: the shell does not.
+ * All requests that the account may send to a machine, each with the desktop shell's operation for it.
+ * Null: the shell has none.
  */
 const METHODS = {
   'fs.ls': 'machine.fs.list',

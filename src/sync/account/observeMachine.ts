@@ -3,13 +3,13 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 export type MachineObserver = Pick<typeof accountRuntime, 'observeMachine' | 'unobserveMachine'>;
 
 export interface MachineObservation {
-  /** Whether the machine is held; fails where it can't be observed. Nobody has to wait for it. */
+  /** Whether the machine is observed. Fails if it can't be. A caller may ignore this promise. */
   held: Promise<boolean>;
-  /** Lets go of this hold and no other: once, and also of one that is only granted afterwards. */
+  /** Ends this observation and no other, also if it has not begun yet. A second call does nothing. */
   release(): void;
 }
 
-/** Has a machine's events sent for the life of a screen or a request. */
+/** The machine's events come until `release` is called, at the end of a screen or a request. */
 export function observeMachine(
   machineId: string,
   runtime: MachineObserver = accountRuntime,

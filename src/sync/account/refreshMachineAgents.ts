@@ -2,12 +2,12 @@ import { machineAgentsFields } from '@/model/read/readMachine';
 import { askMachine } from '@/sync/account/askMachine';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
-/** A machine starts each of its agents to see what that can do. */
+/** The machine starts each of its agents to find out what the agent can do, and that takes long. */
 export const AGENT_DETECTION_WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 120_000 };
 
 /**
- * Has a machine look again which agents are installed on it. What it finds is stored and shown, and
- * holds over a machine list that was asked for earlier. A failure changes nothing.
+ * Asks a machine to check again which agents are installed on it, and stores and shows the result. A list
+ * of machines that was requested earlier does not overwrite the result. A failure changes nothing.
  */
 export async function refreshMachineAgents(
   machineId: string,

@@ -10,7 +10,7 @@ const refresh = singleFlight(async (userId: string): Promise<ProfileDevice[]> =>
   else store.setState({ userId, devices: [], loaded: false, refreshing: true });
   try {
     const devices = await profileAccountClient.listDevices();
-    // A late list must not take the place of another account's, nor come back after sign-out.
+    // A late answer must not replace another account's list, or show this one after a sign-out.
     if (isHeld()) seedProfileDevices(userId, devices);
     return devices;
   } finally {

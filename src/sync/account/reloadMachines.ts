@@ -8,16 +8,17 @@ import { getSyncEngine } from '@/sync/engine/engineRegistry';
 const accountId = () => useAuthStore.getState().user?.id;
 
 /**
- * Asks for the account's machines and gives them as the store then holds them: a newer list, and a
- * status that the relay has told meanwhile, hold over this answer. Fails without a list, and then
- * changes nothing; fails too when the account has changed.
+ * Asks the service for the account's machines and returns them as the store then holds them. If a newer
+ * list or a status from the relay has come meanwhile, it counts more than this answer. Fails if no list
+ * comes, or if the account has changed.
  */
 export async function reloadMachines(): Promise<Machine[]> {
   const asker = accountId();
-  // A screen's first effect runs before that of the frame around it, which starts the engine.
+  // React runs a screen's first effect before that of the layout around the screen, which starts the
+  // engine. After this tick the engine is there.
   await Promise.resolve();
   const engine = getSyncEngine();
-  // Outside that frame nothing syncs, and no event can be newer than the list.
+  // Outside the main screens there is no engine, and so no event that could be newer than the list.
   const listed = await (engine ? engine.reloadMachines() : machineAccountClient.listMachines());
   if (accountId() !== asker) throw new Error('The account has changed');
   const store = useMachinesStore.getState();
@@ -25,7 +26,7 @@ export async function reloadMachines(): Promise<Machine[]> {
   return useMachinesStore.getState().machines;
 }
 
-/** Just after a start no machine is known yet, and none is offline for that. Never fails. */
+/** Loads the machines if none are known yet, so that none is taken for offline. Never fails. */
 export async function learnMachines(): Promise<void> {
   if (useMachinesStore.getState().machines.length === 0) await reloadMachines().catch(() => {});
 }

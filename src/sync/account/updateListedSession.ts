@@ -9,9 +9,9 @@ const listed = (sessionId: string): Session | undefined =>
   useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
 
 /**
- * Changes a session at the service, and gives the listed record that is to show the change at once. There
- * is none when the session has left the list during the request, or when a newer title has come: it may be
- * another device's.
+ * Changes a session at the service, and returns its listed record, so that the caller can show the change
+ * at once. Returns none if the session has left the list meanwhile, or if a new title has come, which may
+ * be another device's.
  */
 export async function updateListedSession(
   sessionId: string,

@@ -65,7 +65,7 @@ test.each([
   }
 });
 
-it('removes no agent for a list that has lost one', async () => {
+it('removes no agent if the list has an unreadable one', async () => {
   const { phone } = await start();
   const { db, agentAccountClient } = phone.app;
   for (const agents of [[{ id: 'held' }], [{ id: null }, { id: 'new' }]]) {

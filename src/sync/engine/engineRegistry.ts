@@ -2,7 +2,7 @@ import type { SyncEngine } from '@/sync/engine/syncEngine';
 
 let registered: SyncEngine | null = null;
 
-/** The engine of the current sign-in. It ends when the main screens go, so don't keep it. */
+/** The engine of the current sign-in. It stops when the main screens close, so don't keep a reference. */
 export function getSyncEngine(): SyncEngine | null {
   return registered;
 }

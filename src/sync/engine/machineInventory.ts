@@ -22,21 +22,22 @@ export interface MachineAgentsEvent {
 
 export interface MachineList {
   machines: ReadList<Machine>;
-  /** The moment at which it was asked for. */
+  /** The moment at which the list was requested. */
   asked: number;
 }
 
-/** What follows for the rest of the account from a new list. */
+/** What a new list of machines changes in the rest of the account. */
 interface InventoryEffects {
-  /** Before the list is stored: it has a machine that the last one lacked. */
+  /** Called before the list is stored, if it has a machine that the last list lacked. */
   onArrival(): Promise<void>;
-  /** Everything of other machines has to go. */
+  /** Removes everything that belongs to other machines. */
   keepOnly(machineIds: string[]): Promise<void>;
 }
 
 /**
- * The account's machines. Lists and events come over two roads, so both are numbered as moments:
- * what the relay has told since a list was asked for holds over that list.
+ * The account's machines. Lists come over HTTP and events over the relay, so either can overtake the other.
+ * Each request for a list and each event therefore gets a number, its moment. An event with a later moment
+ * than the request counts more than the list.
  */
 export class MachineInventory {
   private readonly turns = keyedQueue<'lists'>();
@@ -44,7 +45,7 @@ export class MachineInventory {
   private newestList = 0;
   private known = new Set<string>();
   private knowsAll = true;
-  /** Machines that have left the account, with the moment of it; their status no longer counts. */
+  /** Machines that have left the account, with the moment of their removal. Their status is ignored. */
   private readonly removed = new Map<string, number>();
   private readonly lastSeen = new Map<string, number>();
   /** The last event of each kind and machine. */
@@ -59,7 +60,7 @@ export class MachineInventory {
     return this.known.size === 0;
   }
 
-  /** Gives the step that shows them; null when they can't be read. */
+  /** Returns the function that shows the stored machines; null when they can't be read. */
   async readStored(): Promise<(() => void) | null> {
     const asked = this.moment;
     const machines = await this.options.store.getMachines().catch(() => null);
@@ -98,7 +99,7 @@ export class MachineInventory {
     return !machines.dropped && ![...this.known].every(isListed);
   }
 
-  /** Gives the ids of the account's machines; nothing while one of them cannot be read. */
+  /** Returns the ids of the account's machines; nothing while one of them cannot be read. */
   takeList({ machines: listed, asked }: MachineList): Promise<string[] | undefined> {
     const { store, onChange } = this.options;
     return this.turns.run('lists', async () => {
@@ -124,7 +125,7 @@ export class MachineInventory {
       this.tellSince(asked);
       onChange.onListAnswer('machines', 'answered');
       if (this.knowsAll && this.knowsNone) {
-        // Whatever else these lists could have lies on a machine.
+        // Projects and sessions are on machines, so without machines these lists are empty too.
         onChange.onListAnswer('projects', 'answered');
         onChange.onListAnswer('sessions', 'answered');
       }

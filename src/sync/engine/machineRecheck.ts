@@ -5,8 +5,8 @@ const MACHINE_RECOVERY_RECHECK_MS = 5000;
 const MACHINE_RECOVERY_WINDOW_MS = 30_000;
 
 /**
- * After an outage a machine may be back a little later than the phone. For half a minute the
- * machine of the open chat is asked for again, until it shows as online.
+ * After an outage a machine may be back a little later than the phone. So the machines are asked for
+ * again for half a minute, until the machine of the open chat is online.
  */
 export class MachineRecheck {
   private readonly runs = currentOnly();
@@ -38,7 +38,7 @@ export class MachineRecheck {
     clearTimeout(this.timer);
   }
 
-  /** A session that is not here has no machine to wait for. */
+  /** True also for a session that is not stored: it has no machine to wait for. */
   private async isOnline(sessionId: string): Promise<boolean> {
     const [session, machines] = await Promise.all([
       this.store.getSessionSyncTarget(sessionId).catch(() => undefined),

@@ -11,8 +11,8 @@ import { toMs } from '@/model/text/time';
 import type { SessionActivities } from '@/sync/engine/sessionActivities';
 
 /**
- * Whether a change can be merged into what is held. After a missed change or half a preview only
- * the whole record helps; a change of a session that no list would show can be dropped.
+ * Whether a reported change can be merged into the held record. "repair": an earlier change was missed or
+ * the preview is incomplete, so the whole record has to be fetched. "drop": no list would show the session.
  */
 export function judgeSessionReport(
   held: Session | undefined,
@@ -29,10 +29,12 @@ export function judgeSessionReport(
 }
 
 /**
- * Merges reports into the held records. Answers and relay events come over two roads, so an older
- * report may arrive last. `indexRevision` orders everything but the user's own state, which is
- * ordered here by the time that the service has given it, and the run, which `SessionActivities`
- * keeps: the relay may have told of it before the session itself is known.
+ * Merges reports into the held records. Answers come over HTTP and events over the relay, so an older
+ * report may arrive last. Which one is newer is decided in three ways:
+ *
+ * - the user's own state (pin, read marks) by the time that the service has given it;
+ * - the activity by `SessionActivities`, since the relay may report it before the session itself is known;
+ * - everything else by `indexRevision`.
  */
 export function createReportMerger({ over }: Pick<SessionActivities, 'over'>) {
   const newestUserState = new Map<string, number>();

@@ -15,7 +15,7 @@ async function reconnect({ phone, control }: World) {
   await phone.pass(2000);
 }
 
-it('asks for the newest at the first start, and for what has changed at later ones', async () => {
+it('asks for the newest sessions at the first start, and for changed ones at later starts', async () => {
   const { phone, control, addSession } = await start();
   const asked: string[] = [];
   phone.disturb = ({ kind, url }) => {
@@ -38,7 +38,7 @@ it('asks for the newest at the first start, and for what has changed at later on
     'relay.subscribe',
   ]);
 
-  // No conversation is cached, so nothing is listed: the newest are still what is asked for.
+  // No conversation is stored, so no session is listed, and the newest sessions are asked for too.
   phone.kill();
   addSession('new');
   await phone.launch();

@@ -10,9 +10,9 @@ type Edit = (projects: Project[]) => Project[];
 /** The account's projects. The table is always written whole, so its writers take turns. */
 export class ProjectList {
   private readonly turns = keyedQueue<'projects'>();
-  /** What was done here; an answer that was on its way meanwhile does not know of it. */
+  /** Changes made on this device. A list that was requested before a change lacks it. */
   private readonly edits: Edit[] = [];
-  /** The table has no columns for what only the service tells: it lives on here between lists. */
+  /** The last list with all its fields. The table has no columns for some that only the service sends. */
   private published: Map<string, Project>;
 
   constructor(
@@ -22,13 +22,13 @@ export class ProjectList {
     this.published = byId(shown);
   }
 
-  /** Gives the step that shows them; null when they can't be read. */
+  /** Returns the function that shows the stored projects; null when they can't be read. */
   async readStored(): Promise<(() => void) | null> {
     const projects = await this.read().catch(() => null);
     return projects && (() => this.options.onChange.onProjectsChange(projects));
   }
 
-  /** Asks the service, and gives the step that takes its answer over; null without an answer. */
+  /** Asks the service for the list, and returns the function that stores it; null without an answer. */
   async request(): Promise<((machineIds?: readonly string[]) => Promise<void>) | null> {
     const asked = this.edits.length;
     try {

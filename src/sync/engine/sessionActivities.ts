@@ -11,7 +11,7 @@ import { logFailure } from '@/sync/engine/logFailure';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 
-/** While only the time of an activity moves, it is shown and stored this often. */
+/** If only the time of an activity changes, it is shown and stored at most this often. */
 const ACTIVITY_CHECKPOINT_MS = 60_000;
 
 const readListedActivity = read.record<SessionActivity & { sessionId: string }>({
@@ -21,15 +21,16 @@ const readListedActivity = read.record<SessionActivity & { sessionId: string }>(
 
 interface KnownActivity {
   activity: SessionActivity | null;
-  /** Its place in the order in which the service's news came in. */
+  /** The number of the report that brought the activity, in the order in which reports came in. */
   place: number;
-  /** When it was last shown and given to the database, by `performance.now`. */
+  /** When the activity was last shown and stored, by `performance.now`. */
   shownAt: number;
 }
 
 /**
- * What runs in which session right now. The screens hear of it at once, and the database is written
- * behind: whoever shows or writes a record from there lays the newest activity `over` it.
+ * The activity of each session: what its agent is doing right now. Screens show a new activity at once, and
+ * the database is written later. So a record from the database may have an old activity, and has to go
+ * through `over` before it is shown or written.
  */
 export class SessionActivities {
   private readonly newest = new Map<string, KnownActivity>();
@@ -41,18 +42,18 @@ export class SessionActivities {
 
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>,
-    /** Settles when the start no longer empties the tables. */
+    /** Settles when the tables can be written: the start may still empty them before. */
     private readonly open: () => Promise<void>,
     private readonly findMissing: () => Promise<void>,
   ) {}
 
-  /** For news that has come in and can be taken only later. */
+  /** Keeps the place of a report that has come in but is taken later. */
   takePlace(): number {
     this.places += 1;
     return this.places;
   }
 
-  /** Does nothing when something newer has come in since the given place. */
+  /** Does nothing if a report with a later place was taken. */
   take(sessionId: string, activity: SessionActivity | null, place = this.takePlace()): void {
     const known = this.newest.get(sessionId);
     if (known && known.place > place) return;
@@ -67,13 +68,13 @@ export class SessionActivities {
     void this.saving.request([sessionId]);
   }
 
-  /** The record with what runs now. */
+  /** The record with the newest activity of its session. */
   readonly over = (session: Session): Session => {
     const known = this.newest.get(session.id);
     return known ? { ...session, activity: known.activity } : session;
   };
 
-  /** Stores the times that have been in memory alone for a while. */
+  /** Stores the activity times that have only been in memory for a while. */
   async flush(): Promise<void> {
     const now = performance.now();
     const due = [...this.newest].filter(
@@ -82,7 +83,7 @@ export class SessionActivities {
     await this.saving.request(due.map(([id]) => id));
   }
 
-  /** Brings all sessions in line with the service's list, except where an event was faster. */
+  /** Takes the activities from the service's list, except where a newer event has come meanwhile. */
   async refresh(): Promise<void> {
     const { api, store } = this.options;
     const asked = this.takePlace();

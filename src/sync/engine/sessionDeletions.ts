@@ -20,7 +20,7 @@ export const deletionNoticeFields = {
 
 const readNotice = read.recordOrEmpty<DeletionNotice>(deletionNoticeFields);
 
-/** What the service has deleted of a project. */
+/** The sessions that the service has deleted with their project. */
 export interface DeletedSessions {
   deletedSessionIds: string[];
   protectedCount: number;
@@ -31,21 +31,21 @@ export const readDeleted = read.recordOrEmpty<DeletedSessions>({
   protectedCount: read.orElse(read.count, 0),
 });
 
-/** The sessions whose request is under way. A request can outlive the engine that made it. */
+/** Sessions with a running deletion request. A request can outlive the engine that has sent it. */
 const running = new Set<string>();
 
 /**
  * Deletions of sessions.
  *
- *     shown ── asked for here ──▶ pending: hidden, and complete behind the curtain
- *     pending ── refused, or nobody waits for the answer any more ──▶ shown
- *     pending, shown ── the service says that it is gone ──▶ confirmed: nothing is left of it
+ *     shown ── the user deletes it ──▶ pending: hidden, but still complete
+ *     pending ── refused, or the app has ended before the answer ──▶ shown
+ *     pending, shown ── the service reports the deletion ──▶ confirmed: nothing is left of the session
  */
 export class SessionDeletions {
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>,
     private readonly records: SessionRecords,
-    /** The request itself may renew the token, and a new engine takes its answer then. */
+    /** While the request runs, a new engine may start. The new one then handles the answer. */
     private readonly current: () => SessionDeletions,
   ) {}
 
@@ -61,7 +61,7 @@ export class SessionDeletions {
         const notice = await this.hideAndSend(sessionId, nativeCleanupPolicy);
         await this.current().confirm(sessionId, notice);
       } catch (error) {
-        // The relay may have told of the deletion although its answer was lost.
+        // The relay may have reported the deletion although the answer was lost.
         if ((await this.current().stateOf(sessionId)) !== 'confirmed') {
           await this.current().restore([sessionId]);
           throw error;
@@ -74,7 +74,7 @@ export class SessionDeletions {
     (sessionId) => sessionId,
   );
 
-  /** Drops everything that belongs to the session. The screens lose it also when the disk is full. */
+  /** Deletes everything of the session. Screens stop showing it even if the database can't be written. */
   async confirm(sessionId: string, notice: DeletionNotice = {}): Promise<void> {
     const { store, onChange } = this.options;
     await store
@@ -83,7 +83,7 @@ export class SessionDeletions {
     onChange.onSessionDelete(sessionId, notice.deletionRevision);
   }
 
-  /** Takes over the deletions that a list tells of; most are of sessions that never were here. */
+  /** Takes the deletions out of a list. Most are of sessions that this device never had. */
   async takeList(deletions: readonly ({ id: string } & DeletionNotice)[]): Promise<void> {
     const { store, onChange } = this.options;
     const toDrop = await store.confirmSessionDeletions(
@@ -94,7 +94,7 @@ export class SessionDeletions {
     }
   }
 
-  /** Shows the sessions again whose deletion was cut short, by the end of the app for one. */
+  /** Shows sessions again whose deletion was interrupted, for example by the end of the app. */
   async rollBackPending(): Promise<void> {
     const pending = await this.options.store.getPendingSessionDeletions().catch(() => []);
     await this.restore(pending.map(({ sessionId }) => sessionId).filter((id) => !running.has(id)));

@@ -60,7 +60,7 @@ it('fetches a session whose change it has missed, ever more slowly until it gets
   expect(phone.listed).toMatchObject([{ title: 'second' }]);
 });
 
-it('keeps what the user has just done when a run reports', async () => {
+it('keeps what the user has just done when an activity is reported', async () => {
   const { phone, control, stored } = await start();
   control.setActivity('a', { runId: 'run', runPhase: 'thinking' });
   await phone.idle();
@@ -79,7 +79,7 @@ it('keeps what the user has just done when a run reports', async () => {
   expect(badgeRequests).toBe(1);
 });
 
-it('shows at once what runs, and nothing older from a database that is behind', async () => {
+it('shows a new activity at once, and no older one from a database that is behind', async () => {
   const { phone, control, stored } = await start();
   const shown: (string | undefined)[] = [];
   phone.app.useSessionsStore.subscribe(({ sessions: [session] }) => {
@@ -102,7 +102,7 @@ it('shows at once what runs, and nothing older from a database that is behind', 
   expect((await stored())?.activity).toBeNull();
 });
 
-it("the service's list of runs is older than an end that waits for the database", async () => {
+it("an older list of the service's activities does not undo an end that is not stored yet", async () => {
   const { phone, control, tell } = await start();
   const activity = { runId: 'run', runPhase: 'thinking' } as const;
   control.setActivity('a', activity);
@@ -117,7 +117,7 @@ it("the service's list of runs is older than an end that waits for the database"
   expect(phone.listed).toMatchObject([{ activity: null }]);
 });
 
-it('a window that has a session stored does not take back what runs in it by then', async () => {
+it('a window that stores a session does not overwrite its newer activity', async () => {
   const { phone, control } = await start();
   phone.databaseMs = 1000;
   const stored = phone.app.desktopHost.syncCommands['session.persist']?.({
@@ -130,7 +130,7 @@ it('a window that has a session stored does not take back what runs in it by the
   expect(phone.listed).toMatchObject([{ title: 'renamed', activity: { runId: 'run' } }]);
 });
 
-it('a window that has a session stored does not bring it back after its deletion', async () => {
+it('a window that stores a deleted session does not bring it back', async () => {
   const { phone, tell } = await start();
   const [session] = phone.listed;
   phone.databaseMs = 1000;
@@ -144,7 +144,7 @@ it('a window that has a session stored does not bring it back after its deletion
 it('stores and shows the time of a long run once a minute, and before the app sleeps', async () => {
   const { phone, control, stored } = await start();
   phone.app.useChatStore.getState().setSessionId('a');
-  // The service's list of runs would bring the times too.
+  // The service's list of activities would bring the times too.
   phone.disturb = ({ name }) => (name === 'GET /sessions/activities' ? 'drop' : 'pass');
   const times: string[] = [];
   const report = async (thenSeconds: number) => {
@@ -176,7 +176,7 @@ it('sends a read mark again after a restart, without undoing "mark as unread"', 
   expect((await stored())?.userState).toMatchObject({ manualUnread: true, readSyncPending: false });
 });
 
-it('still owes a read that was made while an earlier one was on its way', async () => {
+it('still has to send a read mark that was made while an earlier one was on its way', async () => {
   const { phone, control, stored } = await start();
   const release = phone.hold('answer', 'PATCH /sessions/a/user-state');
   const first = phone.engine.markSessionRead('a', '2030-01-01T00:00:00.000Z');
@@ -210,7 +210,7 @@ it('keeps a refused pin on the phone', async () => {
   expect(phone.listed[0]?.userState?.pinnedAt).toBeTruthy();
 });
 
-it('hears of a change whatever the listeners of rooms do, and shrugs off broken events', async () => {
+it('takes a change although another listener fails, and ignores broken events', async () => {
   const { phone, tell } = await start();
   phone.app.subscribeAgentRefresh(() => {
     throw new Error('a screen');
@@ -223,7 +223,7 @@ it('hears of a change whatever the listeners of rooms do, and shrugs off broken 
   expect(phone.listed).toHaveLength(1);
 });
 
-it('tells once that an agent has finished, with what the session was like before', async () => {
+it('reports once that an agent has finished, with the session as it was before', async () => {
   const { phone, control } = await start();
   const raised: (number | undefined)[][] = [];
   phone.app.subscribeSessionChanges(({ previous, session }) => {

@@ -31,8 +31,9 @@ export interface SessionPageOptions {
 type Page = ReadList<SessionReport>;
 
 /**
- * Reads the service's lists of sessions into the index. A stored cursor does not pass a page that
- * has lost a record: reading goes on by a cursor in memory, and the next start asks for it again.
+ * Reads the service's lists of sessions into the index. If a page has an unreadable record, the stored
+ * cursor stays before that page, so that the next start reads the page again. Until then, reading goes on
+ * with a cursor in memory (`changesPastGap`, `backfillPastGap`).
  */
 export class SessionLists {
   private readonly projectLoads = new Map<string, CurrentOnly>();
@@ -44,13 +45,14 @@ export class SessionLists {
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api'>,
     private readonly records: SessionRecords,
     private readonly deletions: SessionDeletions,
-    /** Takes over the service's list of machines; false without an answer. */
+    /** Reads the service's list of machines; false without an answer. */
     private readonly readMachines: () => Promise<boolean>,
   ) {}
 
   /**
-   * What has changed since the last pass, and then the sessions with the newest activity. False
-   * when an answer is missing or is the first to lose a record; fails only when the database does.
+   * Reads the changes since the last pass, and then the sessions with the newest activity. False, so that
+   * the pass is repeated, if an answer is missing or a page has an unreadable record for the first time.
+   * Fails only when the database does.
    */
   async catchUp(cursor: number, { changesOnly }: { changesOnly: boolean }): Promise<boolean> {
     const isIntact = watchForLoss();
@@ -69,17 +71,17 @@ export class SessionLists {
     return true;
   }
 
-  /** Looks among the newest for a session that the relay spoke of and that is not here. */
+  /** Reads the newest sessions, because the relay has named one that is not stored here. */
   readonly backfillMissingSessions = singleFlight(async () => {
     await this.backfillRecentSessions(MISSING_PAGE_SIZE).catch(() => {});
   });
 
-  /** Reads everything once, page by page, across failures and restarts. */
+  /** Reads all sessions once, page by page. After a failure or a restart it goes on where it was. */
   readonly backfillAllSessionMetadata = singleFlight(async (): Promise<void> => {
     while (await this.backfillNextPage()) await new Promise((resume) => setTimeout(resume));
   });
 
-  /** Everything has to be read again: sessions have come within reach without being changed. */
+  /** Reads all sessions again, since the account has a new machine. No change names its old sessions. */
   async restartBackfill(): Promise<void> {
     const { store } = this.options;
     this.backfillPage.cancel();
@@ -115,7 +117,7 @@ export class SessionLists {
     }
   }
 
-  /** The database has lost the rows that they stand for. */
+  /** Called when the database has lost rows, perhaps some before the cursors in memory. */
   forgetPositions(): void {
     this.backfillPage.cancel();
     this.changesPastGap = null;
@@ -127,7 +129,7 @@ export class SessionLists {
     this.projectLoads.clear();
   }
 
-  /** Deleted sessions included. The next page is on its way while this one is stored. */
+  /** Reads changed and deleted sessions. Requests the next page while this one is stored. */
   private async syncSessionDeltas(from: number, isIntact: () => boolean): Promise<boolean> {
     const fetchAfter = (cursor: number) =>
       this.fetchList(`/sessions?updatedAfter=${cursor}&limit=${DEFAULT_SESSIONS_PAGE_SIZE}`);
@@ -138,7 +140,7 @@ export class SessionLists {
       while (page?.length) {
         const newest = Math.max(cursor, newestUpdate(page));
         const hasMore = listedCount(page) >= DEFAULT_SESSIONS_PAGE_SIZE && newest > cursor;
-        // More may have changed in the same millisecond than the page had room for.
+        // The page may have ended among changes of the same millisecond, so that one is read again.
         cursor = hasMore && newest - 1 > cursor ? newest - 1 : newest;
         const next = hasMore ? fetchAfter(cursor) : null;
         changed.push(...(await this.apply(page)));
@@ -159,7 +161,7 @@ export class SessionLists {
     return page !== null;
   }
 
-  /** False when nothing is left to read, or while the very first page is missing. */
+  /** False when nothing is left to read, or when the very first page of sessions has not come yet. */
   private async backfillNextPage(): Promise<boolean> {
     const { store } = this.options;
     const isCurrent = this.backfillPage.begin();
@@ -170,7 +172,8 @@ export class SessionLists {
     const before = pastGap ?? (await store.getSessionBackfillCursor());
     const page = await this.requestList(`/sessions${pageQuery(BACKFILL_PAGE_SIZE, before)}`);
     await this.applyAndPublish(page);
-    // The page lacks the sessions of a machine that was away. Once missed, its return starts anew.
+    // If a machine had left the account when the page was read, the page lacks its sessions. The list of
+    // machines now shows that it is missing, and so its return will start the reading anew.
     if (!(await this.readMachines())) throw new Error('no list of machines');
     if (!isCurrent()) return true;
     const { hasMore, nextBefore } = pageResult(page, BACKFILL_PAGE_SIZE, before);
@@ -203,8 +206,9 @@ export class SessionLists {
   }
 
   /**
-   * Whatever changes after the very first page is newer than its newest record. What the relay has
-   * brought before may have changed earlier, and an account without sessions starts at the beginning.
+   * Sets the cursor after the very first page: later changes are newer than the page's newest record. The
+   * relay may already have brought a session with an older change, and then the cursor begins there. An
+   * account without sessions begins at 1.
    */
   private async startCursor(
     page: readonly SessionReport[],
@@ -218,7 +222,7 @@ export class SessionLists {
 
 const readPage = (answer: unknown): Page => readList(answer, 'sessions', readSessionReport);
 
-/** Without its machine or its user a new session is not stored either. */
+/** Whether a session of the page could not be stored: unreadable, or without its machine or its user. */
 const hasGap = (page: Page): boolean =>
   !!page.dropped ||
   page.some((report) => !report.deletedAt && !(report.machineId && report.userId));
@@ -229,7 +233,10 @@ const pageQuery = (limit: number, before?: number): string =>
 const newestUpdate = (sessions: readonly Pick<SessionReport, 'updatedAt'>[]): number =>
   sessions.reduce((newest, { updatedAt }) => Math.max(newest, toMs(updatedAt)), 0);
 
-/** The page may have ended among equal times: its oldest is asked for again, unless it just was. */
+/**
+ * The page may have ended among sessions with the same time. So the next page begins with the oldest time
+ * of this one again, unless this page has begun with that time too.
+ */
 function pageResult(page: Page, limit: number, before?: number): SessionPageResult {
   const times = page.map(({ lastActivityAt }) => toMs(lastActivityAt)).filter((time) => time > 0);
   const oldest = Math.min(...times);

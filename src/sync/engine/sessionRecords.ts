@@ -13,8 +13,14 @@ import { createReportMerger, judgeSessionReport } from '@/sync/engine/mergeRepor
 import type { SessionActivities } from '@/sync/engine/sessionActivities';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
-/** "repair": only the whole record can tell what the session is like now. "late": newer is here. */
+/** "late": the stored record is newer. "repair": the whole record has to be fetched. */
 type ReportOutcome = 'taken' | 'late' | 'drop' | 'repair' | 'deleted';
+
+/** A change of the user's own state of a session, and the fields that it sets. */
+interface UserChange {
+  sessionId: string;
+  fields: readonly ('pinnedAt' | 'manualUnread' | 'lastReadAt')[];
+}
 
 const isOlderThan = (report: SessionReport, held?: Session): boolean =>
   report.indexRevision != null && report.indexRevision < (held?.indexRevision ?? 0);
@@ -26,7 +32,7 @@ const isOlderThan = (report: SessionReport, held?: Session): boolean =>
 export class SessionRecords {
   private readonly turns = keyedQueue();
   private readonly mergeReport: ReturnType<typeof createReportMerger>;
-  private readonly userStatesOnTheirWay = new Set<{ sessionId: string }>();
+  private readonly userChangesOnTheirWay = new Set<UserChange>();
 
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'onChange'>,
@@ -42,7 +48,7 @@ export class SessionRecords {
       .catch((error) => logFailure('queued session write failed', error));
   }
 
-  /** Gives the record as written, or nothing when there was none or nothing to change. */
+  /** Returns the record as written, or nothing when there was none or nothing to change. */
   async change(
     sessionId: string,
     change: (held: Session) => Session | null,
@@ -55,25 +61,35 @@ export class SessionRecords {
     return written;
   }
 
-  /** While the user's change is on its way, a list that knows nothing of it does not take it back. */
-  async keepingUserState(sessionId: string, send: () => Promise<void>): Promise<void> {
-    const change = { sessionId };
-    this.userStatesOnTheirWay.add(change);
-    await send().finally(() => this.userStatesOnTheirWay.delete(change));
+  /** Until the user's change has been sent, a list from the service does not overwrite it. */
+  async keepingUserChange(change: UserChange, send: () => Promise<void>): Promise<void> {
+    this.userChangesOnTheirWay.add(change);
+    await send().finally(() => this.userChangesOnTheirWay.delete(change));
   }
 
-  /** Takes over a session as a screen has changed or made it. Its run is not the screen's to tell. */
+  /** The listed session without the fields that the user is changing here. The other fields may be news. */
+  private withoutOwnChanges(listed: SessionReport): SessionReport {
+    const userState = listed.userState && { ...listed.userState };
+    for (const { sessionId, fields } of this.userChangesOnTheirWay) {
+      if (sessionId !== listed.id) continue;
+      if (!userState) return { ...listed, userState: undefined };
+      for (const field of fields) userState[field] = undefined;
+    }
+    return { ...listed, userState };
+  }
+
+  /** Stores a session that a screen has made or changed, but not its activity, which may be old there. */
   async save({ activity: _, ...session }: Session): Promise<void> {
     const { lastActivityAt, lastUserMessageAt, lastVisibleEventAt } = session;
     await this.options.store.changeSessions([session.id], (_id, held) => {
       if (!held) return normalizeSession(session);
-      // The screen may know an older record than the one stored, but what it did just now counts.
+      // The stored record may be newer than the screen's, but these times are of what was done just now.
       const times = { lastActivityAt, lastUserMessageAt, lastVisibleEventAt };
       return mergeSessionPatch(mergeSessionPatch(held, session), times);
     });
   }
 
-  /** Merges one report of the relay. What runs in a known session is not taken from it. */
+  /** Merges one report of the relay, without the activity of a session that is stored already. */
   async takeEvent(report: SessionReport): Promise<ReportOutcome> {
     const found: { held?: Session; outcome: ReportOutcome } = { outcome: 'drop' };
     const [written] = await this.options.store.changeSessions([report.id], (_, held) => {
@@ -109,16 +125,15 @@ export class SessionRecords {
     if (written) await this.announce(written, found.held);
   }
 
-  /** Merges the records of an answer. Gives the ids of those that are new, to be shown later. */
+  /** Merges the records of an answer. Returns the ids of those that have changed, to be shown later. */
   async takeList(reports: readonly SessionReport[]): Promise<string[]> {
     const { store } = this.options;
     const byId = new Map<string, SessionReport[]>();
     for (const report of reports) byId.set(report.id, [...(byId.get(report.id) ?? []), report]);
     const written = await store.changeSessions([...byId.keys()], (id, stored) => {
       let held = stored;
-      const keepsOwn = [...this.userStatesOnTheirWay].some(({ sessionId }) => sessionId === id);
       for (const listed of byId.get(id) ?? []) {
-        const report = held && keepsOwn ? { ...listed, userState: undefined } : listed;
+        const report = held ? this.withoutOwnChanges(listed) : listed;
         if (held || (report.machineId && report.userId)) held = this.mergeReport(held, report);
         else console.warn(`[read] dropped session ${id.slice(0, 8)}: no machine or no user`);
       }
@@ -128,12 +143,12 @@ export class SessionRecords {
     return written.map(({ id }) => id);
   }
 
-  /** Shows many changes at once, and reads nothing of the sessions that stayed as they were. */
+  /** Shows the changed sessions of a list at once. */
   async announceList(sessionIds: readonly string[]): Promise<void> {
     if (sessionIds.length > 0) await this.announceAll(sessionIds);
   }
 
-  /** Without ids, every session that is listed here. Takes none from the screens. */
+  /** Without ids, shows every listed session. Removes none from the screens. */
   async announceAll(sessionIds?: readonly string[]): Promise<void> {
     await this.show(sessionIds);
     this.options.onChange.onSessionIndexTargetChange();
@@ -156,7 +171,7 @@ export class SessionRecords {
     show?.();
   }
 
-  /** Gives the step that shows them; null when they can't be read. */
+  /** Returns the function that shows the stored sessions; null when they can't be read. */
   async readStored(): Promise<(() => void) | null> {
     const sessions = await this.options.store.getSessions().catch(() => null);
     const visible = sessions?.filter(isProjectVisibleSession);

@@ -25,7 +25,7 @@ export class SessionRepairs {
     private readonly findMissing: () => Promise<void>,
   ) {}
 
-  /** Never fails. Belongs into the session's queue, so that later changes meet the whole record. */
+  /** Never fails. Runs in the session's queue, so that later changes are merged into the whole record. */
   async repair(sessionId: string, revision = 0): Promise<void> {
     const repair = this.repairs.get(sessionId) ?? { revision, failures: 0 };
     repair.revision = Math.max(repair.revision, revision);

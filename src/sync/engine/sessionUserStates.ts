@@ -25,14 +25,14 @@ export interface SessionUserStateChange {
 }
 
 /**
- * The service ends with what was asked for last. One queue for all engines: what an earlier one has
- * sent may be on its way still, under a renewed token.
+ * Sends the changes of a session one after the other, so that the last one counts. All engines share this
+ * queue, since a change from an earlier engine may still be on its way.
  */
 const sending = keyedQueue();
 
 /**
- * The user's own state of sessions. It changes here first and is then sent. A read mark that did
- * not arrive stays marked and is sent again; a refused pin stays as it is here.
+ * The user's own state of sessions: pins and read marks. A change is stored here first and then sent. A
+ * read mark that did not arrive is sent again later. A refused pin stays on this device.
  */
 export class SessionUserStates {
   /** The sessions whose read mark the service has refused when it was sent again. */
@@ -46,12 +46,13 @@ export class SessionUserStates {
   async update(sessionId: string, change: SessionUserStateChange): Promise<void> {
     const now = new Date().toISOString();
     this.refused.delete(sessionId);
-    await this.records.keepingUserState(sessionId, async () => {
+    await this.records.keepingUserChange({ sessionId, fields: changedFields(change) }, async () => {
       const written = await this.records.change(sessionId, (session) => ({
         ...session,
         userState: applyChange(session, change, now),
       }));
-      // A session that is on the screen may be missing here, when a database has just been lost.
+      // Without a stored record the change is sent all the same, unless the session was deleted: the
+      // database may just have lost the record.
       if (!written && (await this.options.store.getSessionDeletion(sessionId))) return;
       await sending.run(sessionId, () => this.send(sessionId, change, written?.userState));
     });
@@ -93,11 +94,11 @@ export class SessionUserStates {
       method: 'PATCH',
       body: JSON.stringify({ pinned, manualUnread, lastReadAt, readWatermark }),
     });
-    // The service has it. A mark that can't be cleared is only sent once more.
+    // The service has the read mark. If that can't be noted here, the mark is only sent once more.
     if (isRead(change)) await this.confirmRead(sessionId, state).catch(() => {});
   }
 
-  /** A read that was recorded after the one sent is still to be sent. */
+  /** Notes that the read mark was sent, unless a newer one was stored meanwhile. */
   private async confirmRead(sessionId: string, sent: Session['userState']): Promise<void> {
     await this.records.change(sessionId, (session) => {
       const { userState } = session;
@@ -109,6 +110,12 @@ export class SessionUserStates {
 
 const isRead = (change: SessionUserStateChange): boolean =>
   change.lastReadAt !== undefined || change.readWatermark !== undefined;
+
+const changedFields = ({ pinned, manualUnread, lastReadAt }: SessionUserStateChange) => [
+  ...(pinned !== undefined ? (['pinnedAt'] as const) : []),
+  ...(manualUnread !== undefined ? (['manualUnread'] as const) : []),
+  ...(lastReadAt !== undefined ? (['lastReadAt'] as const) : []),
+];
 
 const watermarkOf = (state: SessionUserState): ReadWatermark => ({
   bodyRevision: state.lastReadBodyRevision ?? 0,

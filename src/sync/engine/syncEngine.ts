@@ -40,18 +40,18 @@ import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 interface BootOptions {
   /** Shows what is stored and asks the service for nothing. */
   localOnly?: boolean;
-  /** The service's lists are read after this: what changes from then on, the relay tells. */
+  /** The service's lists are read when this has settled. From then on the relay reports changes. */
   listening?: Promise<void>;
 }
 
-/** A look asks only for what has changed, and the screens are not told that it runs. */
+/** A look asks only for changes, and screens don't show that it runs. */
 type PassKind = 'full' | 'look';
 
 /**
  * Mirrors the account's sessions, machines and projects into the local database and, through the
- * change handlers, onto the screens. The relay tells of changes as they happen; a pass over the
- * service's lists, at the start and after each outage, finds those that it could not tell. A pass
- * that has missed an answer is repeated.
+ * change handlers, onto the screens. The relay reports changes as they happen. At the start and after each
+ * outage, a pass over the service's lists finds the changes that the relay could not report. A pass that
+ * lacks an answer is repeated.
  */
 export class SyncEngine {
   private readonly records: SessionRecords;
@@ -68,13 +68,13 @@ export class SyncEngine {
   private latestPass = Promise.resolve();
   private booted: BootOptions | null = null;
   private isOpen = false;
-  /** Whose the database is has been looked at, and by which version it was filled. */
+  /** The database belongs to this account and has the current cache version. */
   private isClaimed = false;
   private isStopped = false;
 
   constructor(
     private readonly options: SyncEngineOptions,
-    /** The engine that has taken over the same account, when the main screens went and came back. */
+    /** The engine that serves the account now, after the main screens were closed and opened again. */
     private readonly getSuccessor: () => SyncEngine | null = () => null,
   ) {
     const findMissing = () => this.lists.backfillMissingSessions();
@@ -109,7 +109,7 @@ export class SyncEngine {
     if (currentSessionId && !this.isStopped) this.recheck.start(currentSessionId);
   }
 
-  /** Finds what the relay has failed to tell. A failed pass keeps to its own time. */
+  /** Finds changes that the relay has failed to report. Does nothing while a pass waits for its repeat. */
   look(): void {
     if (!this.passRetry.isWaiting) void this.pass('look');
   }
@@ -174,7 +174,7 @@ export class SyncEngine {
     }
   }
 
-  /** What a machine has answered about its agents counts like its event. */
+  /** Takes a machine's answer about its agents like an event of the relay. */
   takeMachineAgents(found: MachineAgentsEvent): void {
     this.machines.takeAgents(found);
   }
@@ -184,7 +184,7 @@ export class SyncEngine {
     if (await this.readMachines()) void this.backfill();
   }
 
-  /** For a screen that waits for the list, and has something to say when none comes. */
+  /** For a screen that waits for the list: fails if none comes. */
   async reloadMachines(): Promise<void> {
     try {
       const list = await this.machines.fetchList();
@@ -218,8 +218,8 @@ export class SyncEngine {
   }
 
   /**
-   * Changes a stored record with nothing in between the reading and the writing, and shows it.
-   * Gives the record as written; nothing when there is none or the change gives null.
+   * Reads, changes and writes a stored record in one transaction, and shows it. Returns the record as
+   * written; nothing when there is none or the change returns null.
    */
   queueSessionUpdate(
     sessionId: string,
@@ -228,7 +228,7 @@ export class SyncEngine {
     return this.records.change(sessionId, change);
   }
 
-  /** Shows again what is stored of sessions that somebody else has changed there. */
+  /** Shows the stored records of sessions that were not changed through the engine. */
   showStored(sessionIds: readonly string[]): Promise<void> {
     return this.records.show(sessionIds);
   }
@@ -245,7 +245,7 @@ export class SyncEngine {
     return this.userStates.update(sessionId, { manualUnread: false, lastReadAt, readWatermark });
   }
 
-  /** Hides the session at once; when the service refuses, it is back as it was. */
+  /** Hides the session at once, and shows it again if the service refuses. */
   requestSessionDeletion(sessionId: string, policy: NativeCleanupPolicy): Promise<'confirmed'> {
     return this.deletions.request(sessionId, policy);
   }
@@ -287,7 +287,7 @@ export class SyncEngine {
     return deleted;
   }
 
-  /** Before the app goes to sleep. Never fails. */
+  /** Runs when the app goes to the background. Never fails. */
   async flushPendingWork(): Promise<void> {
     await Promise.all([this.activities.flush(), this.userStates.retryPending()]);
   }
@@ -302,13 +302,13 @@ export class SyncEngine {
     this.isOpen = this.isClaimed = false;
   }
 
-  /** The database has lost records. The screens keep theirs, and the next pass brings them again. */
+  /** Called when the database has lost records. The next pass stores them again, and screens keep theirs. */
   takeLoss(): void {
     this.isClaimed = false;
     this.lists.forgetPositions();
   }
 
-  /** Ends what the engine would do by itself. */
+  /** Ends everything that the engine does by itself. Requests of the user run to their end. */
   stop(): void {
     this.isStopped = true;
     this.resetRetries();
@@ -316,7 +316,7 @@ export class SyncEngine {
     this.recheck.cancel();
   }
 
-  /** An answer to something the user asked for belongs to the engine that is current by then. */
+  /** The engine that serves the account now. It gets the answers to the user's requests. */
   private get current(): SyncEngine {
     return this.getSuccessor() ?? this;
   }
@@ -386,8 +386,8 @@ export class SyncEngine {
   }
 
   /**
-   * Makes sure that what is stored may be shown, and shows it. A list that can't be read is unknown,
-   * not empty: the screens keep what they have, and it is tried again.
+   * Checks that the database belongs to this account, and shows the stored lists. If a list can't be read,
+   * the screens keep what they show, and the next pass reads it again.
    */
   private readonly open = singleFlight(async (): Promise<void> => {
     if (this.isOpen && this.isClaimed) return;
@@ -400,7 +400,7 @@ export class SyncEngine {
       throw error;
     }
     if (this.isOpen) return this.records.announceAll();
-    // In one step: each list by itself would have the screens drawn anew.
+    // All lists are shown in one step, since each step redraws the screens.
     const lists = await Promise.all([
       this.machines.readStored(),
       this.projects.readStored(),
@@ -419,7 +419,10 @@ export class SyncEngine {
     }
   }
 
-  /** No stored version is a first start or an earlier sign-out: what the user wrote then stays. */
+  /**
+   * Deletes personal data of another cache version, with drafts and unsent messages. Without a stored
+   * version this is a first start or one after a sign-out, and drafts and unsent messages stay.
+   */
   private async ensureCacheVersion(): Promise<void> {
     const { store, onPersonalDataReset } = this.options;
     const version = this.options.cacheVersion?.trim();
@@ -449,7 +452,8 @@ export class SyncEngine {
       this.projects.request(),
     ]);
     if (this.isStopped) return false;
-    // Looks are many, and one false list among them must not cost a machine: the repeat decides.
+    // A single list may be wrong, so a look never drops a machine. It counts as failed, and its repeat,
+    // a full pass, decides.
     if (kind === 'look' && machineList && this.machines.wouldDrop(machineList)) return false;
     const activities =
       caughtUp &&
@@ -462,14 +466,14 @@ export class SyncEngine {
     return !!((await activities) && machineList && takeProjects);
   }
 
-  /** The first ones are shown at once: what a person can do here hangs on them. */
+  /** If no machine is known yet, shows the list at once: without a machine the user can do nothing. */
   private async readFirstMachines(): Promise<MachineList | null> {
     const list = await this.machines.request();
     if (list && this.machines.knowsNone && !this.isStopped) await this.machines.takeList(list);
     return list;
   }
 
-  /** The relay may be faster than the start, which can still empty the tables. */
+  /** An event may come before the start is done. It waits, since the start may still empty the tables. */
   private inTurn(sessionId: string, work: () => Promise<unknown>): void {
     this.records.start(sessionId, () =>
       this.isOpen && this.isClaimed ? work() : this.open().then(work),
@@ -487,7 +491,7 @@ export class SyncEngine {
     }
   }
 
-  /** The service's list of changes also names the sessions that were deleted. A later pass repeats it. */
+  /** Reads the list of changes, which also names deleted sessions. After a failure a later pass does it. */
   private async readChanges(): Promise<void> {
     const cursor = await this.options.store.getSessionSyncCursor();
     await this.lists
@@ -505,7 +509,7 @@ export class SyncEngine {
     await this.projects.remove(projectId);
   }
 
-  /** All that is stored of the project's folder, with the sessions of named agents. */
+  /** All stored sessions in the project's folder, also those of named agents. */
   private async projectSessions(projectId: string): Promise<Session[]> {
     const { store } = this.options;
     const project = (await store.getProjects()).find(({ id }) => id === projectId);
@@ -515,7 +519,7 @@ export class SyncEngine {
     return sessions.filter(({ machineId, workDir }) => buildProjectKey(machineId, workDir) === key);
   }
 
-  /** Leaves no mark of a deletion: the sessions may come back with their machine or project. */
+  /** Removes the sessions, but not for good: they may come back with their machine or project. */
   private async dropSessions(sessionIds: string[]): Promise<void> {
     if (sessionIds.length === 0) return;
     await this.options.store.removeSessions(sessionIds);
@@ -529,7 +533,7 @@ export class SyncEngine {
     for (const id of sessionIds) this.repairs.cancel(id);
   }
 
-  /** A stopped engine fails at its next step, which is how it ends. */
+  /** Logs nothing for a stopped engine: its next step fails, and that ends its running work. */
   private report(what: string, error: unknown): undefined {
     if (!this.isStopped) logFailure(what, error);
   }

@@ -46,21 +46,21 @@ export type SyncIndexStore = Pick<
   | 'updateMachineAgents'
 >;
 
-/** How the engine tells the rest of the app what changed. It touches no store of the screens itself. */
+/** Through these the engine reports changes. It does not write to the stores of the screens itself. */
 export interface SyncChangeHandlers {
   /** The whole visible list. */
   onSessionsChange(sessions: Session[]): void;
   onSessionUpdate(session: Session): void;
   onSessionBatchUpdate(sessions: Session[]): void;
-  /** What runs in the session, listed or not, before it is stored. */
+  /** The session's new activity, before it is stored. The session need not be listed. */
   onSessionActivity(sessionId: string, activity: SessionActivity | null): void;
   /** As the service sent them, with the fields that the database does not keep. */
   onSessionsReported(reports: readonly SessionReport[]): void;
-  /** The records of some sessions, shown or not, are new. */
+  /** Records of some sessions have changed, listed or not. */
   onSessionIndexTargetChange(): void;
   /** The session is gone for good, and with it everything that belongs to it. */
   onSessionDelete(sessionId: string, deletionRevision?: number): void;
-  /** Their machine or project left the account. They may come back with it. */
+  /** The machine or project of these sessions left the account. They may come back with it. */
   onSessionsDropped(sessionIds: string[]): void;
   onMachinesChange(machines: Machine[]): void;
   onMachineRemoved(machineId: string): void;
@@ -71,7 +71,7 @@ export interface SyncChangeHandlers {
   onUpgradeEvent(event: MachineUpgradeEvent): void;
   onProjectsChange(projects: Project[]): void;
   onSessionQueueUpdate(sessionId: string, queue: ChatQueueSnapshot): void;
-  /** The service's list has been taken over, or has not come. */
+  /** The service's list was stored, or has not come. */
   onListAnswer(list: AccountList, answer: 'failed' | 'answered'): void;
   /** A pass over the lists of the service begins and ends. */
   onSyncStart(): void;
@@ -88,8 +88,8 @@ export interface SyncEngineOptions {
   shownProjects?: readonly Project[];
   /** Local data that was built under another version is dropped at the start. */
   cacheVersion?: string;
-  /** What has failed is repeated only then; the return to the front brings a pass of its own. */
+  /** Failed work is repeated only while the app is in front. Its return to the front starts a pass. */
   isInFront(): boolean;
-  /** Drops what the database does not hold. */
+  /** Deletes the personal data outside the database, such as drafts. */
   onPersonalDataReset?(): Promise<void>;
 }

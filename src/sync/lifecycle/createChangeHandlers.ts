@@ -19,7 +19,7 @@ import {
 const sessions = useSessionsStore.getState;
 const machines = useMachinesStore.getState;
 
-/** Carries what the engine finds to the stores of the screens and to the account's caches. */
+/** Writes the engine's changes to the stores of the screens and to the account's caches. */
 export const createChangeHandlers = (accountId: string): SyncChangeHandlers => ({
   onListAnswer: noteListAnswer,
   onSyncStart: () => sessions().setServerSyncing(true),
@@ -40,7 +40,7 @@ export const createChangeHandlers = (accountId: string): SyncChangeHandlers => (
       .catch(() => {});
     showSessionDeletion(sessionId, accountId);
   },
-  // Drafts and unsent messages stay: one false list is enough for this, and nobody else has them.
+  // Drafts and unsent messages stay, since they exist only here. A single wrong list drops sessions.
   onSessionsDropped(sessionIds) {
     personalSessionBodyStore.removeSessions(accountId, sessionIds).catch(() => {});
     closeChatOf(sessionIds);

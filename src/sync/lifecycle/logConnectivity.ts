@@ -4,7 +4,7 @@ import { appInfo } from '@/platform/appInfo';
 import { getAppActivity } from '@/platform/appState';
 import { devicePlatform } from '@/service/sign-in/installation';
 
-/** Says nothing of the relay's address, which holds the access token. */
+/** Leaves out the relay's address, because it contains the access token. */
 export function logConnectivity(
   { name, durationMs, snapshot }: RelayConnectivityEvent,
   networkOnline: boolean | null,

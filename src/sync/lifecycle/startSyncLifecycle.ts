@@ -6,7 +6,7 @@ import type { SyncAudience } from '@/sync/syncAudience';
 
 const DEFERRED_CLEAR_MS = 2000;
 
-/** Outlives `stop`: signing out is what unmounts the main screens. */
+/** Goes on after the lifecycle was stopped: a sign-out closes the main screens, and that stops it. */
 let deferredClear: ReturnType<typeof setTimeout> | undefined;
 
 /** Runs one lifecycle for each sign-in, until the returned function is called. */
@@ -36,7 +36,7 @@ export function startSyncLifecycle(audience?: SyncAudience): () => void {
   };
 }
 
-/** A second sweep, for whatever a request that was still under way has written since. */
+/** Deletes the data a second time: a request that was still running may have written some since. */
 function clearUnlessSignedIn(): void {
   if (useAuthStore.getState().isAuthenticated) return;
   console.log('[useSync] confirmed unauthenticated, clearing local data');

@@ -227,7 +227,7 @@ it('keeps what the user wrote until the user signs out, whoever signs in meanwhi
   expect(draft()).toBeUndefined();
 });
 
-it('spares a user who is back within two seconds the second sweep', async () => {
+it('does not delete the data of a user who signs in again within two seconds', async () => {
   const world = await start();
   await world.phone.signOut();
   await world.phone.pass(1000);

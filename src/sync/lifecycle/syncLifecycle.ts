@@ -19,7 +19,6 @@ import { db } from '@/storage/database/db';
 import { getSyncEngine, setSyncEngine } from '@/sync/engine/engineRegistry';
 import { logFailure } from '@/sync/engine/logFailure';
 import { SyncEngine } from '@/sync/engine/syncEngine';
-import { boundNotifier } from '@/sync/lifecycle/boundNotifier';
 import { createChangeHandlers } from '@/sync/lifecycle/createChangeHandlers';
 import { resetPersonalCaches } from '@/sync/lifecycle/localData';
 import { logConnectivity } from '@/sync/lifecycle/logConnectivity';
@@ -35,7 +34,7 @@ const SYNC_CACHE_VERSION = `personal-data-epoch:${SESSION_SYNC_DATA_EPOCH}:cutov
 
 /** How long the first pass waits for the relay. What is stored is on screen meanwhile. */
 const RELAY_PATIENCE_MS = 1000;
-/** Between attempts under a token that is valid, and that the relay goes on refusing. */
+/** Pauses between attempts while the relay refuses a valid token. */
 const REFUSAL_RETRY = { baseMs: 1000, maxMs: 15_000 };
 const REFUSALS_FORGOTTEN_MS = 60_000;
 
@@ -43,10 +42,19 @@ type RecoveryReason = 'relay-reconnect' | 'app-foreground' | 'network-restored';
 
 const accessToken = () => useAuthStore.getState().token;
 
+/** The same handlers, which do nothing once `isCurrent` returns false. */
+const boundNotifier = <Handlers extends object>(
+  handlers: Handlers,
+  isCurrent: () => boolean,
+): Handlers =>
+  new Proxy(handlers, {
+    get: (_, name) => (isCurrent() ? Reflect.get(handlers, name) : () => {}),
+  });
+
 /**
- * The relay connection and the engine of one account, tied to each other, to the network and to the
- * app's being in front. A renewed token changes neither: the next socket is opened with it. Once the
- * lifecycle has ended, nothing that it still tries reaches the database or a screen.
+ * Runs the relay connection and the engine of one account. Both rest while the app is in the background or
+ * the network is gone, and catch up afterwards. A renewed access token restarts neither: only the next
+ * socket uses it. After the lifecycle has ended, none of its late results reaches the database or a screen.
  */
 export class SyncLifecycle {
   private readonly relay: RelayManager;
@@ -75,7 +83,7 @@ export class SyncLifecycle {
     }
     if (getAppActivity() === 'background' && !audience) this.relay.suspend();
     this.relay.connectUserEvents();
-    // The first pass waits for the relay, and until its end nothing is up to date.
+    // Reported already now: the pass begins by waiting for the relay.
     this.audience?.onFirstPass(true);
     this.latestPass = this.engine.boot({ listening: this.firstConnection() });
     void this.latestPass.then(() => this.isCurrent && this.audience?.onFirstPass(false));
@@ -89,7 +97,7 @@ export class SyncLifecycle {
         this.mayLackDrafts = true;
         this.recoverAfterRunningPass();
       }),
-      // A socket that stands stays; one that was refused, or waits, need wait no longer.
+      // With a new token, a refused or waiting socket tries again at once. An open socket stays.
       useAuthStore.subscribe((now, before) => {
         if (now.token !== before.token) this.relay.reconnectNow('renewal');
       }),
@@ -112,7 +120,7 @@ export class SyncLifecycle {
     const relay = new RelayManager({
       buildUrl: buildRelayUrl,
       buildClientUrl: buildRelayClientUrl,
-      // Without a token, whoever still holds an ended manager can't open a socket on it.
+      // No token after the end: code that still holds this manager must not open a socket on it.
       getToken: () => (this.isCurrent ? accessToken() : null),
       onConnectivityEvent: (event) => logConnectivity(event, this.networkOnline),
       onAuthRequired: (refused) => void this.takeRefusal(refused),
@@ -128,8 +136,9 @@ export class SyncLifecycle {
   }
 
   /**
-   * The HTTP client renews a token that has run out, or signs out. Where it is still valid the relay
-   * is asked again: once at once, then less and less often.
+   * Runs when the relay has refused a token. A call over HTTP makes the client renew an expired token, or
+   * sign out. If the token is still valid, the relay is asked again: first at once, then after growing
+   * pauses.
    */
   private async takeRefusal(refused: string): Promise<void> {
     if (accessToken() === refused) await getProfile().catch(() => {});
@@ -164,7 +173,7 @@ export class SyncLifecycle {
         accountId: this.accountId,
         shownProjects: useProjectsStore.getState().projects,
         store: boundTo(db, isCurrent),
-        // What the user asked for still goes out after this lifecycle, but never as somebody else.
+        // The user's requests still leave after the end of this lifecycle, but never under another account.
         api: boundTo({ authApi }, isSameAccount).authApi,
         onChange: boundNotifier({ ...handlers, onMachinesChange }, isCurrent),
         cacheVersion: SYNC_CACHE_VERSION,
@@ -185,9 +194,9 @@ export class SyncLifecycle {
   }
 
   /**
-   * What changes between the reading of a list and the first connection, nobody tells. So the first
-   * pass waits a moment for the relay; where that does not come in time, another pass follows it.
-   * The rooms do not wait, so they are always asked again.
+   * The first pass waits for this promise. Otherwise nobody would report what changes between the reading
+   * of a list and the first connection. The wait is short: if the relay connects later, another pass
+   * follows then. The rooms are read without waiting, so they are always read again.
    */
   private firstConnection(): Promise<void> {
     return new Promise((resolve) => {
@@ -240,7 +249,7 @@ export class SyncLifecycle {
     }
   }
 
-  /** A pass that began before the relay was back may have missed something, or hang on the outage. */
+  /** The running pass began before the relay was back and may have missed changes, so another follows. */
   private recoverAfterRunningPass(): void {
     const running = this.latestPass;
     void Promise.all([running, this.engine.passEnded()]).then(() => {
@@ -259,7 +268,10 @@ export class SyncLifecycle {
     await this.restoreDrafts();
   });
 
-  /** Once after the start, and once after each loss; after a failure with the next recovery. */
+  /**
+   * Runs once after the start and after each loss of records. After a failure the next recovery tries
+   * again.
+   */
   private async restoreDrafts(): Promise<void> {
     if (!this.isCurrent || !this.mayLackDrafts) return;
     this.mayLackDrafts = false;

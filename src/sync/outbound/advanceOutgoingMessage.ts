@@ -19,10 +19,10 @@ export interface OutgoingMessageAddress {
 }
 
 /**
- * The one way to move an outgoing message: applies the event to the outbound cache and, while its
- * session is open, to the conversation. The composer is the caller's: `giveBack` gets the message
- * whose text belongs in it again, before the cache lets go of it. A submitted message is safe only
- * after `flushChatOutboundStorage`.
+ * Every change of an outgoing message goes through this function. It applies the event to the outbound
+ * cache and, while the session is open, to the shown conversation. If the text belongs in the composer
+ * again, `giveBack` gets the message before it leaves the cache. A submitted message is on disk only after
+ * `flushChatOutboundStorage`.
  */
 export function advanceOutgoingMessage(
   { accountId, sessionId, id }: OutgoingMessageAddress,
@@ -44,7 +44,7 @@ function draw(chat: ChatStore, id: string, effect: OutgoingMessageEffect): void 
   if (effect.type === 'show') {
     // The cache keeps no previews of attachments; the copy on screen has them.
     const { attachments } = shown?.content === effect.message.content ? shown : effect.message;
-    // Its place among the others too is known only there.
+    // The shown copy keeps its time too, and with it its place among the other messages.
     const { ts } = shown ?? effect.message;
     chat.upsertMessage({ ...effect.message, attachments, ts });
   } else if (effect.type === 'hide' && shown) {

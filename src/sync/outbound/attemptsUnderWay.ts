@@ -1,5 +1,5 @@
 /**
- * The ids of the messages that a sender is taking to their machine right now. It finds out by itself
- * what became of them: nobody else sends them again or asks about them meanwhile.
+ * The ids of the messages that are being sent right now. Their sender finds out by itself whether the
+ * machine has them, so nothing else sends them or asks about them meanwhile.
  */
 export const attemptsUnderWay = new Set<string>();

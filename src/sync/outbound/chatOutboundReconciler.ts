@@ -17,7 +17,7 @@ export interface ChatOutboundReconcilerOptions {
   store: Pick<PersonalSessionBodyStore, 'subscribe' | 'getMessages'>;
   /** The account is still signed in and the app is in front. */
   isActive(): boolean;
-  /** The chat doesn't show yet what has come of this conversation. */
+  /** The chat does not show the newest messages of the replica yet. */
   isCatchingUp(sessionId: string): boolean;
   queryStatus(sessionId: string, message: OutboundChatMessage): Promise<DurableMessageStatus>;
 }
@@ -28,7 +28,10 @@ const MESSAGES_PER_READ = 100;
 
 const keyOf = (sessionId: string, { id }: OutboundChatMessage) => `${sessionId}\0${id}`;
 
-/** One that waits here or is on its way is the sender's; one that has ended tells nothing new. */
+/**
+ * Whether to ask the machine about the message. The sender takes care of messages that wait here or are
+ * being sent, and about an ended one there is nothing to ask.
+ */
 const isUnsettled = ({ id, deliveryState, withdrawn }: OutboundChatMessage) =>
   deliveryState !== 'local_pending' &&
   !withdrawn &&
@@ -36,8 +39,8 @@ const isUnsettled = ({ id, deliveryState, withdrawn }: OutboundChatMessage) =>
   !isTerminalDeliveryState(deliveryState);
 
 /**
- * Settles the outbound cache in the background: lets go of the messages that the replica holds, and
- * asks the machine about the others. It sends nothing, and tells nobody of its failures.
+ * Empties the outbound cache in the background: removes the messages that the replica holds, and asks the
+ * machine about the others. It sends no messages and reports no failures.
  */
 export class ChatOutboundReconciler {
   private readonly loop: ReplicaLoop<void> = replicaLoop({
@@ -103,7 +106,7 @@ export class ChatOutboundReconciler {
       const slice = messages.slice(start, start + MESSAGES_PER_READ);
       const messageIds = slice.flatMap(idsOfOutgoingMessage);
       const found = await store.getMessages(accountId, sessionId, { messageIds });
-      // Without its copy in the cache, the person's message would be missing from the chat.
+      // Until the chat shows the replica's copy, it shows the one in the cache, which therefore stays.
       if (this.options.isCatchingUp(sessionId)) return;
       const ids = new Set(found.filter(({ role }) => role === 'user').map(({ id }) => id));
       for (const message of slice) this.advance(sessionId, message, { type: 'replicated', ids });
@@ -114,7 +117,7 @@ export class ChatOutboundReconciler {
     if (this.isWorking()) await this.confirmLocal(sessionId);
     for (const { id } of this.messagesOf(sessionId)) {
       if (!this.isWorking()) return;
-      // It may have moved on while the machine was asked about those before it.
+      // The message may have changed while the machine was asked about earlier ones.
       const asked = this.messagesOf(sessionId).find((message) => message.id === id);
       if (!asked || !isUnsettled(asked) || !this.takeTurn(keyOf(sessionId, asked))) continue;
       const status = await this.options.queryStatus(sessionId, asked).catch(() => null);
@@ -122,7 +125,7 @@ export class ChatOutboundReconciler {
     }
   }
 
-  /** The next pause begins before the question leaves, so that it holds whatever becomes of that. */
+  /** False during a pause. Otherwise the next pause begins now, before the question, which may fail. */
   private takeTurn(key: string): boolean {
     const { attempts, at } = this.pauses.get(key) ?? { attempts: 0, at: 0 };
     if (at > performance.now()) return false;

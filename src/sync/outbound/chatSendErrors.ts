@@ -13,7 +13,7 @@ export interface ChatSendFailure {
   message: string;
 }
 
-/** After these nobody knows whether the message arrived. */
+/** After these errors nobody knows whether the message has arrived. */
 const OUTCOME_UNKNOWN =
   /timed?\s*out|network|websocket|socket((?!socket).)*(closed|lost|hang up)|client disconnected|econnreset|etimedout|epipe|connection (closed|lost|reset)/is;
 

@@ -1,14 +1,14 @@
 import { removeChatDraft } from '@/storage/documents/chatDrafts';
 import { removeChatOutboundSession } from '@/storage/documents/chatOutbound';
 
-/** Deletes a session that a person wants gone, with all that they have written there and not sent. */
+/** Deletes a session for the user, with its draft and its unsent messages. */
 export async function deleteSessionAndWords(
   runtime: { deleteSession(sessionId: string, policy: 'auto'): Promise<unknown> },
   accountId: string,
   sessionId: string,
 ): Promise<void> {
   await runtime.deleteSession(sessionId, 'auto');
-  // Nothing else clears these for a draft, of whose deletion no engine hears.
+  // If the session is itself a draft, its deletion does not go through the engine, which clears these.
   removeChatDraft(accountId, sessionId);
   removeChatOutboundSession(accountId, sessionId);
 }

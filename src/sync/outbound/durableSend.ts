@@ -8,16 +8,16 @@ import { echoes } from '@/model/value/echoes';
 import { DELIVERY_STATES, type DeliveryState } from '@/storage/bodies/bodyRevision';
 import { ensureChatSendAccepted, shouldRestoreComposerAfterSendError } from './chatSendErrors';
 
-/** Reaches the session's machine. How long to wait is its business; no answer counts as a refusal. */
+/** Sends to the session's machine, and decides how long to wait. No answer counts as a refusal. */
 export type SendToMachine = (frame: RelayRequestFrame) => Promise<RelayResponseFrame | undefined>;
 
-/** What every answer about a message must repeat. */
+/** Every answer about a message must repeat these values. */
 export interface DurableSendIdentity extends PersonalSyncIdentity {
   sessionId: string;
   clientMessageId: string;
 }
 
-/** The machine has written the message down. */
+/** The machine's confirmation that it has stored the message. */
 export interface DurableSendAck extends DurableSendIdentity {
   /** The message's id in the conversation. */
   messageId: string;
@@ -36,7 +36,7 @@ export interface DurableSendResult {
   response?: RelayResponseFrame;
 }
 
-/** The machine was asked about a message, and its answer doesn't tell what became of it. */
+/** The machine was asked about a message, and refused to say whether it has the message. */
 export class MessageStatusRefusedError extends Error {}
 
 export interface ChatAbortParams extends PersonalSyncIdentity {
@@ -49,7 +49,7 @@ export interface ChatAbortParams extends PersonalSyncIdentity {
 export const isTerminalDeliveryState = (state: string): boolean =>
   state === 'completed' || state === 'failed' || state === 'cancelled';
 
-/** Callers may hold their identity inside a larger record. */
+/** Picks the fields of the identity: callers may pass a larger record. */
 function identityOf(source: DurableSendIdentity) {
   const { protocolVersion, dataEpoch, daemonInstallationId, sessionId, clientMessageId } = source;
   return { protocolVersion, dataEpoch, daemonInstallationId, sessionId, clientMessageId };
@@ -99,7 +99,7 @@ export async function requestDurableMessageStatus(
   try {
     return parseMessageStatusResponse(response, identity);
   } catch (error) {
-    // The service answers for a machine that it doesn't reach, and so may a broken connection.
+    // The error may also come from the service, if it can't reach the machine, or from the connection.
     const isFromMachine =
       response &&
       response.error !== 'machine_offline' &&
@@ -108,7 +108,7 @@ export async function requestDurableMessageStatus(
   }
 }
 
-/** Asks what became of a message, and sends it once more only if the machine does not know it. */
+/** Asks whether the machine has a message, and sends the message once more only if it has not. */
 export async function recoverOrRetryDurableSend(
   send: SendToMachine,
   request: RelayRequestFrame,

@@ -3,9 +3,10 @@ import { removeChatOutboundSession } from '@/storage/documents/chatOutbound';
 import { typedText, unsentMessages } from './unsentMessages';
 
 /**
- * For a session that is deleted. An agent that starts anew in its room gets another one, and what the
- * person wrote for it waits there. Messages that had not left do too: they were meant for a
- * conversation that is over, so only the person can tell whether they still hold.
+ * Runs when a session is deleted. An agent in a room gets a new session when it is started anew. The draft
+ * and the unsent messages of the old session are then kept as one draft, which the new session takes over.
+ * The unsent messages are not sent there by themselves: they were written for a conversation that is over,
+ * so the user has to decide.
  */
 export function keepWords(accountId: string, sessionId: string): void {
   const draft = getChatDraft(accountId, sessionId);
@@ -18,8 +19,8 @@ export function keepWords(accountId: string, sessionId: string): void {
     place,
     isOrphan: true,
   });
-  // Outside a room no other session will take the words. A chat that is open on this device has read
-  // them by now, from the line above, and shows them until it is closed.
+  // Outside a room no other session takes the draft over, so it is removed. It was saved first all the
+  // same: a chat that is open on this device has read it by now, and shows it until the chat is closed.
   if (!place) removeChatDraft(accountId, sessionId);
   removeChatOutboundSession(accountId, sessionId);
 }

@@ -1,6 +1,6 @@
 import { type ChatStore, useChatStore } from '@/model/stores/chatStore';
 
-/** How a late result changes the open chat: only if that is still the session it belongs to. */
+/** Changes the open chat, but only if it still shows this session: a result may come late. */
 export function mutateActiveChatSession(
   sessionId: string,
   change: (chat: ChatStore) => void,

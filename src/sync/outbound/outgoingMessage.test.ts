@@ -70,7 +70,7 @@ const EVENTS: Record<string, (held: OutgoingMessage) => OutgoingMessageEvent> = 
   others: () => ({ type: 'replicated', ids: new Set(['x']) }),
 };
 
-// A dot: it stays where it is. "back": gone, and its text returns to the composer.
+// A dot: the state stays the same. "back": the message is gone, and its text returns to the composer.
 const TABLE = `
   event       gone     sending  pending  unsure   queued  running  done  failed
   submitted   sending  .        .        .        .       .        .     .
@@ -114,7 +114,7 @@ it.each<[string, OutgoingMessageEvent[], boolean | null]>([
   ['its copy has arrived', [{ type: 'replicated', ids: new Set(['c']) }], true],
   ['another device dropped it', [acknowledged('cancelled')], null],
   ['its agent was quicker', [acknowledged('executing')], false],
-])('follows a message that was deleted with its request out: %s', (_name, events, expected) => {
+])('follows a message that was deleted while it was being sent: %s', (_name, events, expected) => {
   let message: OutgoingMessage | null = after(
     submitted(),
     { type: 'leaving' },

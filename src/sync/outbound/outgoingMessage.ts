@@ -7,8 +7,8 @@ import type {
 import type { DurableMessageStatus, DurableSendAck } from './durableSend';
 
 /**
- * A message of the person, from the press on "send" until the conversation's replica holds it.
- * Null stands for one that is not in the outbound cache: not yet, or no longer.
+ * A message of the user, from the press on "send" until the conversation's replica holds it.
+ * Null: the message is not in the outbound cache, before or after that time.
  *
  *                 submitted, and others go first
  *    null ───────────────────────────────────────────▶ local_pending ─┐ resent, unanswered:
@@ -19,19 +19,20 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  *     │ acknowledged, found               │              │
  *     ▼◀──────────────────────────────────┴──────────────┘
  *   queued ──▶ committed ──▶ executing ──▶ completed
- *      the machine's word, entered         failed, cancelled ── resent ──▶ sending
- *      anywhere, never to a lower revision
+ *      as the machine reports, from any    failed, cancelled ── resent ──▶ sending
+ *      state, unless its report is older
  *
  *   sending, unconfirmed ── unreached ──▶ local_pending
  *   sending, local_pending, unconfirmed ── refused ──▶ null, and the text returns to the composer
  *   any ── withdrawn ──▶ null                  any ── replicated ──▶ null
  *
- * One that is taken back while the machine may have it is only marked as `withdrawn`. It goes when
- * the machine has dropped it or never had it; where its agent is at work on it, the mark goes.
+ * If the user takes a message back while the machine may have it, the message is only marked as `withdrawn`.
+ * It is removed when the machine has dropped it or never had it. If the agent is already working on it, the
+ * mark is removed instead.
  *
- * Four writers move it: sending, queue control, the reconciler and the history. Their news overtakes
- * each other, so the truths have a rank: the replica before the machine's word before the phone's
- * own guess. Nothing that comes late brings a message back or makes it less certain than it was.
+ * Four parts of the app send events: sending, queue control, the reconciler and the history. An event may come
+ * late, so the more reliable source wins: first the replica, then the machine's answer, then this phone's own
+ * guess. A late event never brings a message back or makes its state less certain.
  */
 export type OutgoingMessage = Omit<OutboundChatMessage, 'attachments'> &
   Pick<ChatMessage, 'attachments'>;
@@ -42,11 +43,11 @@ type Written = Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'> &
 export type OutgoingMessageEvent =
   // Sending
   | { type: 'submitted'; message: Written; reachable: boolean; awaitsFiles?: boolean }
-  /** The last of its files is on the machine. */
+  /** All files of the message are on the machine. */
   | { type: 'completed'; content: string; attachments: ChatMessage['attachments'] }
-  /** `message` is the conversation's copy: one that failed may have left the cache long ago. */
+  /** `message` is the conversation's copy, since a failed message may have left the cache long ago. */
   | { type: 'resent'; message: Written }
-  /** From now on the machine may have it. */
+  /** The message is being sent now. From here on the machine may have it. */
   | { type: 'leaving' }
   | { type: 'acknowledged'; ack: DurableSendAck; queueMessageId?: string }
   /** The attempt failed in a way that leaves open whether the machine has the message. */
@@ -55,12 +56,12 @@ export type OutgoingMessageEvent =
   | { type: 'unreached' }
   /** The machine refused the message, or it never left the phone. */
   | { type: 'refused' }
-  /** Its session was opened; `isUnderWay` where an attempt from before still runs. */
+  /** The session was opened. `isUnderWay`: an earlier attempt to send the message still runs. */
   | { type: 'reopened'; isUnderWay?: boolean }
   // Queue control
   | { type: 'edited'; content: string; attachments?: ChatMessage['attachments'] }
   | { type: 'takenBack' }
-  /** The machine doesn't have it, or no longer. */
+  /** The machine does not have the message, or has removed it. */
   | { type: 'withdrawn' }
   // Reconciler; `asked` is the message as it stood when the question left.
   | { type: 'statusAnswered'; asked: OutgoingMessage; status: DurableMessageStatus }
@@ -74,7 +75,7 @@ export type OutgoingMessageEffect =
   | { type: 'restoreComposer'; message: OutgoingMessage };
 
 export interface OutgoingMessageStep {
-  /** The very message that was given, when nothing changed. */
+  /** The same object as before when nothing has changed. */
   message: OutgoingMessage | null;
   effects: OutgoingMessageEffect[];
 }
@@ -100,11 +101,11 @@ const ERROR_TEXT: Partial<Record<OutboundDeliveryState, string>> = {
 export const isUnacknowledged = ({ deliveryState: state }: OutgoingMessage): boolean =>
   state === 'sending' || state === 'local_pending' || state === 'unconfirmed';
 
-/** The machine may still have to be told of it, to take it or to drop it. */
+/** The machine may still have to get the message, or to hear that it was taken back. */
 export const isOwed = (message: OutgoingMessage): boolean =>
   isUnacknowledged(message) || !!message.withdrawn;
 
-/** The message and those behind it that have not left yet: where it can't go, they don't either. */
+/** The message and the unsent ones after it. If the message can't be sent, they must not overtake it. */
 export function unsentFrom<Message extends OutgoingMessage>(
   held: Message[],
   id: string,
@@ -142,7 +143,7 @@ export function stepOutgoingMessage(
   if (event.type === 'resent') {
     const state = held?.deliveryState ?? 'failed';
     if (state === 'queued' || STATUS[state] === 'sent') return unchanged;
-    // One that is not held has been answered before.
+    // A message that is not in the cache was answered before, so the machine may have it.
     const message = held ?? { ...fresh(event.message), mayHaveArrived: true as const };
     const next = state === 'local_pending' ? state : 'sending';
     return enter(next, { ...message, lastAttemptAt });
@@ -181,7 +182,7 @@ export function stepOutgoingMessage(
 
     case 'reopened': {
       if (state === 'failed' && !held.messageId) return giveBack(held);
-      // Whoever was waiting for its answer is gone; the reconciler finds out what became of it.
+      // Nothing waits for the machine's answer any more, so the reconciler will ask about the message.
       const status = state === 'sending' && !event.isUnderWay ? 'uncertain' : held.status;
       return { message: held, effects: [show({ ...held, status })] };
     }
@@ -213,7 +214,7 @@ export function stepOutgoingMessage(
     case 'replicated':
       if (held.withdrawn || !idsOfOutgoingMessage(held).some((id) => event.ids.has(id)))
         return unchanged;
-      // Under an id of the machine's the replica's copy would stand beside ours, not replace it.
+      // If the replica's copy has the machine's id, both copies would be shown. So ours is hidden.
       return { message: null, effects: event.ids.has(held.id) ? [] : [{ type: 'hide' }] };
   }
 }

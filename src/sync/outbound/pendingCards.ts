@@ -29,7 +29,7 @@ export function mergePendingCards<Merged extends Card>(
   );
 }
 
-/** An idle agent with nothing waiting inside its own program shows no panel. */
+/** Empty (no panel) for an idle agent, unless a message waits inside the agent's own program. */
 export function getControllablePendingForPanel(
   queue: ChatQueueSnapshot | null | undefined,
   sessionId: string | null | undefined,

@@ -7,13 +7,13 @@ import { type DurableMessageStatus, requestDurableMessageStatus } from './durabl
 const CONNECT_WAIT_MS = 5000;
 const ANSWER_WAIT_MS = 15_000;
 
-/** Asks the session's machine what became of a message, if that machine can be reached. */
+/** Asks the session's machine whether it has a message. Fails if the machine can't be reached. */
 export async function queryMessageStatus(
   sessionId: string,
   clientMessageId: string,
   isActive: () => boolean,
 ): Promise<DurableMessageStatus> {
-  // Not the listed session: one whose first message is in doubt has no conversation to be listed by.
+  // The lists may lack the session: until its first message is confirmed, it has no conversation.
   const session = await db.getSessionSyncTarget(sessionId);
   if (!isActive()) throw new Error('inactive_account');
   const machine = heldMachine(session?.machineId);

@@ -11,9 +11,9 @@ import type { SyncEngine } from '@/sync/engine/syncEngine';
 import { showSessionDeletion } from '@/sync/showSessionChanges';
 
 /**
- * A forced sign-out wipes the database and keeps what was written and not sent. Where that was the
- * first of a session, nobody else can bring the session back into the lists: it is made again from
- * the message, or from the text that still stands in its composer.
+ * A forced sign-out empties the database, but keeps drafts and unsent messages. A session that had no
+ * conversation yet is then missing from the lists, and the service can't bring it back. So it is made again
+ * from the `origin` that is stored with its first message or its draft.
  */
 export async function restoreStrandedDrafts(
   accountId: string,
@@ -27,7 +27,7 @@ export async function restoreStrandedDrafts(
     const held = await db.getSessionSyncTarget(sessionId);
     if (held?.localCreationState) continue;
     const createdAt = message && new Date(message.ts).toISOString();
-    // The service's own record is listed only once it has a conversation.
+    // With "created" the lists show the session although it has no conversation.
     await engine.persistSession(
       held
         ? { ...held, localCreationState: 'created' }
@@ -47,8 +47,9 @@ const isDeleted = (sessionId: string): Promise<boolean> =>
   );
 
 /**
- * An agent of a room may have begun anew during the sign-out, and the wiped database does not tell that
- * its former session is deleted. What was written there goes to the next one, as after any deletion.
+ * While the user was signed out, an agent in a room may have got a new session. The emptied database does
+ * not tell that the old session was deleted, so the service is asked. Drafts and unsent messages of the old
+ * session then go to the new one, as after any deletion.
  */
 export async function passOnStrandedWords(accountId: string): Promise<void> {
   const drafts = getChatDrafts(accountId).filter(([, { place, isOrphan }]) => place && !isOrphan);

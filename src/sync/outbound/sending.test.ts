@@ -15,7 +15,7 @@ async function setUp() {
 }
 
 it.each(['client', 'machine'] as const)(
-  "settles a message under the %s's id whose answer died with the app",
+  "settles a message whose answer was lost when the app ended, under the %s's id",
   async (ids) => {
     const { control, phone, outbound } = await setUp();
     control.setMessageIds(HOME.machineId, ids);

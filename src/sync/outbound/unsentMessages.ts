@@ -5,12 +5,12 @@ import {
 } from '@/storage/documents/chatOutbound';
 import { isUnacknowledged } from './outgoingMessage';
 
-/** What was sent in a session and has not reached its machine, as far as this device knows. */
+/** Messages that the user has sent and the machine has not confirmed. */
 export const unsentMessages = (accountId: string, sessionId: string): OutboundChatMessage[] =>
   getChatOutboundMessages(accountId, sessionId).filter(
     (message) => isUnacknowledged(message) && !message.withdrawn,
   );
 
-/** As it was typed. */
+/** The text as the user has typed it. */
 export const typedText = ({ content, attachments = [] }: OutboundChatMessage): string =>
   stripAttachmentRefs(content, attachments);

@@ -8,15 +8,16 @@ const MOST_REPEATS = 5;
 const PAUSE = { baseMs: 1000, maxMs: 10_000 };
 
 /**
- * Reads the chunks of one file in order. One whose answer never came is asked for again, so that a
- * lost connection does not cost all that has arrived. Before the first there is nothing to lose.
+ * Reads the chunks of one file in order. If the connection is lost, the missing chunk is asked for again,
+ * so that the chunks before it need not be read anew. The first chunk is not repeated, since nothing was
+ * read before it.
  */
 export function acrossBreaks<Chunk extends { data?: unknown }>(
   ask: (offset: number) => Promise<Chunk>,
 ): (offset: number) => Promise<Chunk> {
   let last: { offset: number; data: unknown } | undefined;
 
-  /** Another file may lie there by now, so the last chunk that has arrived is compared. */
+  /** The file may have been replaced meanwhile, so the last chunk is read again and compared. */
   async function requireSameFile(): Promise<void> {
     if (last && (await ask(last.offset)).data !== last.data) throw new PreviewIncompleteError();
   }
@@ -35,7 +36,7 @@ export function acrossBreaks<Chunk extends { data?: unknown }>(
         if (!last || isFinal || failures === MOST_REPEATS) throw error;
         await delay(backoff(failures, PAUSE));
         isRepeated = true;
-        // In the background there is no connection, however long the person stays away.
+        // Failures in the background don't count: there is no connection, however long that lasts.
         if (getAppActivity() !== 'background') failures += 1;
       }
     }

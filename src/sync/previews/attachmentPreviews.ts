@@ -68,7 +68,7 @@ function createPreviewMemory() {
       previews.set(previewKey(machineId, attachment), result);
       return result;
     },
-    // A picture that is on its way from the disk is no answer to a refresh.
+    // A refresh does not join a running load of the picture, which may come from the cache.
     (machineId, attachment, { refresh = false }) =>
       `${refresh && attachment.kind === 'image'}:${previewKey(machineId, attachment)}`,
   );
@@ -76,7 +76,7 @@ function createPreviewMemory() {
   return { images, previews, loadImage, load };
 }
 
-/** Replaced as a whole when it is cleared, so that loads from before fill a memory that nobody reads. */
+/** Cleared by replacing it, so that loads that are still running fill the old one, which nobody reads. */
 let memory = createPreviewMemory();
 
 const ownPreview = ({ kind, previewData }: Attachment) =>
@@ -113,7 +113,7 @@ export function getCachedAttachmentPreview(
   return machineId ? memory.images.get(previewKey(machineId, image)) : undefined;
 }
 
-/** The URI of the picture's thumbnail; null when there is none to be had. */
+/** The URI of the picture's thumbnail; null when it can't be loaded. */
 export async function ensureImageAttachmentPreview(
   machineId: MachineId,
   image: ImageAttachment,
@@ -134,9 +134,10 @@ export function cacheImageAttachmentPreview(
 }
 
 /**
- * The thumbnail of a picture that is being uploaded, else the picture itself. It belongs to the
- * transfer: two uploads may ask for one path, and only the machine knows where each ends up. Hand it
- * to `cacheImageAttachmentPreview` once the machine has told.
+ * Returns the thumbnail of a picture that is being uploaded, or the picture itself if none can be made. The
+ * thumbnail is stored under the id of the transfer: two uploads may ask for the same path, and only the
+ * machine decides where it saves each. Once the path is known, pass the thumbnail to
+ * `cacheImageAttachmentPreview`.
  */
 export async function cacheLocalImageAttachmentPreview(
   machineId: MachineId,

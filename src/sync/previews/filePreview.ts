@@ -11,7 +11,7 @@ export interface AttachmentPreviewResult {
   content: string | null;
   /** The URI of a picture's thumbnail; for PDF, audio and video a data URI. */
   data: string | null;
-  /** What went wrong, not yet in words for a person; empty when the preview loaded. */
+  /** The raw text of the failure, not meant for the user; empty when the preview was loaded. */
   error: string;
   directory?: FsDirectoryListing;
 }
@@ -37,7 +37,7 @@ export async function readFolderPreview(folder: MachineFile): Promise<Attachment
   }
 }
 
-/** Reads any file but a picture, which `imagePreview.ts` does. */
+/** Reads any file except pictures, which `imagePreview.ts` reads. */
 export async function readFilePreview(
   file: MachineFile,
   { name, mimeType = '' }: Attachment,

@@ -19,8 +19,8 @@ export const isSvg = ({ path, mimeType = '' }: ImageAttachment): boolean =>
   /\.svg$/i.test(path) || bareMimeType(mimeType) === 'image/svg+xml';
 
 /**
- * The picture's thumbnail; with `refresh` a new one. While the machine gives nothing of the picture,
- * as when it is offline, the thumbnail from before is still the best that there is.
+ * Returns the picture's thumbnail, with `refresh` a new one. If a refresh gets no answer, for example
+ * because the machine is offline, it returns the earlier thumbnail.
  */
 export async function readImagePreview(
   machineId: string,

@@ -89,7 +89,7 @@ describe('pruning', () => {
     await vi.waitFor(async () => expect(await names()).toEqual(expected));
   });
 
-  test('takes the partial files of loads that died, and leaves those of running ones', async () => {
+  test('removes the partial files of loads that died, and keeps those of running ones', async () => {
     const finish = await halfLoaded('m:/slow.svg');
     await folder.write('dead.part', 'ab');
     await load('m:/quick.svg', chunk('ab'));

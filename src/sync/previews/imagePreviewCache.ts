@@ -27,12 +27,12 @@ const folder = cacheFolder('chat-image-previews');
 /** Work on one thumbnail takes turns, because it shares one partial file. */
 const turns = keyedQueue();
 const partsInUse = new Set<string>();
-/** Counts the clearings: a picture that was on its way must not come back after one. */
+/** Counts how often the cache was cleared. A picture that was loading then is not stored. */
 let generation = 0;
 
 export const getNativeImagePreviewCacheDirectoryUri = (): string => folder.uri;
 
-/** Gives the URI of the thumbnail of a picture on a machine. */
+/** Returns the URI of the thumbnail of a picture on a machine. */
 export function loadNativeImagePreview(request: ImagePreviewRequest): Promise<string> {
   return ensureThumbnail(request, async (digest) => {
     const part = `${digest}.part`;
@@ -49,7 +49,7 @@ export function loadNativeImagePreview(request: ImagePreviewRequest): Promise<st
   });
 }
 
-/** Gives the URI of the thumbnail of a picture on this device. */
+/** Returns the URI of the thumbnail of a picture on this device. */
 export const cacheNativeLocalImagePreview = (
   cacheKey: string,
   localUri: string,
@@ -85,13 +85,13 @@ function ensureThumbnail(
   });
 }
 
-/** Whoever draws the thumbnail can then leave room for it. */
+/** Remembers the thumbnail's size, so that a page can keep room for it before it is drawn. */
 async function rememberSize(uri: string): Promise<void> {
   if (previewSizes.has(uri)) return;
   try {
     previewSizes.set(uri, await readPictureSize(uri));
   } catch {
-    // A picture that cannot be read shows its name, which needs no room of its own.
+    // For a picture that can't be read, the page shows only the name, and needs no size.
   }
 }
 

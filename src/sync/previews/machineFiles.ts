@@ -41,7 +41,7 @@ export const inChunks = (file: MachineFile): ChunkedFile => ({
   ),
 });
 
-/** Nobody waits for a connection in front of a preview. A refusal fails with the machine's text. */
+/** Fails at once without a connection, so that nobody waits for it in front of a preview. */
 async function ask<Payload>(
   { machineId, path, rootPath = path }: MachineFile,
   method: 'fs.ls' | 'fs.read',

@@ -26,7 +26,7 @@ export class PreviewTooLargeError extends Error {
   }
 }
 
-/** What arrived does not add up to the file. */
+/** The chunks that have arrived do not make up the whole file. */
 export class PreviewIncompleteError extends Error {
   override readonly name = 'PreviewIncompleteError';
 
@@ -35,7 +35,7 @@ export class PreviewIncompleteError extends Error {
   }
 }
 
-/** Hands the file's chunks to `take` in order, and gives the number of its bytes. */
+/** Hands the file's chunks to `take` in order, and returns the number of its bytes. */
 export async function readFileChunks(
   { maxSize, readChunk }: ChunkedFile,
   take: (base64: string) => unknown,

@@ -1,4 +1,4 @@
-/** Calls every listener. One that throws is reported and keeps the news from nobody. */
+/** Calls every listener. If one throws, the error is logged and the others are still called. */
 export function callAll<Args extends unknown[]>(
   listeners: Iterable<((...args: Args) => void) | undefined>,
   ...args: Args

@@ -11,7 +11,7 @@ export interface MachineRelay {
   send(frame: RelayRequestFrame): Promise<RelayResponseFrame>;
 }
 
-/** Gives the hook through which a screen holds a machine as long as it is mounted. */
+/** Returns a hook that holds a machine as long as the screen is mounted. See `holdMachine`. */
 export function createUseRelay(getManager: () => RelayManager | null) {
   // biome-ignore lint/correctness/noComponentHookFactories: called once, when a module loads
   return function useRelay(

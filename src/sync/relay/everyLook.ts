@@ -4,9 +4,9 @@ import { getRelayManager } from '@/sync/relay/relayRegistry';
 const LOOK_MS = 45_000;
 
 /**
- * The relay's events have no numbers and get no receipts, so one that is lost while the socket
- * lives leaves no trace. Whoever relies on them asks the service now and then, until the returned
- * function is called. Without a socket, in the background for one, a recovery is to come anyway.
+ * Calls `look` at regular times, until the returned function is called. `look` asks the service what has
+ * changed. This is needed because the relay's events have no numbers: when one is lost, nobody notices.
+ * Without a connection there are no looks, since a recovery follows when the connection is back.
  */
 export function everyLook(look: () => void, everyMs = LOOK_MS): () => void {
   const timer = setInterval(() => {

@@ -10,8 +10,8 @@ export interface MachineHoldOptions {
 }
 
 /**
- * Holds a machine until the returned function is called, on whichever manager is the current one:
- * when another takes over, the machine is released on the old and acquired on the new one.
+ * Holds a machine until the returned function is called: its events and its state come to this device. When
+ * another relay manager takes over, the machine is released on the old one and acquired on the new one.
  */
 export function holdMachine(
   machineId: string,
@@ -26,7 +26,7 @@ export function holdMachine(
     if (current === manager) return;
     const wasHeld = !!letGo;
     letGo?.();
-    // Whatever the holder had agreed with the machine ended with the old socket.
+    // Everything that the holder had set up with the machine, such as a stream, ended with the old socket.
     if (wasHeld) onState('disconnected');
     manager = current;
     letGo = current ? hold(current) : undefined;

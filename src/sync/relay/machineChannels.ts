@@ -11,7 +11,7 @@ interface Channel {
   stateListeners: Set<RelayStateListener>;
 }
 
-/** Who holds which machine, and who wants to hear of it. */
+/** Counts the holds of each machine, and keeps the listeners for its events and its state. */
 export class MachineChannels {
   private readonly channels = new Map<string, Channel>();
 
@@ -21,7 +21,7 @@ export class MachineChannels {
     if (handler) channel.handlers.add(handler);
   }
 
-  /** True when nobody holds the machine any more; those who still listen to it are let go too. */
+  /** True when this was the last hold. All listeners of the machine are then removed too. */
   letGo(machineId: string, handler?: MachineEventHandler): boolean {
     const channel = this.channel(machineId);
     channel.holds -= 1;

@@ -21,7 +21,7 @@ import {
 
 const HEARTBEAT_MS = 45_000;
 const FINAL_CLOSE_CODES = [4001, 4003, 4004, 4009, 4406];
-/** What browsers report for a connection that broke without a word. */
+/** The close code that browsers report when the connection broke without a closing message. */
 const BROKEN = 1006;
 
 export interface RelayClientOptions {
@@ -34,7 +34,7 @@ export interface RelayClientOptions {
   onResponse?(frame: RelayResponseFrame): void;
 }
 
-/** The older way to a machine, by a socket of its own; for owners without a shared socket's address. */
+/** The older way to a machine: a socket for this machine alone. Used without a shared socket's address. */
 export class RelayClient {
   private socket: RelaySocket | null = null;
   private state: RelayConnectionState = 'disconnected';

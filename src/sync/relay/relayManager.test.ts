@@ -72,7 +72,7 @@ it('unsubscribes a machine with the last of its holds', () => {
   expect([first, second].map((handler) => handler.mock.calls.length)).toEqual([1, 2]);
 });
 
-it('hands every event to the one event handler, whatever a screen does with it', () => {
+it("gives every event to the event handler, also when a screen's handler fails", () => {
   const { manager, service } = setUp();
   const report = vi.spyOn(console, 'error').mockImplementation(() => {});
   const heard: string[] = [];
@@ -216,7 +216,7 @@ it('reaches machines by sockets of their own when there is no shared one', async
   expect([service.latest.isClosed, vi.getTimerCount()]).toEqual([true, 0]);
 });
 
-it('moves a held machine to the manager that takes over, and releases it where it was taken', () => {
+it('moves a held machine to the manager that takes over, and releases it there', () => {
   const [old, next] = [setUp(), setUp()];
   const states: string[] = [];
   const phases: (string | undefined)[] = [];

@@ -32,7 +32,7 @@ const STUCK_CONNECTING_MS = 12_000;
 const STUCK_RECOVERING_MS = 10_000;
 const RETRY_GRACE_MS = 1000;
 
-/** A channel to one machine. It holds nothing: whoever acquired the machine releases it. */
+/** A channel to one machine. The code that has called `acquire` must call `release`. */
 export interface RelayMachineHandle {
   getState(): RelayConnectionState;
   send(frame: RelayRequestFrame, timeoutMs?: number): Promise<RelayResponseFrame>;
@@ -49,18 +49,18 @@ export class RelayConnectionError extends Error {
 }
 
 export interface RelayManagerOptions {
-  /** The address of a machine's own socket; only used when there is none of a shared one. */
+  /** The address of a machine's own socket. Only used without `buildClientUrl`, the shared socket's. */
   buildUrl(machineId: string): string;
   buildClientUrl?(): string;
   getToken(): string | null | undefined;
   onConnectivityEvent?(event: RelayConnectivityEvent): void;
-  /** The relay refused this access token: somebody has to renew it, or to sign out. */
+  /** The relay has refused this access token: it has to be renewed, or the user signed out. */
   onAuthRequired?(refused: string): void;
 }
 
 /**
- * Owns the relay connection of one sign-in. Who wants to reach a machine acquires it, and releases
- * it on the same manager; the socket's subscriptions follow the holds.
+ * Owns the relay connection of one sign-in. To reach a machine, call `acquire`, and in the end `release` on
+ * the same manager. As long as one caller holds a machine, the socket is subscribed to its events.
  */
 export class RelayManager {
   private readonly machines = new MachineChannels();
@@ -75,7 +75,7 @@ export class RelayManager {
   private isOnline = true;
   private reconnectDebounce: ReturnType<typeof setTimeout> | undefined;
   private watchdog: ReturnType<typeof setTimeout> | undefined;
-  /** One socket for each machine, and those that have been up: both empty with a shared socket. */
+  /** Without a shared socket: the socket of each machine, and the machines that were connected before. */
   private readonly machineClients = new Map<string, RelayClient>();
   private readonly machinesConnectedOnce = new Set<string>();
 
@@ -84,12 +84,12 @@ export class RelayManager {
     private readonly environment: RelayEnvironment = relayEnvironment,
   ) {}
 
-  /** Called after a connection came back, once for a burst. */
+  /** Called after the connection came back; once for several reconnections in a row. */
   setOnReconnect(callback: () => void): void {
     this.onReconnect = callback;
   }
 
-  /** Gets every event; the machine id is empty for those that concern none. */
+  /** The handler gets every event. The machine id is empty for an event that concerns no machine. */
   setEventHandler(handler: (machineId: string, frame: RelayEventFrame) => void): void {
     this.eventHandler = handler;
   }
@@ -118,7 +118,7 @@ export class RelayManager {
     return listen(this.connectivityListeners, listener);
   }
 
-  /** A report of "online" is also a reason to try again, even if nothing was known to be wrong. */
+  /** Each report of "online" also starts a new attempt, even if no outage was known. */
   setNetworkOnline(online: boolean): void {
     this.isOnline = online;
     this.client?.setNetworkOnline(online);
@@ -159,7 +159,7 @@ export class RelayManager {
     return this.handle(machineId);
   }
 
-  /** The last release of a machine also lets go of everybody who still listens to it. */
+  /** The last release of a machine also removes all its listeners. */
   release(machineId: string, handler?: MachineEventHandler): void {
     if (!this.machines.letGo(machineId, handler)) return;
     this.client?.unsubscribe(machineId);
@@ -168,7 +168,7 @@ export class RelayManager {
     this.machinesConnectedOnce.delete(machineId);
   }
 
-  /** The service confirms no subscription, and takes no harm from a repeated one. */
+  /** Subscribes again to all held machines. The service confirms no subscription, so one may be lost. */
   renewSubscriptions(): void {
     for (const machineId of this.machines.held()) this.client?.subscribe(machineId);
   }
@@ -221,7 +221,7 @@ export class RelayManager {
     }
   }
 
-  /** The end of the sign-in. Listeners are let go without a word. */
+  /** Runs at the end of the sign-in. Removes all listeners without calling them. */
   disconnectAll(): void {
     incrementRuntimeMetric('relay.manager.disconnect_all');
     clearTimeout(this.reconnectDebounce);
@@ -235,7 +235,7 @@ export class RelayManager {
     this.isSuspended = false;
   }
 
-  /** For the time in the background: holds and listeners stay, the sockets go. */
+  /** Closes the sockets while the app is in the background. Holds and listeners stay. */
   suspend(): void {
     if (this.isSuspended) return;
     incrementRuntimeMetric('relay.manager.suspend');
@@ -244,7 +244,7 @@ export class RelayManager {
     this.closeSockets();
   }
 
-  /** Also right when nothing was suspended: a client that is down is then replaced at once. */
+  /** May also be called when nothing was suspended. A client that is down is then replaced at once. */
   resume(): boolean {
     incrementRuntimeMetric('relay.manager.resume');
     const wasSuspended = this.isSuspended;
@@ -295,7 +295,7 @@ export class RelayManager {
 
   private openClient(token: string): MultiplexRelayClient | null {
     if (this.client) {
-      // A refused client stays down until `reconnectNow`: being asked for a machine changes nothing.
+      // A client that the relay has refused stays down until `reconnectNow`.
       if (this.client.getConnectivitySnapshot().phase !== 'blocked') this.client.connect();
       return this.client;
     }
@@ -398,7 +398,7 @@ export class RelayManager {
     callAll(this.userStateListeners, state);
   }
 
-  /** Rebuilds a client that makes no progress though nothing keeps it from trying. */
+  /** Replaces a client that stays too long in "connecting" or "recovering". */
   private updateWatchdog({ phase, nextRetryAt }: RelayConnectivitySnapshot): void {
     clearTimeout(this.watchdog);
     if (this.isSuspended || !this.isOnline) return;

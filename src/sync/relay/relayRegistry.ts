@@ -31,7 +31,7 @@ export function subscribeRelayConnectivity(
 }
 
 /**
- * Tells when another manager takes over, as after each sign-in. Holds on the old one are then worth
- * nothing: release them there, and acquire again on the new one.
+ * Calls the listener when another manager takes over, as after each sign-in. The old manager's holds are
+ * then of no use: release the machines there, and acquire them on the new one.
  */
 export const subscribeRelayManager = managers.subscribe;

@@ -4,20 +4,20 @@ import type { Session, SessionActivity } from '@/model/session/session';
 
 const targetChanges = createEventBus<void>('bodyReplicaTargets');
 
-/** Session records were stored whose conversations may have moved on; the replica looks at them. */
+/** Session records were stored. Their conversations may have new revisions, which the replica fetches. */
 export const publishPersonalBodyReplicaTargetChange = (): void => targetChanges.publish();
 
 export const subscribePersonalBodyReplicaTargetChange = (listener: () => void): (() => void) =>
   targetChanges.subscribe(listener);
 
-/** A run of the chat on screen has just ended: its last words may not have been streamed. */
+/** Whether a run of the chat on screen has just ended. Its last message may not have been streamed. */
 export const shouldRecoverVisibleBodyAfterRun = (
   previous: SessionActivity | null | undefined,
   activity: SessionActivity | null | undefined,
   presented: boolean,
 ): boolean => presented && !!previous && !activity;
 
-/** Differs only when something changed that the replicas go by: not a name, a time or the order. */
+/** This text changes only with values that matter to the replica: not with a name, a time or the order. */
 export const buildPersonalBodyReplicaMachineSignal = (machines: readonly Machine[]): string =>
   signalOf(machines, (machine) => [
     machine.id,

@@ -23,7 +23,7 @@ export interface ReplicaLoop<Work> {
     task: (item: Item) => Promise<unknown>,
     onFailure?: (item: Item, error: unknown) => unknown,
   ): Promise<void>;
-  /** For good. A pass under way is not interrupted; it looks at `stopped` between its steps. */
+  /** Ends the loop for good. A running pass goes on, but can check `stopped` between its steps. */
   stop(): void;
   readonly stopped: boolean;
 }
@@ -31,7 +31,7 @@ export interface ReplicaLoop<Work> {
 const WORKERS = 2;
 
 /**
- * The shape that every replica shares.
+ * Runs the passes of a replica one after the other.
  *
  *              request                 request: only noted
  *     resting ─────────▶ running ◀──┐
@@ -39,7 +39,7 @@ const WORKERS = 2;
  *        └────────────────┘
  *        pass ended, nothing noted                 (any) ── stop ──▶ stopped
  *
- * A pass must never wait for `request`: that would be the run waiting for itself.
+ * A pass must never wait for the promise of `request`, which settles only after the pass.
  */
 export function replicaLoop<Work = void>(options: ReplicaLoopOptions<Work>): ReplicaLoop<Work> {
   let stopped = false;
@@ -64,7 +64,7 @@ export function replicaLoop<Work = void>(options: ReplicaLoopOptions<Work>): Rep
   function requestAll(work: Work[]): Promise<void> {
     if (stopped) return Promise.resolve();
     requested.push(...work);
-    // Begun a moment later, so that requests made together share a pass.
+    // The run begins a moment later, so that requests made together share a pass.
     running ??= Promise.resolve().then(run);
     return running;
   }

@@ -5,8 +5,9 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 export const isAccountReplicaSyncEnabled = (): boolean => surface !== 'browser';
 
 /**
- * Keeps one instance running for whoever is signed in, until the returned function is called.
- * `start` gives the instance's teardown. A renewed token is the same account and changes nothing.
+ * Calls `start` for the account that is signed in. The function that `start` returns is called when the
+ * account changes, and at the end. The end comes when the returned function is called. A renewed token
+ * changes nothing.
  */
 export function whileSignedIn(start: (accountId: string) => () => void): () => void {
   if (!isAccountReplicaSyncEnabled()) return () => {};

@@ -5,7 +5,7 @@ import type * as client from '@/sync/testing/client';
 
 export type Client = typeof client;
 
-/** What stands in for these folders of `platform/`. */
+/** The test's replacements for these folders of `platform/`. */
 export interface Device {
   appState: typeof import('@/platform/appState');
   database: typeof import('@/platform/database');
@@ -38,8 +38,8 @@ async function bundle(): Promise<string> {
 }
 
 /**
- * The client as a new process would have it: every module evaluated afresh, on the given device,
- * with `globals` in place of those of Node. Any number of them can run side by side.
+ * Loads the client as a new process would: every module is evaluated anew, with the given device, and with
+ * `globals` in place of those of Node. Several clients can run side by side.
  */
 export async function buildClient(
   device: Device,

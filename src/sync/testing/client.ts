@@ -1,4 +1,4 @@
-/** The entry of the client that `TestPhone` runs: whatever a test wants to reach is named here. */
+/** The entry point of the client that `TestPhone` runs. It exports everything that tests use. */
 
 import { serveAccountBy } from '@/sync/account/accountRuntime';
 import { engineRuntime } from '@/sync/account/engineRuntime';
@@ -24,6 +24,10 @@ export { subscribeSessionChanges } from '@/model/session/sessionChanges';
 export { useChatStore } from '@/model/stores/chatStore';
 export { useMachinesStore } from '@/model/stores/machinesStore';
 export { useProjectsStore } from '@/model/stores/projectsStore';
+export {
+  getRoomListSnapshot,
+  subscribeRoomListSnapshots,
+} from '@/model/stores/roomListSnapshot';
 export { useSessionsStore } from '@/model/stores/sessionsStore';
 export { cacheFolder } from '@/platform/files';
 export {
@@ -57,10 +61,6 @@ export * from '@/storage/documents/chatDrafts';
 export * from '@/storage/documents/chatOutbound';
 export { fileDraftsOf } from '@/storage/documents/fileDrafts';
 export * from '@/storage/documents/roomDrafts';
-export {
-  getRoomListSnapshot,
-  subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
 export { UNSENT_WRITING } from '@/storage/documents/unsentWriting';
 export { accountRuntime } from '@/sync/account/accountRuntime';
 export { agentAccountClient } from '@/sync/account/clients/agentAccountClient';

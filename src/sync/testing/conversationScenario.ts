@@ -6,17 +6,17 @@ import { HOME } from '../../../local-service/server';
 
 type OpenChat = ReturnType<Client['openChat']>;
 
-/** Messages are followed by their words: a text that came back and is sent anew has another id. */
+/** Messages are recognised by their words: a text that came back to the composer is sent with a new id. */
 interface Memory {
   /** The sessions that the person writes in; some began as drafts. */
   chats: string[];
   /** Every word that the person has typed, with its session. */
   typed: Map<string, string>;
-  /** Those that the app has had on disk. Of the others, a kill may leave nothing. */
+  /** The words that were stored on disk. A kill may lose all others. */
   saved: Set<string>;
-  /** Those that were taken out of a queue, and may or may not have been started on. */
+  /** The words that were deleted from a queue. The agent may have begun with them before. */
   withdrawn: Set<string>;
-  /** Those that are known to have been taken out in time. */
+  /** The words that were certainly deleted before the agent began with them. */
   cancelled: Set<string>;
   /** The chat that is in front, for each launch of the app. */
   open: WeakMap<Client, OpenChat>;
@@ -34,7 +34,7 @@ function open({ phone: { app } }: World, memory: Memory, sessionId: string): Ope
   return chat;
 }
 
-/** Adds a word to whatever stands in the composer. */
+/** Adds a word to the text in the composer. */
 function write(world: World, memory: Memory, sessionId: string): OpenChat {
   const word = `word${memory.typed.size}`;
   memory.typed.set(word, sessionId);
@@ -86,7 +86,7 @@ export const conversationScenario = scenario<Memory>({
     sendMany: here(async (world, memory, id) => {
       for (let count = 0; count < 3; count += 1) await send(world, memory, id);
     }),
-    /** Dies between the press and the end of the answer, mostly before the store has kept all. */
+    /** The app dies after the press on "send", mostly before everything is stored. */
     sendAndDie: here(async (world, memory, id, pick) => {
       const { phone } = world;
       const chat = write(world, memory, id);
@@ -154,7 +154,7 @@ export const conversationScenario = scenario<Memory>({
       control.setMessageIds(HOME.machineId, pick % 2 ? 'machine' : 'client'),
   },
 
-  /** The person looks into each chat, and sends what is in doubt or has come back. */
+  /** The person opens each chat, and sends what is unconfirmed or has come back to the composer. */
   async settle(world, memory) {
     const { control, phone } = world;
     const stopAgents = () =>
@@ -172,7 +172,7 @@ export const conversationScenario = scenario<Memory>({
         await stopAgents();
         await phone.pass(round === 0 ? 0 : 16_000);
         const [message] = unsent();
-        // Whoever finds words in the composer adds to them.
+        // A text in the composer is sent together with a new word.
         if (message) void chat.sender.handleResend(message.id);
         else if (chat.text()) void send(world, memory, id);
         await phone.idle();

@@ -15,7 +15,7 @@ interface Memory {
   /** Pins whose request has not succeeded: such a pin may stay on the phone alone. */
   unconfirmedPins: string[];
   isGuestHere: boolean;
-  /** It is away whenever a backfill page is read, and the phone is not told when it leaves. */
+  /** The guest machine is away whenever a backfill page is read, and no event reports its removal. */
   isGuestFickle: boolean;
   /** When the phone last asked for a backfill page. */
   pageAskedAt: number;
@@ -25,10 +25,10 @@ interface Memory {
 /** A machine that leaves the account and comes back, with the sessions on it. */
 const GUEST = 'machine_guest';
 
-/** More than a page, and newer than the others: reading the newest sessions mends nothing. */
+/** So many newer sessions that a page of the newest sessions has none of the others. */
 const BYSTANDERS = 55;
 
-/** A backfill page and the list of machines that follows it, each there and back. */
+/** The longest time for a backfill page and the list of machines after it, requests and answers. */
 const PAGE_CONFIRMED_MS = 4 * LONGEST_DELAY_MS;
 
 const ignore = () => {};
@@ -38,7 +38,10 @@ function guestLeaves({ control }: World, memory: Memory): void {
   memory.isGuestHere = false;
 }
 
-/** Never unmissed between a page and the list that follows it: nothing tells of that absence. */
+/**
+ * The guest machine comes back, but not between a backfill page and the list of machines after it, unless
+ * the phone has noticed its absence before. Afterwards the phone could not notice it any more.
+ */
 function guestReturns({ control, phone }: World, memory: Memory): void {
   const { machines, remoteResolved } = phone.app.useMachinesStore.getState();
   const isMissed = remoteResolved && !machines.some(({ id }) => id === GUEST);
@@ -107,7 +110,7 @@ export const indexScenario = scenario<Memory>({
         control.changeSession(`bystander${index}`, { title: `${pick}` });
       }
     },
-    /** Tells only what has changed, of a change whose whole record is on its way too. */
+    /** Reports only the changed field, while the whole record is on its way too. */
     patch: elsewhere(({ control }, id, pick) => {
       const change = { modelId: pick % 3 ? `model${pick}` : null };
       const { indexRevision } = control.changeSession(id, change);

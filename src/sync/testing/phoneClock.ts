@@ -5,12 +5,12 @@ interface Timer {
   real?: ReturnType<typeof setTimeout>;
 }
 
-/** Timers this short only let other work go first; they run by themselves on any clock. */
+/** Timers up to this length only let other work run first. They fire on a manual clock too. */
 const YIELD_MS = 5;
 
 /**
- * A phone's time, which a test can let pass. On a manual clock nothing else makes timers due. The time
- * of day is set apart from it.
+ * The time of a test phone. On a manual clock, timers fire only when the test calls `advance`. The time of
+ * day can be changed without any effect on timers.
  */
 export class PhoneClock {
   private readonly timers = new Map<number, Timer>();
@@ -50,12 +50,12 @@ export class PhoneClock {
     for (const id of this.timers.keys()) this.arm(id);
   }
 
-  /** Somebody sets the time of day. No timer waits longer for it. */
+  /** The user puts the time of day back. Timers fire as before. */
   putBack(ms: number): void {
     this.putBackBy += ms;
   }
 
-  /** What the client finds in place of Node's timers and its ways to tell the time, while `isAlive`. */
+  /** Replaces Node's timers and clocks for the client. After its end (`isAlive`) no timer starts. */
   globals(isAlive: () => boolean) {
     const now = () => Date.now() + this.skipped - this.putBackBy;
     const stop = (id?: number) => this.stop(id);

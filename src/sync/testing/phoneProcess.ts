@@ -1,8 +1,8 @@
 const forever = () => new Promise<never>(() => {});
 
 /**
- * One run of the app, from its launch to its sudden end. Whatever the client awaits of its device
- * or of the network is a step; after the end no step begins, and none that has begun comes back.
+ * One run of the app, from its launch to its sudden end. Each call of the client to its device or to the
+ * network is a step. After the end no step begins, and a step that has begun never settles.
  */
 export class PhoneProcess {
   isAlive = true;

@@ -13,10 +13,10 @@ export interface Passage {
   url?: string;
 }
 
-/** A number delays it by so many milliseconds of the phone's clock, a promise until it settles. */
+/** A number delays the passage by so many milliseconds of the phone's clock, a promise until it settles. */
 export type Fate = 'pass' | 'drop' | 'repeat' | number | Promise<void>;
 
-/** A silenced socket never answers a ping. */
+/** How long to wait for the answer to a ping. Some sockets never answer. */
 const PONG_PATIENCE_MS = 2000;
 
 function frameName(data: string | Uint8Array): string {
@@ -26,10 +26,10 @@ function frameName(data: string | Uint8Array): string {
   return event ?? method ?? type;
 }
 
-/** A browser keeps no more of one site. */
+/** A browser keeps no more cookies of one site. */
 const MOST_COOKIES = 150;
 
-/** Real HTTP calls and sockets for one process, with a test's hand on everything that passes. */
+/** Real HTTP calls and sockets for one process. The test decides what happens to everything that passes. */
 export class PhoneWire {
   readonly sockets = new Set<WebSocket>();
   private readonly cookies = new Map<string, string>();
@@ -83,7 +83,7 @@ export class PhoneWire {
     return { ok, status, statusText, text: async () => body } as Response;
   };
 
-  /** As a browser does for a call that asks for them. */
+  /** Adds cookies only to a call that asks for them, as a browser does. */
   private withCookies(request: RequestInit): RequestInit {
     if (request.credentials !== 'include') return request;
     const cookie = [...this.cookies].map(([name, value]) => `${name}=${value}`).join('; ');

@@ -8,11 +8,11 @@ import { HOME } from '../../../local-service/server';
 type OpenRoom = ReturnType<Client['openRoom']>;
 
 interface Memory {
-  /** With the launch that it belongs to. */
+  /** The open room, with the launch of the app in which it was opened. */
   open?: OpenRoom & { app: Client };
   /** Every text that the person has typed. */
   typed: string[];
-  /** Those that the phone has had on disk. Of the others, a kill may leave nothing. */
+  /** The texts that were stored on disk. A kill may lose all others. */
   saved: Set<string>;
   /** The texts that the service has dropped, which the phone may still have. */
   expired?: string[];
@@ -23,7 +23,7 @@ const DRAFTS = 'vantorel:roomDrafts:v1';
 const accountId = HOME.userId;
 const ids = (messages: readonly RoomMessage[]) => messages.map(({ id }) => id);
 
-/** What the service still shows to the person. */
+/** The messages that the service still shows to the person. */
 function history({ control }: World): RoomMessage[] {
   const floor = +control.roomHistoryFloor(ROOM, accountId);
   return control.roomMessages(ROOM).filter(({ sequence }) => +sequence >= floor);
@@ -41,7 +41,7 @@ function reopenRoom(world: World, memory: Memory): void {
   inRoom(world, memory);
 }
 
-/** Types something into an empty composer, and presses send; else presses again. */
+/** Types a text if the composer is empty, and presses "send". */
 function say(world: World, memory: Memory): Promise<void> {
   const { composer } = inRoom(world, memory);
   if (!composer.getState().text) {
@@ -52,7 +52,10 @@ function say(world: World, memory: Memory): Promise<void> {
   return composer.submit();
 }
 
-/** The window first: rows are never written after the window that stands for them. */
+/**
+ * Every message that the stored window includes is stored. The window is read first, since messages are
+ * never stored after a window that includes them.
+ */
 async function expectWindowIsBacked(world: World): Promise<void> {
   const { db } = world.phone.app;
   const window = await db.getRoomSyncState(accountId, ROOM);
@@ -77,7 +80,7 @@ export const roomScenario = scenario<Memory>({
       inRoom(world, memory);
       world.control.addRoomMessage(ROOM, 'Ben', `${pick}`, { silent: pick % 3 === 0 });
     },
-    /** At times more than any page holds, so that the newest ones stand beyond a gap. */
+    /** Sometimes more messages than a page has, so that there is a gap before the newest ones. */
     missInRoom: ({ control }, _, pick) =>
       control.addRoomMessages(ROOM, 'Ben', (2 + (pick % 70)) * (pick % 3 === 0 ? 6 : 1)),
     sayInRoom: (world, memory) => void say(world, memory),
@@ -115,10 +118,11 @@ export const roomScenario = scenario<Memory>({
     expect(sequences).toEqual([...new Set(sequences)].sort((a, b) => a - b));
   },
 
-  /** The person returns to the newest message, and sends what still stands in the composer. */
+  /** The person returns to the newest message, and sends the text that is still in the composer. */
   async settle(world, memory) {
     if (memory.expired) {
-      // Only a page tells of that, and the open list keeps what it shows.
+      // The phone learns only from a page that messages have expired, so it gets a reason to fetch one. An
+      // open room goes on showing them, so it is opened again.
       world.control.addRoomMessage(ROOM, 'Ben', 'Anybody here?');
       await world.phone.pass(16_000);
       reopenRoom(world, memory);

@@ -3,7 +3,7 @@ import type { World } from '@/sync/testing/startWorld';
 
 type Told = Record<string, unknown>;
 
-/** Each record of an answer or a frame that tells what runs in a session. */
+/** Finds each run of an agent that an answer or a frame reports. */
 function* toldRuns(value: unknown): Generator<[sessionId: string, runId: string | null]> {
   if (typeof value !== 'object' || value === null) return;
   const { activity, sessionId, id, runId } = value as Told;
@@ -14,12 +14,12 @@ function* toldRuns(value: unknown): Generator<[sessionId: string, runId: string 
 }
 
 /**
- * Notes in which order the phone is told of the runs in its sessions, and whether its lists ever go back
- * to an older one.
+ * Notes in which order the phone hears of the agents' runs in its sessions, and whether its lists ever go
+ * back to an older run.
  */
 export function watchRuns({ phone }: World) {
   const told = new Map<string, (string | null)[]>();
-  /** How far the lists are in what was told. */
+  /** For each session, the position in `told` of the run that the lists show. */
   const shown = new Map<string, number>();
   const steppedBack: string[] = [];
   let app: Client | undefined;
@@ -42,7 +42,7 @@ export function watchRuns({ phone }: World) {
     for (const { id, activity } of phone.listed) {
       const run = activity?.runId ?? null;
       const before = shown.get(id);
-      // What was stored before the launch.
+      // This run was stored before the launch.
       if (before === undefined && !told.get(id)?.includes(run)) tell(id, run);
       const runs = told.get(id) ?? [];
       const now = before === undefined ? runs.lastIndexOf(run) : runs.indexOf(run, before);
@@ -57,7 +57,7 @@ export function watchRuns({ phone }: World) {
     follow(): void {
       if (app === phone.app) return;
       app = phone.app;
-      // A start shows what is stored, and that may be older than what was shown before.
+      // After a start the lists show the stored runs, which may be older than those shown before.
       told.clear();
       shown.clear();
       look();

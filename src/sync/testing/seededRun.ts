@@ -3,26 +3,26 @@ import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { openWorld, type World } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 
-/** One side of the account's life. The steps of all sides are shuffled into one run. */
+/** One part of an account's life, its rooms for example. A run mixes the steps of all scenarios. */
 interface Scenario<Memory> {
-  /** Before the sign-in. Gives what the steps note down for the check. */
+  /** Runs before the sign-in. Returns an object in which the steps note what `atRest` needs. */
   setUp(world: World): Memory;
   /**
-   * What a person, another device or a machine may do next; `pick` is any whole number. A step
-   * does not wait for the app, which may die in the middle: it notes what it hears back.
+   * What a person, another device or a machine may do next. `pick` is any whole number. A step does not
+   * wait for the app, which may die in the middle, but notes a result when one comes.
    */
   steps: Record<string, (world: World, memory: Memory, pick: number) => void>;
-  /** Sees what passes while the network is bad, and may decide its fate. */
+  /** Called for everything that passes while the network is bad. May decide what happens to it. */
   meddle?(world: World, memory: Memory, passage: Passage): Fate | undefined;
   /** After each step, while the app runs. */
   always?(world: World, memory: Memory): void;
-  /** The network is good again: finishes what only a person would. */
+  /** Runs when the network is good again, and does what only a person would do. */
   settle?(world: World, memory: Memory): Promise<void>;
-  /** When the network has long been good again, and once more after a restart. */
+  /** Compares phone and service when the network has long been good again, and after one more start. */
   atRest(world: World, memory: Memory): Promise<void>;
 }
 
-/** Gives each run a memory of its own. */
+/** Gives each run its own memory. */
 export const scenario = <Memory>({
   setUp,
   steps,
@@ -52,7 +52,10 @@ const mishaps = scenario({
   steps: {
     kill: ({ phone }, _, pick) => phone.killAfter(1 + (pick % 120)),
     breakSocket: ({ control }) => control.closeSockets(1006),
-    /** No token expires at birth: one that is refused right after its renewal signs the user out. */
+    /**
+     * A new token does not expire at once: if it is refused right after its renewal, the user is signed
+     * out.
+     */
     expireToken({ control, phone }, { token, seenAt }) {
       if (token && phone.clock.elapsed - seenAt > LONGEST_DELAY_MS)
         control.expireAccessTokens(token);
@@ -92,7 +95,7 @@ function randomFrom(seed: number): () => number {
   };
 }
 
-/** Delays of different lengths are what reorders. */
+/** Delays of different lengths change the order in which things arrive. */
 function badNetwork(seed: number, share: number): () => Fate {
   const random = randomFrom(seed);
   return () => {
@@ -137,12 +140,12 @@ export function seededRun(given: ReturnType<typeof scenario>[]) {
       phone.disturb = () => 'pass';
       phone.disk = 'good';
       phone.writeMs = phone.databaseMs = 0;
-      // A step that waits for the slow store has yet to kill the app.
+      // A step may still be waiting for the slow store before it kills the app.
       await phone.pass(LONGEST_WRITE_MS);
       phone.killAfter(Number.POSITIVE_INFINITY);
       phone.writeMs = 0;
       if (!phone.isAlive) await phone.launch();
-      // Each report of the device starts a recovery, so there is none that the app doesn't need.
+      // Each report of the device starts a recovery. The app has to catch up without unnecessary ones.
       if (!phone.isOnline) phone.setOnline(true);
       if (phone.activity !== 'active') phone.setActivity('active');
       control.setMachineOnline(HOME.machineId, true);

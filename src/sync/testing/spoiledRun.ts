@@ -11,11 +11,11 @@ const ROOMS = ['room_a', 'room_b'];
 const ROOM_LISTS = ['GET /rooms', 'GET /rooms/join-requests/mine'];
 const THROWN = /(Type|Range)Error|SqliteError:|listener failed|crashed/;
 
-/** A record at the service. It may fail to come when a value of one of its `sources` is spoiled. */
+/** A record at the service. The phone may lack it if a value in one of its `sources` was spoiled. */
 interface Expected {
   name: string;
   sources: string[];
-  /** With a false word about its machine it may go altogether. */
+  /** If a value of this machine was spoiled, the phone may even remove the record. */
   machineId?: string;
 }
 
@@ -86,14 +86,14 @@ async function onPhone({ phone }: World): Promise<Set<string>> {
   return new Set(lists.flat().map(({ id }) => id));
 }
 
-/** Lets the phone read every list, that of the agents as their screen does. */
+/** Lets the phone read every list. The list of agents is read as by its screen. */
 async function catchUp({ phone }: World): Promise<void> {
   const { db, agentAccountClient } = phone.app;
   await phone.pass(1000);
   await agentAccountClient.listAgents().then((list) => db.replaceAgents(userId, list), ignore);
 }
 
-/** Every kind of event, and the calls that follow from events and from a person's actions. */
+/** Causes every kind of event, and the calls that follow from events and from a person's actions. */
 async function play({ phone, control, addSession }: World): Promise<void> {
   const { app } = phone;
   const tell = (event: string, payload: Record<string, unknown>) =>
@@ -116,15 +116,17 @@ async function play({ phone, control, addSession }: World): Promise<void> {
   tell('session.queue.update', { queue: { sessionId: 'a', pending: [waiting] } });
   control.scriptReply(machineId, []);
   void app.openChat('a', { ports: { newMessageId: () => 'a_sent' } }).say('Go on');
-  // Under a false id the service refuses a project, and the phone rightly gives up its sessions.
+  // A project with a spoiled id is left out: the service would refuse it, and the phone would rightly
+  // remove its sessions.
   const project = app.useProjectsStore.getState().projects.find(({ id }) => id !== 'x');
   if (project) await app.accountRuntime.loadProjectSessions(project.id).catch(ignore);
   await phone.pass(1000);
 }
 
 /**
- * A day on which the spoiler has its hand on all that reaches the phone, from the first sign-in or
- * from a later start, and the start after that day.
+ * Uses the app while the spoiler changes values in everything that reaches the phone, either from the first
+ * sign-in on or from a later start on. Then starts the app once more, without the spoiler. Records without
+ * spoiled values must be there each time, and all of them at the end.
  */
 export async function spoiledRun(spoiler: Spoiler, from: 'first start' | 'later start') {
   const world = await openWorld({ manualClock: true });

@@ -3,7 +3,7 @@ import type { Passage } from '@/sync/testing/phoneWire';
 
 export type Path = string[];
 
-/** Puts the value at the path; undefined takes away what is there. */
+/** Replaces what is at the path by the value; undefined removes it. */
 export interface Spoil {
   path: Path;
   value: unknown;
@@ -30,7 +30,7 @@ const at = (root: unknown, path: Path): unknown =>
 const UUID = /[\da-f-]{36}/;
 const NAMES = /^(id|sessionId|machineId|roomId)$/;
 
-/** What a record is about: itself, or else whatever is named anywhere in it. */
+/** The id of a record, or else all ids that are named in it. */
 function subjectsOf(value: unknown): unknown[] {
   if (isRecord(value) && value.id && value.type !== 'res') return [value.id];
   return pathsIn(value)
@@ -38,13 +38,13 @@ function subjectsOf(value: unknown): unknown[] {
     .map((path) => at(value, path));
 }
 
-/** Spoils one value in each kind of answer and frame, and the same one whenever that kind comes. */
+/** Replaces one value in each kind of answer and frame by a wrong one, always the same value. */
 export class Spoiler {
   /** The ids of the records in which a value was spoiled, and the kinds that were spoiled whole. */
   readonly victims = new Set<unknown>();
   /**
-   * Those of them that were told something false which no reader can know from the truth: another
-   * id, another revision, a list without them.
+   * The victims whose wrong value looks like a right one: another id, another revision, a list without
+   * them. No reader can notice that.
    */
   readonly misled = new Set<unknown>();
   readonly spoils = new Map<string, Spoil | undefined>();

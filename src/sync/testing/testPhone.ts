@@ -47,15 +47,15 @@ export class TestPhone {
   /** As last set. */
   activity: AppActivity = 'active';
   isOnline = true;
-  /** What becomes of writes to the database's file. */
+  /** How the disk treats the database's file. */
   disk: DiskState = 'good';
-  /** It is not killed: what a full disk has not taken would be lost. */
+  /** The app is never killed, since it would lose the changes that a full disk has refused. */
   outlivesDisk = false;
-  /** Decides what becomes of each request, answer and frame. */
+  /** Decides what happens to each request, answer and frame. */
   disturb: (passage: Passage) => Fate = () => 'pass';
   /** How long the key-value store takes to keep a document, in milliseconds of the phone's clock. */
   writeMs = 0;
-  /** How long the database takes for each statement that writes, likewise. */
+  /** How long the database takes for each statement that writes, in milliseconds of the phone's clock. */
   databaseMs = 0;
   /** Sees each answer and frame when it reaches the phone, and may change its text. */
   rewrite?: (passage: Passage, text: string) => string;
@@ -82,7 +82,7 @@ export class TestPhone {
     return this.process.isAlive;
   }
 
-  /** The awaits of this launch so far, as `killAfter` counts them. */
+  /** The steps of this launch so far. See `PhoneProcess`. */
   get steps(): number {
     return this.process.steps;
   }
@@ -102,7 +102,7 @@ export class TestPhone {
     return this.wire?.sockets.size ?? 0;
   }
 
-  /** Kills what is running and starts the app as its layouts do. Does not wait for the sync. */
+  /** Kills the running app and starts a new one, as its layouts do. Does not wait for the sync. */
   async launch(): Promise<void> {
     this.kill();
     this.clock.stopAll();
@@ -135,7 +135,7 @@ export class TestPhone {
     if (this.options.replicas !== false) app.sendWaitingMessages();
   }
 
-  /** The sync ends with the main screens, and begins anew when they are back. */
+  /** Closes the main screens and opens them again. The sync ends and begins with them. */
   showMainScreens(): void {
     this.hideMainScreens?.();
     const { startSync, startSyncLifecycle } = this.app;
@@ -157,7 +157,7 @@ export class TestPhone {
     this.process.kill();
   }
 
-  /** The app dies so many awaits from now. Calls into it never settle then: don't wait for them. */
+  /** The app dies after so many further steps. Its calls may never settle then, so don't wait for them. */
   killAfter(steps: number): void {
     if (this.outlivesDisk) return;
     this.process.diesAt = this.process.steps + steps;
@@ -184,7 +184,7 @@ export class TestPhone {
     return release;
   }
 
-  /** Settles when the client only waits for a timer or for something held. Not with a hanging call. */
+  /** Settles when the client only waits for a timer or a held passage. Never settles while a call hangs. */
   async idle(): Promise<void> {
     const { process } = this;
     for (let steps = -1; process.isAlive; await nextTurn()) {
@@ -195,7 +195,7 @@ export class TestPhone {
     }
   }
 
-  /** Lets time pass at once, timer by timer, with all that follows, or until the app dies. */
+  /** Moves the clock from timer to timer, and waits for what each starts. Ends early if the app dies. */
   async pass(ms: number): Promise<void> {
     await this.idle();
     for (let left = ms; left > 0 && this.isAlive; ) {
@@ -226,7 +226,7 @@ export class TestPhone {
     const keyValue = {
       getItem: (key: string) => process.step(() => documents.get(key) ?? null),
       setItem: async (key: string, value: string) => {
-        // A store that is at work on something else.
+        // The store may be busy with something else first.
         await this.take(this.writeMs);
         await process.step(() => void documents.set(key, value));
       },
@@ -263,7 +263,8 @@ export class TestPhone {
   private openDatabase(process: PhoneProcess, name: string, onHolding?: OnHolding): Database {
     const isFile = name !== MEMORY_DATABASE;
     const connection = new Sqlite(isFile ? join(this.directory, name) : name);
-    // The app dies here, never the phone: what the system has been given is safe.
+    // In tests only the app dies, never the phone's system. So written data are safe without waiting for
+    // the disk.
     connection.pragma('synchronous = OFF');
     const close = () => void connection.close();
     process.onEnd(close);

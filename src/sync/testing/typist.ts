@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import type { TestPhone } from '@/sync/testing/testPhone';
 
-/** A composer as somebody at its keyboard meets it. */
+/** A composer, as a person at the keyboard uses it. */
 export interface TypedField {
   text(): string;
   /** The field reports this text after a key. */
@@ -9,9 +9,9 @@ export interface TypedField {
   enter(): unknown;
   /** Lets time pass, for the app and for the service. */
   pass(ms: number): Promise<unknown>;
-  /** The app says that something could not be sent: whoever sees that stops typing. */
+  /** Whether the app shows that something could not be sent. The person then stops typing. */
   hasRefused(): boolean;
-  /** What comes between two keys. Without it nothing does. */
+  /** Interrupts the person between two keys. */
   interrupt?(interruption: Interruption): Promise<unknown>;
 }
 
@@ -30,7 +30,7 @@ interface Line {
   interruption: Interruption & { beforeKey: number };
 }
 
-/** Words that begin or repeat each other show what is guessed from letters. */
+/** Some words contain others, which finds code that recognises a message by its text alone. */
 const word = fc.constantFrom('ok', 'okra', 'o', 'yes', 'see', 'see you', '好', '好的', '1');
 
 const interruption = fc.record({
@@ -48,14 +48,14 @@ export const lines: fc.Arbitrary<Line[]> = fc.array(
   { minLength: 2, maxLength: 6 },
 );
 
-/** Types the lines without waiting for anything, each with Enter. Gives those that were entered. */
+/** Types the lines without waiting for anything, each with Enter. Returns those that were entered. */
 export async function typeLines(field: TypedField, toType: readonly Line[]): Promise<string[]> {
   const entered: string[] = [];
   for (const { text, pauses, interruption } of toType) {
     const keys = [...text, 'Enter'];
     for (const [at, key] of keys.entries()) {
       await field.pass(pauses[at % pauses.length] ?? 0);
-      // Most lines are shorter than the largest number: many are written without a break.
+      // `beforeKey` is often beyond the end of the line, so many lines are written without an interruption.
       if (at === interruption.beforeKey) await field.interrupt?.(interruption);
       if (field.hasRefused()) return entered;
       if (key === 'Enter') void field.enter();

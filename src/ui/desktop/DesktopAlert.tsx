@@ -6,10 +6,10 @@ import { DesktopDialog } from './DesktopDialog';
 import { DesktopDialogButtons } from './DesktopDialogButtons';
 import { DesktopMachineAction } from './DesktopMachineAction';
 
-/** A notice or a question of the app, which a phone draws as an alert. */
+/** A notice or a question that a phone would show as a system alert. */
 export function DesktopAlert({ dialog }: { dialog: DrawnDialog }) {
   const { message = '', buttons } = dialog;
-  // A dialog needs a name, also where a phone's alert has only a message.
+  // A dialog needs a title, so an alert that has only a message uses the message as its title.
   const title = dialog.title || message;
   const safest = useRef<View>(null);
   const cancel = buttons.find(({ style }) => style === 'cancel');

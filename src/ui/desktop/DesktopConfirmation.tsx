@@ -14,7 +14,7 @@ interface Props {
   cancelLabel: string;
   destructive?: boolean;
   busy?: boolean;
-  /** Why the last try has failed. */
+  /** Why the last attempt failed. */
   error?: string | null;
   returnFocusRef?: RefObject<object | null>;
   onCancel(): void;
@@ -22,7 +22,7 @@ interface Props {
   testID?: string;
 }
 
-/** Asks before something is done. It is open for as long as it is mounted. */
+/** The dialog is open while the component is mounted. */
 export function DesktopConfirmation(props: Props) {
   const { title, body, confirmLabel, cancelLabel, destructive, busy, onCancel } = props;
   const cancel = useRef<View>(null);

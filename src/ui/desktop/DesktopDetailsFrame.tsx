@@ -10,35 +10,39 @@ interface Size {
 }
 
 interface Props extends Omit<DesktopModalFrameProps, 'frameRef' | 'initialFocusRef' | 'style'> {
-  /** What the content would like in this window. It never gets more than fits. */
+  /** The size that the content needs. The frame never gets larger than the window. */
   sizeIn(window: Size): Size;
-  /** The page that the content shows. With another one the focus would be lost. */
+  /**
+   * The page that the content shows. When it changes, the focus moves into the new page instead of being
+   * lost.
+   */
   page?: string;
 }
 
-/** A window in the window, for content with a header of its own. It is open while it is mounted. */
+/** A large modal for content that has its own header. It is open while it is mounted. */
 export function DesktopDetailsFrame({ sizeIn, page, ...frame }: Props) {
   const frameRef = useRef<View>(null);
   useFocusOnPage(frameRef, page);
   return <DesktopModalFrame {...frame} frameRef={frameRef} style={sizeIn(useWindowDimensions())} />;
 }
 
-/** To the first control of a new page, and after the way back to the one that led away. */
+/** Focuses the first control of a new page, or on an earlier page the control that had the focus there. */
 function useFocusOnPage(frameRef: RefObject<View | null>, page: string | undefined): void {
-  const way = useRef<{ page: string | undefined; left?: string }[]>([]);
+  const visitedPages = useRef<{ page: string | undefined; focusedTestId?: string }[]>([]);
   useEffect(() => {
     const frame = frameRef.current as unknown as HTMLElement;
-    const known = way.current.findIndex((step) => step.page === page);
-    const step = way.current[known] ?? { page };
-    if (way.current.length > 0) {
-      focusWebModal(frame, step.left && elementWithTestId(step.left));
+    const known = visitedPages.current.findIndex((step) => step.page === page);
+    const step = visitedPages.current[known] ?? { page };
+    if (visitedPages.current.length > 0) {
+      focusWebModal(frame, step.focusedTestId && elementWithTestId(step.focusedTestId));
     }
-    way.current = known < 0 ? [...way.current, step] : way.current.slice(0, known + 1);
-    const note = ({ target }: FocusEvent) => {
+    visitedPages.current =
+      known < 0 ? [...visitedPages.current, step] : visitedPages.current.slice(0, known + 1);
+    const rememberFocus = ({ target }: FocusEvent) => {
       const { tabIndex, dataset } = target as HTMLElement;
-      if (tabIndex >= 0) step.left = dataset.testid;
+      if (tabIndex >= 0) step.focusedTestId = dataset.testid;
     };
-    frame.addEventListener('focusin', note);
-    return () => frame.removeEventListener('focusin', note);
+    frame.addEventListener('focusin', rememberFocus);
+    return () => frame.removeEventListener('focusin', rememberFocus);
   }, [frameRef, page]);
 }

@@ -11,30 +11,30 @@ import { desktopControlMetrics } from './desktopTokens';
 
 export interface DesktopDialogProps {
   title: string;
-  /** Stand beside the close button. */
+  /** Shown beside the close button. */
   actions?: ReactNode;
-  /** The person asked to close, and nothing speaks against it. */
+  /** Called when the person closes the dialog, but not while it is `busy` or `suspended`. */
   onClose: () => void;
   children?: ReactNode;
-  /** False: the children fill a body of one height from edge to edge, and bring their own list. */
+  /** If false, the body has a fixed height and no padding, for children that scroll by themselves. */
   scrolls?: boolean;
   /** Stays in view below the children. */
   footer?: ReactNode;
-  /** The close button when absent. */
+  /** Gets the focus when the dialog opens. The close button by default. */
   initialFocusRef?: RefObject<object | null>;
   returnFocusRef?: RefObject<object | null>;
-  /** An operation of the dialog is running: it says so and stays. */
+  /** While an operation of the dialog is running, the dialog says so and can't be closed. */
   busy?: boolean;
   /**
-   * The upper edge keeps its place while the content changes. In the middle of the window, what is
-   * being pressed would move.
+   * Keeps the upper edge in place when the content changes. In a centred dialog, a button would move while
+   * it is pressed.
    */
   steady?: boolean;
   /** Another dialog lies above this one. */
   suspended?: boolean;
 }
 
-/** The desktop surface's one modal dialog. It is open for as long as it is mounted. */
+/** The desktop's modal dialog. It is open while it is mounted. */
 export function DesktopDialog({
   title,
   actions,
@@ -118,7 +118,7 @@ const useStyles = themedStyles((colors) => ({
     paddingVertical: 8,
   },
   title: { flex: 1 },
-  // The header keeps its height.
+  // The actions don't make the header higher.
   actions: { flexDirection: 'row', marginVertical: -8 },
   close: {
     width: 32,

@@ -6,7 +6,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** The last line of a dialog: the ways out of it, the one that acts at the end. */
+/** The row of buttons at the end of a dialog. The button that confirms comes last. */
 export function DesktopDialogButtons({ style, children }: Props) {
   return <View style={[styles.buttons, style]}>{children}</View>;
 }

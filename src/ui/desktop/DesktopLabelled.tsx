@@ -4,12 +4,12 @@ import { FieldLabel } from '@/ui/input/FieldLabel';
 
 interface Props {
   label: string;
-  /** The control says so to screen readers, too. */
+  /** Marks the visible label. Screen readers are told by the control itself. */
   required?: boolean;
   children: ReactNode;
 }
 
-/** A control that names itself to screen readers, under the same words for everybody else. */
+/** A visible label above a control that already has the same name for screen readers. */
 export function DesktopLabelled({ label, required, children }: Props) {
   return (
     <View style={{ gap: 8 }}>

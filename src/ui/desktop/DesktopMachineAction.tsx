@@ -13,7 +13,7 @@ export interface DesktopMachineActionProps {
   icon?: IconName;
   onPress(): void;
   disabled?: boolean;
-  /** What it started still runs: it shows so and takes no press. */
+  /** While the action is running, the button shows a spinner and can't be pressed. */
   busy?: boolean;
   destructive?: boolean;
   /** For a button that opens and closes something. */
@@ -79,7 +79,7 @@ const useStyles = themedStyles((colors) => ({
   compact: {
     minHeight: desktopControlMetrics.standardControlHeight,
     marginTop: 0,
-    // As wide as its words in a column too; the type does not know this width.
+    // As wide as its text in a column too. React Native's type doesn't know `fit-content`.
     width: 'fit-content' as 'auto',
   },
   words: { flexDirection: 'row', alignItems: 'center', gap: 6 },
@@ -87,7 +87,7 @@ const useStyles = themedStyles((colors) => ({
   primary: {
     borderColor: fixedColors.action,
     backgroundColor: fixedColors.action,
-    // Its own colour would hide the sign of the focus.
+    // The focus ring has nearly the colour of the button, so a gap separates them.
     outlineOffset: 2,
   },
   primaryLit: {

@@ -20,11 +20,13 @@ export interface DesktopModalFrameProps {
   children: ReactNode;
 }
 
-/** What every modal of the desktop is drawn in: it holds the focus, and gives it back. */
+/**
+ * The frame of every modal on the desktop. It takes the focus when it opens, and returns it when it closes.
+ */
 export function DesktopModalFrame({ label, frameRef, ...props }: DesktopModalFrameProps) {
   const { suspended = false, initialFocusRef, returnFocusRef } = props;
   const styles = useStyles();
-  // A double click opens the dialog with its first half and would close it with the second.
+  // The first click of a double click may open the dialog. The second one must not close it again.
   const isSettled = useSettled(true);
   useWebModalFocus({
     visible: true,

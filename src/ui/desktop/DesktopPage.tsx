@@ -10,22 +10,22 @@ interface HeaderProps {
   title: string;
   subtitle?: string;
   onBack?: () => void;
-  /** "Back", unless it can say where to. */
+  /** The back button's name for screen readers. "Back" by default. */
   backLabel?: string;
-  /** In the back button's place. */
+  /** Shown in place of the back button when there is no `onBack`. */
   leading?: ReactNode;
   /** Controls at the end of the bar. */
   actions?: ReactNode;
 }
 
 interface PageProps extends HeaderProps {
-  /** Stays in view above what scrolls. */
+  /** Stays in view above the scrolling content. */
   notice?: ReactNode;
   children: ReactNode;
   testID?: string;
 }
 
-/** A page of the workspace: its bar, and one readable column that scrolls. */
+/** A page of the desktop's workspace: a header bar above one scrolling column. */
 export function DesktopPage({ notice, children, testID, ...header }: PageProps) {
   const styles = useStyles();
   return (
@@ -75,7 +75,7 @@ const useStyles = themedStyles((colors) => ({
     minHeight: desktopControlMetrics.headerHeight,
     justifyContent: 'center',
     paddingHorizontal: 16,
-    // With a button in it the bar is as high as without.
+    // Keeps the bar equally high with and without a button in it.
     paddingVertical: 3,
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderColor: colors.groupedSeparator,

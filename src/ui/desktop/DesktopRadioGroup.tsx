@@ -14,7 +14,7 @@ interface DesktopRadioOption<Id extends string> {
 }
 
 interface Props<Id extends string> {
-  /** For screen readers; the place has a visible one. */
+  /** For screen readers. The caller shows a visible label. */
   label: string;
   options: readonly DesktopRadioOption<Id>[];
   value: Id | null;
@@ -24,12 +24,12 @@ interface Props<Id extends string> {
   testID?: string;
 }
 
-/** One choice among a few. Tab enters at the chosen one, and the arrows move on from the focus. */
+/** Tab focuses the chosen option. The arrow keys choose the option beside the focused one. */
 export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
   const { label, options, value, disabled = false, onChange, testID } = props;
   const styles = useStyles();
   const buttons = useRef(new Map<Id, View>());
-  /** May differ from the choice: the place can ask first, and the person say no. */
+  /** May differ from `value`: the caller can ask the person to confirm the change, and they can refuse. */
   const [focusedId, setFocusedId] = useState<Id | null>(null);
   const current = options.findIndex(({ id }) => id === (focusedId ?? value));
 

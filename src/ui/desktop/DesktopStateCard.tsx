@@ -12,14 +12,14 @@ interface Props {
   title?: string;
   body?: string;
   role?: 'alert' | 'status';
-  /** One row above what is held from earlier. */
+  /** A single row, for a notice above content from an earlier load. */
   compact?: boolean;
-  /** The ways on from here. */
+  /** Buttons with which the person can go on. */
   children?: ReactNode;
   testID?: string;
 }
 
-/** Stands in the place of what is not there, and says why. */
+/** Shown in place of missing content, to say why it is missing. */
 export function DesktopStateCard({ compact, ...props }: Props) {
   const { icon, iconTone, title, body, children, ...card } = props;
   const styles = useStyles();

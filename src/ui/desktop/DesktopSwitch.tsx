@@ -9,7 +9,10 @@ interface Props {
   testID?: string;
 }
 
-/** A real checkbox, unseen, lies over the drawn one and takes pointer, keys and screen readers. */
+/**
+ * An invisible checkbox lies over the drawn switch, and handles the pointer, the keyboard and screen
+ * readers.
+ */
 export function DesktopSwitch({ value, onValueChange, disabled = false, ...props }: Props) {
   const styles = useStyles();
   return (
@@ -29,7 +32,7 @@ export function DesktopSwitch({ value, onValueChange, disabled = false, ...props
   );
 }
 
-/** Without an appearance of its own it shows nothing but the ring of the keyboard's focus. */
+/** `appearance: none` hides the checkbox. Only its focus ring stays visible. */
 const control = {
   position: 'absolute',
   inset: 0,

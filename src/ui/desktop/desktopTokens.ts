@@ -7,7 +7,6 @@ export const desktopFontFamily =
 const style = (fontSize: number, lineHeight: number, fontWeight: '400' | '500' | '600') =>
   ({ fontFamily: desktopFontFamily, fontSize, lineHeight, fontWeight }) satisfies TextStyle;
 
-/** The desktop's type scale, denser than the phone's. */
 export const desktopTypography = {
   pageTitle: style(20, 27, '500'),
   dialogTitle: style(15, 21, '600'),
@@ -23,7 +22,7 @@ export const desktopTypography = {
   control: style(13, 18, '500'),
   metadata: style(12, 17, '400'),
   caption: style(11, 16, '400'),
-  /** Its users add a monospaced face. */
+  /** Components that use it add a monospaced font. */
   code: { fontSize: 13, lineHeight: 19, fontWeight: '400' },
 } as const satisfies Record<string, TextStyle>;
 

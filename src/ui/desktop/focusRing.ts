@@ -1,6 +1,6 @@
 import type { PressableStateCallbackType, ViewStyle } from 'react-native';
 
-/** Beside the press a browser reports the pointer and the focus. */
+/** In a browser, the state also contains the pointer (`hovered`) and the focus. */
 type BrowserPressableState = PressableStateCallbackType & { hovered?: boolean; focused?: boolean };
 
 export const focusRing = (state: BrowserPressableState, color: string): ViewStyle =>
@@ -8,7 +8,7 @@ export const focusRing = (state: BrowserPressableState, color: string): ViewStyl
     ? { outlineColor: color, outlineStyle: 'solid', outlineWidth: 2 }
     : { outlineWidth: 0 };
 
-/** Only for a focus that came by the keyboard: the browser draws the ring then, and no other time. */
+/** The browser draws this ring only when the focus was set with the keyboard. */
 export const keyboardRing = (color: string): ViewStyle => ({
   outlineColor: color,
   outlineWidth: 1,

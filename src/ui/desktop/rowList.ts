@@ -3,7 +3,10 @@ import { nextMenuIndex } from './menu/menuRules';
 
 const ARROWS: Record<string, string> = { j: 'ArrowDown', k: 'ArrowUp' };
 
-/** By their place on the screen: a list that recycles its rows mixes up their order. */
+/**
+ * Sorted by their position on the screen, because a list that recycles its rows mixes up their order in the
+ * document.
+ */
 function rowsIn(list: string): HTMLElement[] {
   const rows = document.querySelectorAll<HTMLElement>(
     `[data-row-of="${CSS.escape(list)}"]:not([aria-disabled=true])`,
@@ -27,25 +30,31 @@ const keysOf = (list: string) => ({
   onKeyDown: (event: unknown) => step(list, event as KeyboardEvent),
 });
 
-/** What a row gets: the arrows, J and K lead to its neighbours, and not to another conversation. */
+/**
+ * Props for a row of a list. The arrow keys, J and K focus the neighbouring rows instead of opening another
+ * conversation.
+ */
 export const rowOf = (list: string) => ({ ...keysOf(list), dataSet: { rowOf: list } });
 
 const listNamed = (list: string) =>
   document.querySelector<HTMLElement>(`[data-rows="${CSS.escape(list)}"]`);
 
-/** What the list itself gets when it shows one folder after another. */
+/** Props for a list that shows one folder after another. */
 export const rowsOfFolder = (list: string) =>
   ({ ...keysOf(list), dataSet: { rows: list }, tabIndex: -1 }) as const;
 
-/** The row that was pressed goes with its folder: meanwhile the list has the focus. */
+/**
+ * Call this before the list shows another folder. The pressed row disappears with its folder, so the list
+ * itself has the focus until the new rows are there.
+ */
 export const holdFocusInRows = (list: string): void => listNamed(list)?.focus();
 
-/** Passes it on to the first row, once this folder is there. */
+/** Moves the focus from the list to its first row when `folder` is there. */
 export function useFocusOnFirstRow(list: string, folder: string | null): void {
   useEffect(() => {
     if (folder !== null && document.activeElement === listNamed(list)) rowsIn(list)[0]?.focus();
   }, [list, folder]);
 }
 
-/** What surrounds a file that is being read gets: the arrows don't lead away from it. */
+/** Props for the view around an open file. Inside it, the arrow keys don't open another conversation. */
 export const readsFile = { dataSet: { reads: 'file' } };

@@ -1,4 +1,7 @@
-/** The desktop app's window has no frame: it is moved by the areas that carry this mark. */
+/**
+ * The desktop app's window has no title bar. The person moves the window by dragging an area with this
+ * mark.
+ */
 export const movesWindow = { dataSet: { desktopDrag: 'true' } };
 
 /** For the controls inside such an area: a press on them does not move the window. */

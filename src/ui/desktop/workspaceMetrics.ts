@@ -2,19 +2,19 @@ import { desktopControlMetrics } from './desktopTokens';
 
 /** Every workspace page has a header bar of this height. */
 export const DESKTOP_WORKSPACE_HEADER_HEIGHT = desktopControlMetrics.headerHeight;
-/** A small window saves no height at its header. */
+/** A small window has the same header height. */
 export const DESKTOP_WORKSPACE_COMPACT_HEADER_HEIGHT = DESKTOP_WORKSPACE_HEADER_HEIGHT;
 
-/** The widest column of text in a conversation; its page keeps to the same. */
+/** The greatest width of a conversation's text, also on the page that draws the conversation. */
 export const DESKTOP_CHAT_READABLE_WIDTH = 860;
-/** On either side of that column. */
+/** The space on each side of the text. */
 export const DESKTOP_CHAT_HORIZONTAL_GUTTER = 16;
-/** Its card is then as wide as the column above it. */
+/** Includes the space on both sides, so that the composer's card is as wide as the text. */
 export const DESKTOP_CHAT_COMPOSER_SHELL_WIDTH =
   DESKTOP_CHAT_READABLE_WIDTH + 2 * DESKTOP_CHAT_HORIZONTAL_GUTTER;
 export const DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER = 16;
 
-/** What stands below a conversation is as wide as its text, and keeps its distance to the edges. */
+/** For anything below a conversation: as wide as its text, with the same space on both sides. */
 export const desktopChatFoot = {
   width: '100%',
   maxWidth: DESKTOP_CHAT_COMPOSER_SHELL_WIDTH,

@@ -3,15 +3,17 @@ import { Keyboard, type KeyboardEvent, type StyleProp, View, type ViewStyle } fr
 import { os } from '@/platform/os';
 
 /**
- * Only an iPhone tells before its keyboard moves. It also has an event of its own for a keyboard that grows
- * while it is up, as a Chinese one does for its row of suggestions.
+ * Only iOS sends its events before the keyboard moves. `keyboardWillChangeFrame` also reports a keyboard
+ * that grows while it is open, as a Chinese keyboard does for its row of suggestions.
  */
 const [SHOW, HIDE] =
   os === 'ios'
     ? (['keyboardWillChangeFrame', 'keyboardWillHide'] as const)
     : (['keyboardDidShow', 'keyboardDidHide'] as const);
 
-/** An iPhone that fades its keyboard in and out gives 0 when there is none. */
+/**
+ * An iPhone whose keyboard fades in and out (an accessibility setting) reports 0 when no keyboard is open.
+ */
 const topOfKeyboard = (): number | undefined =>
   (Keyboard.isVisible() && Keyboard.metrics()?.screenY) || undefined;
 
@@ -22,8 +24,8 @@ interface Props {
 }
 
 /**
- * Leaves the part of itself empty that the keyboard covers. React Native's `KeyboardAvoidingView` is right
- * only at the top of the screen: it takes its place in its parent for its place on the screen.
+ * Leaves the part empty that the keyboard covers. React Native's `KeyboardAvoidingView` works only at the
+ * top of the screen, because it mistakes its position in its parent for its position on the screen.
  */
 export function AboveKeyboard({ enabled = true, style, children }: Props) {
   const view = useRef<View>(null);
@@ -34,7 +36,7 @@ export function AboveKeyboard({ enabled = true, style, children }: Props) {
     if (event && enabled && height !== covered) Keyboard.scheduleLayoutAnimation(event);
     setCovered(height);
   };
-  const makeRoom = (event?: KeyboardEvent) => {
+  const avoidKeyboard = (event?: KeyboardEvent) => {
     const top = keyboardTop.current;
     if (top === undefined) return cover(0, event);
     view.current?.measureInWindow((_x, y, _width, height) =>
@@ -44,7 +46,7 @@ export function AboveKeyboard({ enabled = true, style, children }: Props) {
 
   const follow = useEffectEvent((event: KeyboardEvent, top?: number) => {
     keyboardTop.current = top || undefined;
-    makeRoom(event);
+    avoidKeyboard(event);
   });
   useEffect(() => {
     const shown = Keyboard.addListener(SHOW, (event) =>
@@ -60,7 +62,7 @@ export function AboveKeyboard({ enabled = true, style, children }: Props) {
   return (
     <View
       ref={view}
-      onLayout={() => makeRoom()}
+      onLayout={() => avoidKeyboard()}
       style={[style, enabled && { paddingBottom: covered }]}
     >
       {children}

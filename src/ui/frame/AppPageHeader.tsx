@@ -12,14 +12,14 @@ const SLOT_WIDTH = 48;
 const LETTER_WIDTH = 10;
 
 export interface AppPageHeaderProps {
-  /** An element takes the place of the heading. */
+  /** An element is shown in place of the heading. */
   title: string | ReactElement;
   titleProps?: Pick<TextProps, 'ellipsizeMode' | 'style'>;
   onBack?: () => void;
-  /** Takes the place of the back button on screens without one. */
+  /** Shown in place of the back button when there is no `onBack`. */
   leading?: ReactNode;
   trailing?: ReactNode;
-  /** Small letters. A title that is too long for its line takes two lines of them. */
+  /** Small type. A title that is too long for one line is always set in small type, on two lines. */
   compact?: boolean;
   /** Whether the title reports a lost connection. */
   showsConnectivityStatus?: boolean;
@@ -54,7 +54,7 @@ export function AppPageHeader({
         <Text
           role="heading"
           numberOfLines={isLong ? 2 : 1}
-          // The bar's height is that of two small lines, or of a large one.
+          // The bar has space for two small lines or one large line.
           maxFontSizeMultiplier={isLong ? 1.2 : 1.8}
           step="navigationTitle"
           centred
@@ -69,7 +69,7 @@ export function AppPageHeader({
   );
 }
 
-/** A rough measure, with a Chinese character as two letters. */
+/** An estimate, in which a Chinese character counts as two letters. */
 function useIsLong(title: string): boolean {
   const { width, fontScale } = useWindowDimensions();
   const letters = title.replace(/[^\0-\xff]/g, '..').length;

@@ -12,8 +12,8 @@ export interface CrashScreenProps {
 }
 
 /**
- * Stands when nothing else does, so it leans on nothing that may have failed: neither the theme
- * nor the message catalog.
+ * Shown after a crash. It uses neither the theme nor the message catalog, because they may be the cause of
+ * the crash.
  */
 export function CrashScreen({ error, componentStack, copied, onCopy, onRetry }: CrashScreenProps) {
   const stackLine = firstStackLine(error?.stack);

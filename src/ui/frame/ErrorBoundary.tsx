@@ -8,7 +8,7 @@ import { crashDiagnostics } from './crashDiagnostics';
 
 export interface ErrorBoundaryProps {
   children?: ReactNode;
-  /** Drawn in place of the crash screen. */
+  /** Shown instead of the crash screen. */
   fallback?: ReactNode;
 }
 
@@ -19,14 +19,19 @@ export interface ErrorBoundaryState {
   copied: boolean;
 }
 
-const untroubled: ErrorBoundaryState = { hasError: false, error: null, info: null, copied: false };
+const initialState: ErrorBoundaryState = {
+  hasError: false,
+  error: null,
+  info: null,
+  copied: false,
+};
 
-/** A screen may throw anything; the rest of this file wants to know a name and a message. */
+/** Any value can be thrown, but the crash screen and the log need an `Error`. */
 const toError = (thrown: unknown): Error =>
   thrown instanceof Error ? thrown : new Error(thrown == null ? '' : String(thrown));
 
 export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
-  override state = untroubled;
+  override state = initialState;
 
   static getDerivedStateFromError(thrown: unknown): Partial<ErrorBoundaryState> {
     return { hasError: true, error: toError(thrown) };
@@ -56,7 +61,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     } catch {
       return;
     }
-    // The person may have tried again while the clipboard was busy.
+    // The person may have pressed "Try Again" before the text was copied.
     if (this.state.error === error) this.setState({ copied: true });
   };
 
@@ -70,7 +75,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
         componentStack={info?.componentStack}
         copied={copied}
         onCopy={this.copyDetails}
-        onRetry={() => this.setState(untroubled)}
+        onRetry={() => this.setState(initialState)}
       />
     );
   }

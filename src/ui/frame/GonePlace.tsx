@@ -2,10 +2,13 @@ import { useFocusEffect } from 'expo-router';
 import { useCallback } from 'react';
 import { createStore } from 'zustand/vanilla';
 
-/** Whether the screen in front stands for something that is gone: no start leads there again. */
+/**
+ * `isOpen` is true while the visible screen shows something that no longer exists. The desktop doesn't
+ * reopen such a screen at its next start.
+ */
 export const gonePlace = createStore(() => ({ isOpen: false }));
 
-/** Drawn by a screen for as long as what its address names no longer exists. */
+/** A screen renders this when the record in its address no longer exists. */
 export function GonePlace(): null {
   useFocusEffect(
     useCallback(() => {

@@ -8,7 +8,10 @@ import { useTheme } from '@/ui/theme/theme';
 
 export interface HeaderBackButtonProps {
   onPress: () => void;
-  /** Drawn beside the arrow and never read out: say what it means in `accessibilityLabel`. */
+  /**
+   * Shown beside the arrow, but hidden from screen readers. `accessibilityLabel` has to include its
+   * meaning.
+   */
   badge?: ReactNode;
   accessibilityLabel?: string;
   testID?: string;

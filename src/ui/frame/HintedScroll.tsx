@@ -5,16 +5,16 @@ import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** So much may lie below the edge unsaid. */
+/** The hint is shown when more than this many pixels are below the lower edge. */
 const SLACK = 8;
 
 interface Props {
   children: ReactNode;
-  /** Of the frame, which sets the height. */
+  /** The style of the frame. It has to set the height. */
   style: ViewStyle;
 }
 
-/** Says that more lies below, for those whose scroll bars hide themselves. */
+/** A scroll area with a hint while there is more content below. Some systems hide their scroll bars. */
 export function HintedScroll({ children, style }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -5,7 +5,7 @@ import { useFieldInView } from './useFieldInView';
 
 interface Props {
   avoidsKeyboard?: boolean;
-  /** Left out around a list that scrolls by itself. */
+  /** Leave it out if the children contain a list that scrolls by itself. */
   scrollProps?: ScrollViewProps & { ref?: Ref<ScrollView> };
   /** Stays below the content and above the keyboard. */
   footer?: ReactNode;
@@ -13,7 +13,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** What stands below the header of a screen or a sheet, clear of the keyboard. */
+/** The content below the header of a screen or a sheet. The keyboard doesn't cover it. */
 export function PageBody({ avoidsKeyboard, scrollProps, footer, style, children }: Props) {
   const fieldInView = useFieldInView(scrollProps?.ref);
   return (

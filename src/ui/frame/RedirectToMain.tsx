@@ -1,8 +1,8 @@
 import { type Href, useFocusEffect, useRouter } from 'expo-router';
 
 /**
- * Leads from an address outside the signed-in frame to one of its screens. A link may arrive while
- * that frame is open, and a plain redirect would lay a second one over it, with all its sheets.
+ * Goes from an address outside the signed-in frame to a screen inside it. If the frame is already open, a
+ * plain redirect would open a second one above it, with all its sheets.
  */
 export function RedirectToMain({ href }: { href: Href }) {
   const router = useRouter();

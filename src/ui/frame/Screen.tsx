@@ -11,19 +11,22 @@ import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { PageBody } from './PageBody';
 
-/** True inside a frame that has a bar of its own at the lower edge, as the root tabs have. */
+/**
+ * True inside a frame that has its own bar at the lower edge, such as the root tabs. Screens then leave no
+ * space there.
+ */
 export const BottomEdgeTaken = createContext(false);
 
 interface ScreenProps {
   header?: ReactNode;
-  /** Sections and cards on their own ground, in a column that scrolls. */
+  /** For sections and cards: a scrolling column on a background of another colour. */
   grouped?: boolean;
   /** Leave it off around a list that scrolls by itself. */
   scrolls?: boolean;
   scrollProps?: ScrollViewProps & { ref?: Ref<ScrollView> };
-  /** Where it keeps clear of the system's bars. */
+  /** The edges at which the screen leaves space for the system's bars. */
   edges?: readonly Edge[];
-  /** Unless it is false, the keyboard covers nothing. */
+  /** If false, the keyboard may cover the content. */
   avoidsKeyboard?: boolean;
   /** Stays below the content and above the keyboard. */
   footer?: ReactNode;
@@ -33,14 +36,13 @@ interface ScreenProps {
   children?: ReactNode;
 }
 
-/** The frame of a screen. */
 export function Screen(props: ScreenProps) {
   const { grouped = false, scrolls = grouped, footer } = props;
   const { edges = ['top', 'right', 'bottom', 'left'] } = props;
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const keepsBottom = !useContext(BottomEdgeTaken) && edges.includes('bottom');
-  // What scrolls passes under the system's bar, and only its end keeps clear of it.
+  // Scrolling content passes beneath the system's bar. Only its end stays above the bar.
   const scrollsUnder = keepsBottom && scrolls && !footer;
   const framesBottom = keepsBottom && !scrollsUnder;
 

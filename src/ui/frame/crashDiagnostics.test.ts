@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { crashDiagnostics } from './crashDiagnostics';
 
-test('the diagnostics say what is known and name what is not', () => {
+test('the diagnostics contain the details of the crash, and "unknown" for a missing one', () => {
   const error = Object.assign(new TypeError('No such room'), { stack: 'TypeError\n  at Room' });
   const build = { version: '1.2.0', deliveryVersion: ' 1.2.0.4 ', otaSuffix: '' };
   expect(crashDiagnostics(error, '\n    at Room\n    at Stack\n', build)).toBe(
@@ -22,7 +22,7 @@ TypeError
   );
 });
 
-test('a failure without anything to tell still makes a whole text', () => {
+test('the diagnostics have all their lines even when nothing is known', () => {
   const text = crashDiagnostics(null, '', { version: '', deliveryVersion: '', otaSuffix: '' });
   expect(text.split('\n')).toEqual([
     'Vantorel crash diagnostics',

@@ -4,7 +4,7 @@ export interface CrashBuild {
   otaSuffix: string;
 }
 
-/** What support needs to know of a failed screen, as the person copies it. */
+/** The text for support that "Copy details" on the crash screen copies. */
 export function crashDiagnostics(
   error: Error | null,
   componentStack: string | null | undefined,

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createNavigationGuard } from './navigationGuard';
 
-test('the screen that registered last holds every navigation until it lets go', () => {
+test('the guard that was registered last decides about every navigation until it is removed', () => {
   const guard = createNavigationGuard();
   const navigate = vi.fn();
   const held: (() => void)[] = [];

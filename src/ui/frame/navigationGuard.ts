@@ -2,11 +2,11 @@ type Navigation = () => void;
 /** May run the navigation at once, later or never. */
 type Guard = (navigation: Navigation) => void;
 
-/** One place for a screen with unsaved work to hold what would lead away from it. */
+/** Lets a screen with unsaved work delay or prevent a navigation away from it. */
 export function createNavigationGuard() {
   let registered: { guard: Guard } | null = null;
   return {
-    /** The last one to register decides. The returned function ends only this registration. */
+    /** The guard that was registered last decides. The returned function removes only this guard. */
     register(guard: Guard): () => void {
       const registration = { guard };
       registered = registration;
@@ -22,5 +22,5 @@ export function createNavigationGuard() {
   };
 }
 
-/** The phone's. Needed only where the whole stack is replaced, of which its screens hear nothing. */
+/** The phone's guard. Ask it before the whole stack is replaced, because the screens get no event then. */
 export const navigationGuard = createNavigationGuard();

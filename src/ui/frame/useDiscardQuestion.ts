@@ -7,8 +7,9 @@ import { navigationGuard } from './navigationGuard';
 type Navigation = () => void;
 
 /**
- * Asks before a screen with unsaved changes goes, whichever way: by its header, a gesture, the phone's
- * own Back, a link or a notification. What leaves through the returned function is not asked.
+ * Asks for confirmation before a screen with unsaved changes closes: by its header, a gesture, the phone's
+ * back button, a link or a notification. A navigation that is passed to the returned function runs without
+ * the question.
  */
 export function useDiscardQuestion(isChanged: boolean): (go: Navigation) => void {
   const navigation = useNavigation();

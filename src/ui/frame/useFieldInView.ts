@@ -5,8 +5,8 @@ import { os } from '@/platform/os';
 const MARGIN = 24;
 
 /**
- * For a scroll area with fields: the one that has the focus stays in view when the keyboard makes the area
- * shorter, and when the field grows by a line. Android does that by itself, an iPhone does not.
+ * Keeps the focused field of a scroll area in view when the keyboard makes the area shorter, and when the
+ * field grows by a line. Only for iOS, since Android does this by itself.
  */
 export function useFieldInView(outerRef: Ref<ScrollView> | undefined) {
   const ref = useRef<ScrollView>(null);
@@ -28,7 +28,8 @@ export function useFieldInView(outerRef: Ref<ScrollView> | undefined) {
 
     return {
       onLayout: reveal,
-      // Not when other content grows: a press on a chip must not scroll back to the field.
+      // Only when the field itself has grown. When a press on a chip adds other content, the area must not
+      // scroll back to the field.
       onContentSizeChange: () =>
         field?.measureInWindow((_x, _top, _width, height) => height > fieldHeight && reveal()),
       onFocus({ target }) {

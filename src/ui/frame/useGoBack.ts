@@ -3,8 +3,8 @@ import { useCallback } from 'react';
 import { useLatest } from '@/ui/useLatest';
 
 /**
- * Goes back, or to the screen's natural parent when it was the first one opened. The function stays
- * the same, also for a parent with parameters, so it can be among the keys of a model.
+ * Goes back, or to `fallback` if this screen was opened first. The returned function never changes, not
+ * even with a new `fallback`, so it can be among the keys of a model.
  */
 export function useGoBack(fallback: Href = '/(main)'): () => void {
   const router = useRouter();

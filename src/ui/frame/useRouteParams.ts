@@ -1,7 +1,7 @@
 import { useRoute } from 'expo-router';
 
 /**
- * The screen's parameters as they were given, still to be read. For those that carry a path or a
- * name: `useLocalSearchParams` decodes them a second time, and makes "a b" of a folder "a%20b".
+ * The parameters of the screen's address, not yet validated. For paths and names: `useLocalSearchParams`
+ * decodes them a second time, and would turn a folder "a%20b" into "a b".
  */
 export const useRouteParams = (): Readonly<Record<string, unknown>> => ({ ...useRoute().params });

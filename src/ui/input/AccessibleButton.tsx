@@ -4,7 +4,7 @@ import { Pressable } from '@/platform/pressable';
 
 export interface AccessibleButtonProps extends PressableProps {
   ref?: Ref<View>;
-  /** Something that the button started is still running: it shows so and takes no press. */
+  /** While the button's action is running, screen readers say so and the button can't be pressed. */
   busy?: boolean;
 }
 

@@ -14,17 +14,16 @@ export interface ButtonProps {
   label: string;
   onPress: () => void;
   onLongPress?: () => void;
-  /** "brand" for the one thing to do here, "paper" on top of a picture. */
+  /** "brand" is for the main action of a screen, "paper" for a button on top of a picture. */
   tone?: ButtonTone;
-  /** As wide as its label and round, instead of as wide as its place. */
+  /** Round and as wide as the label, instead of as wide as the parent. */
   pill?: boolean;
   icon?: IconName;
   /** Shows a spinner in place of the icon or, without one, of the label. */
   busy?: boolean;
-  /** Stands beside the spinner. */
   busyLabel?: string;
   disabled?: boolean;
-  /** While it is disabled. Without it, a main button turns pale. */
+  /** The opacity while the button is disabled. By default a "brand" button turns pale instead. */
   disabledOpacity?: number;
   /** Read out in place of the label. */
   accessibilityLabel?: string;

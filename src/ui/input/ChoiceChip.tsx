@@ -11,7 +11,7 @@ export interface ChoiceChipProps {
   selected: boolean;
   onPress: () => void;
   disabled?: boolean;
-  /** Dimmed, but it takes a press: its owner can then say why not. */
+  /** Dimmed, but it can still be pressed, so that the screen can say why this choice is not available. */
   unavailable?: boolean;
   accessibilityHint?: string;
   style?: StyleProp<ViewStyle>;

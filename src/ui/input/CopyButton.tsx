@@ -15,7 +15,10 @@ interface Props {
   testID?: string;
 }
 
-/** Round, beside the text that it copies. Its owner has `useCopyFeedback` and says what failed. */
+/**
+ * A round button beside the text that it copies. The component around it calls `useCopyFeedback`, and says
+ * when copying fails.
+ */
 export function CopyButton({ label, isCopied, ...button }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -17,29 +17,27 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { typography } from '@/ui/theme/typography';
 import { dottedHint } from './dottedHint';
 import { FieldLabel } from './FieldLabel';
-import { useSelectsOnFocus } from './useSelectsOnFocus';
 
 export interface FieldProps extends Omit<TextInputProps, 'style'> {
   ref?: Ref<TextInput>;
   label: string;
-  /** Only screen readers get the label: the place says what the field is for. */
+  /** Hides the label, except from screen readers, where the surroundings say what the field is for. */
   hidesLabel?: boolean;
-  /** The form can't be sent without it, unlike others of its fields. */
+  /** Marks a field that has to be filled in, in a form that also has optional fields. */
   required?: boolean;
-  /** Stands before the text, set off by a line. */
+  /** Shown before the text, with a line between them. */
   prefix?: string;
-  /** Stands at the end of the field. */
+  /** Shown at the end of the field. */
   action?: ReactNode;
-  /** What is wrong with the text, below it. */
+  /** What is wrong with the text. Shown below the field. */
   error?: string | null;
-  /** Marks the field where what is wrong is said elsewhere. */
+  /** Marks the field as wrong when the error itself is shown elsewhere. */
   invalid?: boolean;
   /** Styles the box around the text. */
   style?: StyleProp<ViewStyle>;
   inputStyle?: StyleProp<TextStyle>;
 }
 
-/** A text field under its label. */
 export function Field({
   label,
   hidesLabel,
@@ -76,7 +74,7 @@ export function Field({
         {prefix ? <Text style={styles.prefix}>{prefix}</Text> : null}
         <TextInput
           placeholderTextColor={colors.textTertiary}
-          // In a browser the field knows `submitBehavior` only by this older name.
+          // React Native for the web ignores `submitBehavior`, and knows only this older name.
           blurOnSubmit={!input.multiline && input.submitBehavior !== 'submit'}
           {...input}
           selectTextOnFocus={selectsOnFocus}
@@ -104,6 +102,15 @@ export function Field({
       <ErrorLine text={error} />
     </View>
   );
+}
+
+/**
+ * A field selects its text only while the text is unchanged. In a half-typed text, the next letter would
+ * replace everything.
+ */
+function useSelectsOnFocus({ selectTextOnFocus, value }: TextInputProps): boolean {
+  const [shown] = useState(value);
+  return !!selectTextOnFocus && value === shown;
 }
 
 const useStyles = themedStyles((colors) => ({
@@ -135,12 +142,13 @@ const useStyles = themedStyles((colors) => ({
     alignSelf: 'stretch',
     paddingHorizontal: metrics.field.inset,
     paddingVertical: metrics.field.lineInset,
-    // The box shows the focus; a browser's own ring ignores a width unless it has a style.
+    // The box shows the focus, so the browser's focus ring is hidden. Browsers ignore the width without a
+    // style.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },
-  // The action keeps its own distance.
+  // The action has its own padding.
   beforeAction: { paddingRight: 0 },
-  // It fits above a phone's keyboard. A longer text scrolls inside.
+  // The highest field still fits above a phone's keyboard. A longer text scrolls inside.
   lines: { minHeight: 96, maxHeight: 220, textAlignVertical: 'top' },
 }));

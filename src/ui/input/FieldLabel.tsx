@@ -2,15 +2,14 @@ import { useTranslation } from 'react-i18next';
 import { labelOnPhone } from '@/platform/screenReader';
 import { Text, type TextProps } from '@/ui/Text';
 import { metrics } from '@/ui/theme/metrics';
-import { RequiredMark } from './RequiredMark';
 
 interface Props extends Pick<TextProps, 'aria-hidden'> {
   children: string;
-  /** The form can't be sent without it, unlike others of its fields. */
+  /** Marks a field that has to be filled in, in a form that also has optional fields. */
   required?: boolean;
 }
 
-/** Stands over a field or a group of choices. A `Field` brings its own. */
+/** The label above a field or a group of choices. `Field` already contains one. */
 export function FieldLabel({ children: label, required, ...text }: Props) {
   const { t } = useTranslation();
   return (
@@ -22,7 +21,11 @@ export function FieldLabel({ children: label, required, ...text }: Props) {
       style={metrics.field.label}
     >
       {label}
-      {required && <RequiredMark />}
+      {required && (
+        <Text aria-hidden tone="error">
+          {' *'}
+        </Text>
+      )}
     </Text>
   );
 }

@@ -8,20 +8,19 @@ import { AccessibleButton } from './AccessibleButton';
 import { dottedHint } from './dottedHint';
 
 interface Props {
-  /** Its placeholder too. */
+  /** Also the placeholder. */
   label: string;
   value: string;
   onChangeText(text: string): void;
   onChange?: TextInputProps['onChange'];
   onSubmitEditing?(): void;
   onFocus?(): void;
-  /** False keeps the keyboard here. */
+  /** If false, the keyboard stays open after "search" is pressed. */
   blurOnSubmit?: boolean;
   autoFocus?: boolean;
   testID: string;
 }
 
-/** Narrows the list beneath it as the person types. */
 export function SearchField({ label, ...input }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -9,7 +9,6 @@ interface Props<Id extends string> {
   onSelect: (id: Id) => void;
 }
 
-/** A few ways to do one thing, side by side; the chosen one is raised. */
 export function SegmentedTabs<Id extends string>({ tabs, selected, onSelect }: Props<Id>) {
   const styles = useStyles();
   return (

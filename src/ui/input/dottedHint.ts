@@ -1,4 +1,7 @@
 import type { TextStyle } from 'react-native';
 
-/** A hint that is too long ends in dots. Phones do so by themselves, a browser cuts a letter in two. */
+/**
+ * Ends a placeholder that is too long with dots. Phones do this by themselves. A browser would cut a letter
+ * in two.
+ */
 export const dottedHint = { textOverflow: 'ellipsis' } as TextStyle;

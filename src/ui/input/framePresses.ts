@@ -1,15 +1,21 @@
 import type { KeyPress } from '@/model/screen/keyboardShortcut';
 import { hasKeyboard } from './keyboard';
 
-/** A frame keeps its presses to itself. These repeat them for the page around it. */
+/**
+ * Keys and buttons that are pressed inside an iframe don't reach the page around it. These functions repeat
+ * the presses there.
+ */
 
 const isInFrame = (): boolean => document.activeElement instanceof HTMLIFrameElement;
 
-/** False when somebody has answered. */
+/** False when a listener has called `preventDefault`. */
 const repeat = (event: Event): boolean => !!document.activeElement?.dispatchEvent(event);
 const anew = { bubbles: true, cancelable: true };
 
-/** Whoever answers a letter by giving a field the focus gets it written there, as by a browser. */
+/**
+ * A listener may move the focus to a text field when a letter is pressed. The letter is then typed into
+ * this field, as a browser does after a real press.
+ */
 export function repeatKeyPress(press: KeyPress): void {
   if (!hasKeyboard) return;
   const isFirst = isInFrame();
@@ -21,19 +27,19 @@ export function repeatButtonPress(): void {
   if (hasKeyboard && isInFrame()) repeat(new MouseEvent('mousedown', { ...anew, detail: 1 }));
 }
 
-/** Where the letters from the frame end. */
-let end = 0;
+/** The position in the field behind the last letter from the frame. */
+let endOfFrameText = 0;
 
 /**
- * The frame hears some more letters before the focus has left it. The field may have got later ones by
- * then, which stay behind them.
+ * The frame still gets a few letters before the focus has moved to the field. They are inserted in front of
+ * later letters, which the field may already have got itself.
  */
 function write(letter: string, isFirst: boolean): void {
   const field = document.activeElement;
   if (!(field instanceof HTMLTextAreaElement)) return;
   const cursor = field.selectionEnd;
-  if (!isFirst) field.setSelectionRange(end, end);
+  if (!isFirst) field.setSelectionRange(endOfFrameText, endOfFrameText);
   document.execCommand('insertText', false, letter);
-  end = field.selectionEnd;
+  endOfFrameText = field.selectionEnd;
   if (!isFirst) field.setSelectionRange(cursor + 1, cursor + 1);
 }

@@ -1,6 +1,6 @@
 import { delay } from '@/model/async/delay';
 
-/** Whoever has not pressed a key for that long looks up. */
+/** After this time without a key press, the person counts as not typing. */
 const REST_MS = 700;
 
 let typedAt = Number.NEGATIVE_INFINITY;
@@ -9,7 +9,10 @@ export function noteTyping(): void {
   typedAt = performance.now();
 }
 
-/** A question that comes up under somebody's fingers would take their next keys for its answer. */
+/**
+ * Resolves when the person is not typing. Wait for this before showing a question, or the next key press
+ * might answer it.
+ */
 export async function whenNobodyTypes(): Promise<void> {
   for (let now = performance.now(); now < typedAt + REST_MS; now = performance.now()) {
     await delay(typedAt + REST_MS - now);

@@ -9,13 +9,13 @@ import { useLatest } from '@/ui/useLatest';
 import { hasKeyboard, isEditable } from './keyboard';
 
 const WIDGETS = '[role=menu], [role=listbox], [role=dialog]';
-/** Only the arrows mean something to them. */
+/** These widgets use only the arrow keys. */
 const ARROW_WIDGETS = '[role=radiogroup], [role=tablist], [role=feed], [data-reads=file]';
-/** See `ui/desktop/rowList`. */
+/** Rows of a list, which use single keys (see `ui/desktop/rowList`). */
 const ROWS = '[data-row-of], [data-rows]';
 
 function isForWidget(target: EventTarget | null, { key, metaOrCtrl }: KeyboardShortcut): boolean {
-  // After a press on a dialog's title, the focus is on what surrounds the dialog.
+  // The target may be outside the open dialog, for example after a press on the dialog's title.
   if (isModalOpen()) return true;
   const widgets = [WIDGETS];
   if (key.startsWith('arrow')) widgets.push(ARROW_WIDGETS);
@@ -43,7 +43,7 @@ export function useKeyboardShortcut(
       event.preventDefault();
       handler();
     }
-    // On the way down, because text fields keep their key presses to themselves.
+    // In the capture phase, because text fields stop the propagation of their key presses.
     document.addEventListener('keydown', answer, true);
     return () => document.removeEventListener('keydown', answer, true);
   }, [enabled, latest]);

@@ -1,11 +1,12 @@
 import { type Ref, type RefObject, useEffect, useImperativeHandle, useRef } from 'react';
 import type { View } from 'react-native';
 
-/** For the ref of a control: what a mouse that rests on it reads. */
+/** Returns a ref for a control. The control then shows `text` when a mouse rests on it. */
 export function useTooltip(text: string, ref?: Ref<View>): RefObject<View | null> {
   const control = useRef<View>(null);
   useImperativeHandle(ref, () => control.current as View, []);
-  // A pressable hands no `title` on to its element, and on a phone there is none.
+  // `Pressable` doesn't pass `title` on to its element. On a phone there is no element, and no
+  // `setAttribute`.
   useEffect(() => {
     (control.current as unknown as Partial<Element> | null)?.setAttribute?.('title', text);
   }, [text]);

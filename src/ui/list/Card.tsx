@@ -2,7 +2,7 @@ import { StyleSheet, View, type ViewProps } from 'react-native';
 import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** A rounded surface for what belongs together. */
+/** A rounded surface around things that belong together. */
 export function Card({ style, ...view }: ViewProps) {
   const styles = useStyles();
   return <View {...view} style={[styles.card, style]} />;
@@ -13,7 +13,7 @@ const useStyles = themedStyles((colors) => ({
     gap: 8,
     padding: metrics.row.inset,
     borderRadius: metrics.card.radius,
-    // On a phone it shows only on the plain page, which in the light theme is as white as the card.
+    // Separates the card from a plain page, which in the light theme is as white as the card.
     borderWidth: StyleSheet.hairlineWidth,
     borderColor: colors[metrics.card.border],
     backgroundColor: colors[metrics.card.ground],

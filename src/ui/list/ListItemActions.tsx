@@ -5,11 +5,11 @@ import { surface } from '@/platform/surface';
 import { DesktopListItemActions } from '@/ui/desktop/menu/DesktopListItemActions';
 import type { ListItemActionsProps } from './listItemActionsProps';
 
-/** The few actions that a row of a list offers on itself. */
+/** The actions of a row in a list: pin and delete. */
 export const ListItemActionsModal =
   surface === 'desktop' ? DesktopListItemActions : SystemListItemActions;
 
-/** In the system's own dialogs; it draws nothing itself. */
+/** Shows the actions in the system's dialogs, so the component itself renders nothing. */
 function SystemListItemActions(props: ListItemActionsProps) {
   const { visible, mode, title } = props;
   const shown = useRef<{ mode: string; title: string } | null>(null);

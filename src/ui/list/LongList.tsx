@@ -24,8 +24,8 @@ export function LongList<Item>({ ref, ...props }: LongListProps<Item>) {
 }
 
 /**
- * A row's size is reported a moment after it was measured. If the list has become shorter by then,
- * FlashList throws for the place that the row had.
+ * A row's size is reported a moment after it was measured. The row may have left the list by then. Its size
+ * is then dropped, because FlashList would throw an error.
  */
 function Cell({ onLayout, index: _, ...view }: ViewProps & { index: number }) {
   const report = useLatest(onLayout);

@@ -1,9 +1,12 @@
 import { LongList, type LongListProps } from './LongList';
 
-/** The list stays where it is when a record moves to the top: following a row would hide that record. */
+/**
+ * By default FlashList keeps the visible rows in place. A record that moves to the top would then be out of
+ * view.
+ */
 const FOLLOWS_NO_ROW = { disabled: true };
 
-/** A long list of records, whose rows change places as something happens to them. */
+/** A long list of records, whose order changes when something happens to a record. */
 export const RecordList = <Item,>(props: LongListProps<Item>) => (
   <LongList maintainVisibleContentPosition={FOLLOWS_NO_ROW} {...props} />
 );

@@ -19,34 +19,34 @@ export interface RowProps {
   title: string;
   titleTone?: Tone;
   icon?: IconName;
-  /** Stands in the icon's place, as an avatar does. */
+  /** Shown in place of the icon, such as an avatar. */
   leading?: ReactNode;
-  /** Stands right after the title, as a dot does. */
+  /** Shown right after the title, such as a dot. */
   mark?: ReactNode;
   /** A second line. */
   detail?: string;
   detailTone?: Tone;
-  /** After so many lines the words are cut. */
+  /** The text is cut after this many lines. */
   titleLines?: number;
   detailLines?: number;
   value?: string;
   valueTone?: Tone;
-  /** Where title and value don't fit side by side, the value goes below instead of being cut. */
+  /** If title and value don't fit side by side, the value is shown below the title instead of being cut. */
   valueWraps?: boolean;
-  /** Stands at the end, before the chevron. */
+  /** Shown at the end, before the chevron. */
   trailing?: ReactNode;
   onPress?: () => void;
-  /** A row that can be pressed has one, unless it is destructive or a choice. */
+  /** By default, a row that can be pressed has a chevron, unless it is destructive or a choice. */
   chevron?: boolean;
-  /** For a row that unfolds what stands below it. */
+  /** For a row that opens and closes the content below it. */
   expanded?: boolean;
   /** Makes the row one choice among several. */
   checked?: boolean;
   destructive?: boolean;
-  /** What the row started is still running: it shows so and takes no press. */
+  /** While the row's action is running, the row shows a spinner and can't be pressed. */
   busy?: boolean;
   disabled?: boolean;
-  /** What screen readers say of a row that can be pressed, in place of its words. */
+  /** Read out instead of the row's text, if the row can be pressed. */
   accessibilityLabel?: string;
   accessibilityHint?: string;
   style?: StyleProp<ViewStyle>;
@@ -106,7 +106,7 @@ function RowContent(props: RowProps) {
   const words = (
     <>
       <View style={[styles.words, valueWraps ? styles.title : styles.fill]}>
-        {/* What the row has to say of it stays readable. */}
+        {/* Only the title and the icon of a disabled row are dimmed. The detail stays readable, since it may say why. */}
         <View style={[styles.titleLine, props.disabled && styles.dimmed]}>
           <Text
             tone={destructive ? 'error' : props.titleTone}

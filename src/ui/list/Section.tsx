@@ -6,7 +6,7 @@ import { Card } from './Card';
 
 interface Props {
   title?: string;
-  /** Stands at the end of the title's line. */
+  /** Shown at the end of the title's line. */
   action?: ReactNode;
   /** Explains the rows, below them. */
   note?: string;
@@ -16,7 +16,6 @@ interface Props {
   children: ReactNode;
 }
 
-/** A group of rows. */
 export function Section({ title, action, note, style, testID, children }: Props) {
   return (
     <View style={styles.section} testID={testID}>
@@ -48,6 +47,6 @@ const styles = StyleSheet.create({
   title: { ...words, flex: 1 },
   words,
   card: { padding: 0, overflow: 'hidden' },
-  // Every row draws a line above itself; that of whichever comes first is cut off here.
+  // Every row draws a line above itself. This margin hides the line of the first row.
   rows: { marginTop: -StyleSheet.hairlineWidth },
 });

@@ -36,42 +36,46 @@ interface SwipeAction {
 }
 
 export interface SwipeRowProps extends AccessibilityProps {
-  /** The record shown. A list that hands the row to another record gets it back closed. */
+  /** The id of the record. When a list reuses the row for another record, the row closes. */
   id: string;
   onPress?(): void;
   /** Opens the row's menu. */
   onLongPress?(): void;
   onHoverIn?(): void;
   onHoverOut?(): void;
-  /** Without it the row can't be swiped. The row closes first, and asks nothing itself. */
+  /**
+   * Called after the row has closed, without a question. The row can be swiped only if it has `onDelete` or
+   * `actions`.
+   */
   onDelete?(): void;
-  /** What screen readers call the deletion. */
+  /** The name of the deletion for screen readers. */
   deleteLabel?: string;
   deleteWidth?: number;
-  /** In words, for a row that offers more than `onDelete`, and in its place. */
+  /** Buttons with text, shown instead of the bin. For a row that offers more than a deletion. */
   actions?: readonly SwipeAction[];
   disabled?: boolean;
-  /** The page's own unless given. It covers the action, so it must be opaque. */
+  /** The page's background by default. It must be opaque, because the row covers its actions. */
   backgroundColor?: string;
   pressedColor?: string;
-  /** What it leads to is open beside the list. */
+  /** The record is open beside the list. */
   'aria-current'?: true;
   style?: StyleProp<ViewStyle>;
-  /** The action gets `-delete` after it. */
+  /** The delete button gets this id with `-delete` after it. */
   testID?: string;
   children: ReactNode;
 }
 
-// Drawing the swipeable sets up its gestures anew, so what the row shows passes it by.
+// Each render of the swipeable sets up its gestures again. So it is rendered once, and the row's changing
+// content reaches it through a context.
 const Swipeable = memo(ReanimatedSwipeable);
 const Face = createContext<ReactNode>(null);
 const FaceSlot = () => use(Face);
 const FACE_SLOT = <FaceSlot />;
 
-/** One row is open at a time. */
+/** Closes the open row. Only one row is open at a time. */
 let closeOpenRow: (() => void) | null = null;
 
-/** A row of a list that is pressed, held for its menu, or dragged to the left to be deleted. */
+/** A row of a list that can be pressed, held for its menu, and swiped to the left for its actions. */
 export function SwipeRow(props: SwipeRowProps) {
   const { colors } = useTheme();
   const {
@@ -143,7 +147,7 @@ export function SwipeRow(props: SwipeRowProps) {
     ...Object.fromEntries(actions?.map(({ name, onPress: act }) => [name, act]) ?? []),
   };
 
-  // A mouse that ends a drag on the row also clicks it.
+  // When a mouse drag ends on the row, the browser also reports a click.
   const unlessSwiped = (act?: () => void) => () => {
     if (wasDragged.current) return;
     closeOpenRow?.();
@@ -203,7 +207,7 @@ function useSwipe(id: string) {
     const settle = (open: boolean) => () => {
       if (open) closeOpenRow = close;
       else if (closeOpenRow === close) closeOpenRow = null;
-      // After the click that ends a mouse's drag.
+      // Waits for the click that the browser reports after a mouse drag.
       setTimeout(() => {
         wasDragged.current = false;
         setIsOpen(closeOpenRow === close);
@@ -243,7 +247,7 @@ function GrowingBin({ drag }: { drag: SharedValue<number> }) {
 }
 
 const styles = StyleSheet.create({
-  // A browser would cut off the focus ring, and select the words under a dragging mouse.
+  // In a browser, the focus ring would be cut off, and a mouse drag would select the text.
   row: { outlineOffset: -2, userSelect: 'none' },
   action: { alignItems: 'center', justifyContent: 'center', backgroundColor: fixedColors.deletion },
   inOrder: { flexDirection: 'row' },

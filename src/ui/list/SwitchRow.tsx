@@ -10,7 +10,7 @@ interface Props
   onChange: (on: boolean) => void;
 }
 
-/** A row with a switch, which gives way to a spinner while `busy`. The test id is the switch's. */
+/** A row with a switch. While `busy`, a spinner replaces the switch. The switch gets the test id. */
 export function SwitchRow({ on, onChange, testID, ...row }: Props) {
   const { colors } = useTheme();
   const control = (
@@ -30,8 +30,8 @@ export function SwitchRow({ on, onChange, testID, ...row }: Props) {
   return <Row {...row} trailing={row.busy ? null : control} />;
 }
 
-/** The second name is the browser's own, for a switch that is on. */
+/** `activeThumbColor` is for a browser, where it colours a switch that is on. */
 const whiteThumb = { thumbColor: fixedColors.onColor, activeThumbColor: fixedColors.onColor };
 
-// On iOS a switch puts itself at the top of its row.
+// Without this, iOS would put the switch at the top of its row.
 const styles = StyleSheet.create({ control: { alignSelf: 'center' } });

@@ -2,7 +2,7 @@ import type { RefObject } from 'react';
 
 export interface ListItemActionsProps {
   visible: boolean;
-  /** "actions" offers the list first, "delete" goes straight to the confirmation. */
+  /** "actions" shows the menu first, "delete" goes straight to the confirmation. */
   mode: 'actions' | 'delete';
   /** The row's name. */
   title: string;
@@ -16,6 +16,6 @@ export interface ListItemActionsProps {
   onClose: () => void;
   onTogglePin?: () => void;
   onDelete: () => void;
-  /** Where the desktop surface anchors its menu. */
+  /** The desktop shows the menu beside this element. */
   anchorRef?: RefObject<object | null>;
 }

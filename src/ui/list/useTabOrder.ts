@@ -5,9 +5,9 @@ import { runtimePlatform } from '@/platform/os';
 const RESTS_AFTER_MS = 100;
 
 /**
- * A list recycles its rows, so in the document they stand in the order in which they were made. This
- * puts them into the order in which they are seen, which Tab and screen readers follow. Gives what
- * the list calls after each layout. A phone's screen reader goes by where the rows are.
+ * Sorts the rows in the document by their position on the screen, which a list that recycles its rows
+ * doesn't do. In a browser, Tab and screen readers follow the document. Returns the function that the list
+ * has to call after each layout. Phones need none.
  */
 export function useTabOrder<Item>(
   listRef: RefObject<FlashListRef<Item> | null>,
@@ -31,9 +31,10 @@ function orderRows(list: HTMLElement): void {
   const topOf = (row: Element) => (row as HTMLElement).offsetTop;
   const rows = [...container.children].sort((one, other) => topOf(one) - topOf(other));
   if (rows.every((row, at) => row === container.children[at])) return;
-  // Moving a row takes away its focus and what is marked in it, so the other rows move around that one.
-  const holds = (node: Node | null) => rows.findIndex((row) => row.contains(node));
-  const places = [holds(document.activeElement), holds(getSelection()?.anchorNode ?? null)];
+  // A row that is moved in the document loses the focus and the selection. So the row with either of them
+  // stays, and the other rows are moved around it.
+  const rowWith = (node: Node | null) => rows.findIndex((row) => row.contains(node));
+  const places = [rowWith(document.activeElement), rowWith(getSelection()?.anchorNode ?? null)];
   const still = places.find((at) => at >= 0) ?? 0;
   rows.slice(still).reduce((upper, row) => {
     if (upper.nextElementSibling !== row) upper.after(row);

@@ -3,25 +3,28 @@ import type { ModalProps } from 'react-native';
 import { Modal } from '@/platform/modal';
 
 export interface AboveModalsProps {
-  /** Asks the modal around it to go. */
+  /** Closes the modal that contains this component. */
   closeModal(): void;
 }
 
-/** Nothing of the app can lie over a modal, so each one draws what must stay in sight. */
+/**
+ * A component that has to stay visible while a modal is open. Every modal renders it, because the rest of
+ * the app is always below a modal.
+ */
 export const AboveModalsContext = createContext<ComponentType<AboveModalsProps> | null>(null);
 
 interface Props extends Omit<ModalProps, 'onRequestClose'> {
-  /** For the back button and Escape. */
+  /** Called for the back button and for Escape. */
   onClose(): void;
 }
 
-/** The ground of every sheet and dialog. It reaches under the system's bars. */
+/** The base of every sheet and dialog. It extends beneath the system's bars. */
 export function AppModal({ onClose, children, ...modal }: Props) {
-  const InSight = useContext(AboveModalsContext);
+  const AboveModals = useContext(AboveModalsContext);
   return (
     <Modal statusBarTranslucent navigationBarTranslucent {...modal} onRequestClose={onClose}>
       {children}
-      {InSight && <InSight closeModal={onClose} />}
+      {AboveModals && <AboveModals closeModal={onClose} />}
     </Modal>
   );
 }

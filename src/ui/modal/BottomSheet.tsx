@@ -25,7 +25,7 @@ import { SheetHeader, type SheetHeaderProps } from './SheetHeader';
 import { useLeavingModal } from './useLeavingModal';
 
 export interface BottomSheetHandle {
-  /** Closes the sheet and runs the next step once it is out of the way. */
+  /** Closes the sheet, and calls `then` when the sheet has left the screen. */
   close(then?: () => void): void;
 }
 
@@ -35,19 +35,22 @@ export interface BottomSheetProps extends SheetHeaderProps {
   /** The close button or the system's back was pressed: the owner sets `isOpen` to false. */
   onClose: () => void;
   children?: ReactNode;
-  /** On the desktop surface a centred dialog takes the sheet's place in a wide window. */
+  /** On the desktop, a wide window shows a centred dialog instead of the sheet. */
   preferDialogOnWeb?: boolean;
-  /** Gets the focus in that dialog, in place of its close button. */
+  /** Gets the focus when the desktop's dialog opens, instead of the close button. */
   initialFocusRef?: RefObject<object | null>;
   avoidKeyboard?: boolean;
-  /** False: the children fill the page from edge to edge, and bring their own list. */
+  /** If false, the body has no padding, for children that scroll by themselves. */
   scrolls?: boolean;
   bodyBackgroundColor?: string;
-  /** Stays below the children. */
+  /** Stays in view below the children. */
   footer?: ReactNode;
-  /** Lies over the body and does not scroll, as a toast: the screen's own is beneath the sheet. */
+  /**
+   * Shown above the body without scrolling. The screen's own toast, for example, would be hidden beneath
+   * the sheet.
+   */
   overlay?: ReactNode;
-  /** Gets the screen reader back when the sheet closes. */
+  /** Gets the screen reader's focus when the sheet closes. */
   returnFocusRef?: RefObject<object | null>;
 }
 
@@ -55,7 +58,7 @@ export function BottomSheet(props: BottomSheetProps) {
   const { width } = useWindowDimensions();
   const fitsDialog = surface === 'desktop' && !!props.preferDialogOnWeb && width >= 768;
   const [isDialog, setIsDialog] = useState(fitsDialog);
-  // Not while it is open: the other form would begin with empty fields.
+  // An open sheet doesn't turn into a dialog, or back, because its fields would lose their text.
   if (isDialog !== fitsDialog && !props.isOpen) setIsDialog(fitsDialog);
   return isDialog ? <SheetDialog {...props} /> : <FullScreenSheet {...props} />;
 }
@@ -121,7 +124,10 @@ interface SheetPageProps extends Omit<BottomSheetProps, 'ref' | 'returnFocusRef'
   closeButtonRef: RefObject<View | null>;
 }
 
-/** While it slides away it keeps what it showed, even when its owner has already cleared that. */
+/**
+ * A closing sheet keeps its last content while it slides away, even if its owner has already cleared the
+ * content.
+ */
 const SheetPage = memo(DrawnSheetPage, (_, next) => !next.isOpen);
 
 function DrawnSheetPage({

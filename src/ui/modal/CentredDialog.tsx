@@ -8,7 +8,7 @@ import { DimmedModal } from './DimmedModal';
 
 interface Props {
   title: string;
-  /** The system's back was pressed. */
+  /** Called for the system's back button. */
   onRequestClose(): void;
   onPressBeside?(): void;
   onShow?(): void;
@@ -16,7 +16,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** A card with a title over the dimmed screen. It is open for as long as it is mounted. */
+/** A card with a title above the dimmed screen. It is open while it is mounted. */
 export function CentredDialog({ title, testID, children, ...on }: Props) {
   const styles = useStyles();
   return (

@@ -46,7 +46,7 @@ export function DialogHost() {
       <AnimatedView
         aria-hidden
         style={[styles.backdrop, fadeIn]}
-        // A plain view, so that the keyboard never lands on it.
+        // A plain view, which the keyboard's focus skips.
         onStartShouldSetResponder={() => true}
         onResponderRelease={() => isSettled && dismissDialog(dialog)}
       />
@@ -61,7 +61,7 @@ function Alert({ dialog }: { dialog: DrawnDialog }) {
   const styles = useStyles();
   const { buttons } = dialog;
   const sideBySide = buttons.length === 2 && buttons.every(({ text }) => fitsHalf(text));
-  // The way out stands at the left of a pair and at the end of a list.
+  // "Cancel" is on the left of two buttons, and at the end of a list of buttons.
   const inOrder = [...buttons].sort((one, other) =>
     sideBySide
       ? Number(isCancel(other)) - Number(isCancel(one))

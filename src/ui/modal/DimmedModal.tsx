@@ -5,13 +5,13 @@ import { AppModal } from './AppModal';
 interface Props extends Pick<ModalProps, 'visible' | 'onShow' | 'onDismiss'> {
   /** For screen readers. */
   label: string;
-  /** The system's back was pressed. */
+  /** Called for the system's back button. */
   onRequestClose(): void;
   onPressBeside?(): void;
   children: ReactNode;
 }
 
-/** Fades in over the dimmed screen. Its children place themselves. */
+/** A modal that fades in above the dimmed screen. The children set their own position. */
 export function DimmedModal({ label, onRequestClose, onPressBeside, children, ...modal }: Props) {
   return (
     <AppModal
@@ -24,7 +24,7 @@ export function DimmedModal({ label, onRequestClose, onPressBeside, children, ..
       <View
         aria-hidden
         style={styles.backdrop}
-        // A plain view, so that the keyboard never lands on it.
+        // A plain view, which the keyboard's focus skips.
         onStartShouldSetResponder={() => true}
         onResponderRelease={onPressBeside}
       />

@@ -12,25 +12,24 @@ export interface FieldDialogProps {
   title: string;
   value: string;
   onChangeText(text: string): void;
-  /** Placeholder, length, error and whatever else the field takes. */
+  /** More props for the field, such as a placeholder, a maximal length or an error. */
   field?: Partial<Omit<FieldProps, 'ref'>>;
   confirmLabel: string;
-  /** Stands beside the spinner while `busy`. */
   busyLabel?: string;
-  /** The text is on its way, and nothing can be added to it. */
+  /** While the text is being saved, it can't be edited. */
   busy?: boolean;
-  /** While `busy`, the dialog can't be left. */
+  /** The dialog can't be closed while `busy`. */
   locksWhileBusy?: boolean;
   confirmDisabled?: boolean;
-  /** That of the confirming button. Without it, the button turns pale. */
+  /** The opacity of the confirm button while it is disabled. By default the button turns pale instead. */
   disabledOpacity?: number;
   /** Also for the keyboard's done key. */
   onConfirm(): void;
   /** Also for the system's back and a press beside the dialog. */
   onCancel(): void;
-  /** Its parts get `-input`, `-cancel` and `-confirm` after it. */
+  /** The field and the buttons get this id with `-input`, `-cancel` or `-confirm` after it. */
   testID?: string;
-  /** Stands between the field and the buttons. */
+  /** Shown between the field and the buttons. */
   children?: ReactNode;
 }
 
@@ -56,7 +55,7 @@ function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDi
       title={title}
       onRequestClose={cancel}
       onPressBeside={cancel}
-      // Android raises no keyboard for a field that takes the focus before its window has it.
+      // Android opens no keyboard for a field that gets the focus before the dialog's window has it.
       onShow={() => setTimeout(() => input.current?.focus(), 50)}
       testID={testID}
     >
@@ -109,7 +108,8 @@ function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDi
 }
 
 const styles = StyleSheet.create({
-  // It scrolls where the keyboard leaves too little room, and keeps clear of the focus ring.
+  // The fields scroll if the keyboard leaves too little space. The padding keeps their focus ring from
+  // being cut off.
   frame: { flexGrow: 0, margin: -4 },
   fields: { gap: 16, padding: 4 },
   field: metrics.control,

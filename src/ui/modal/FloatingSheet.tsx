@@ -15,13 +15,13 @@ interface Props {
   visible: boolean;
   title: string;
   onClose(): void;
-  /** It has left the screen. */
+  /** Called when the sheet has left the screen. */
   onDismiss?(): void;
-  /** Stays in view above the children, as a search field. */
+  /** Stays in view above the children, such as a search field. */
   header?: ReactNode;
-  /** Stays in view below the children, however far they scroll. */
+  /** Stays in view below the children. */
   footer?: ReactNode;
-  /** Lies over everything, as a toast. */
+  /** Shown above everything else, such as a toast. */
   overlay?: ReactNode;
   testID: string;
   children: ReactNode;
@@ -40,7 +40,7 @@ export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Pro
       onPressBeside={onClose}
       onDismiss={sheet.onDismiss}
     >
-      {/* The keyboard covers the system's bar, and takes the room for it back. */}
+      {/* The margin leaves space for the system's bar. An open keyboard covers the bar, and doesn't need this space. */}
       <AboveKeyboard style={[styles.layer, { marginBottom: Math.max(bottom - MARGIN, 0) }]}>
         <View accessibilityViewIsModal style={styles.sheet} testID={testID}>
           <View style={styles.handle} />
@@ -86,7 +86,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     flexShrink: 1,
     overflow: 'hidden',
     borderRadius: 24,
-    // A dark sheet would be lost on the dark screen.
+    // Separates a dark sheet from the dark screen behind it.
     borderWidth: isDark ? StyleSheet.hairlineWidth : 0,
     borderColor: colors.groupedSeparator,
     backgroundColor: isDark ? colors.bg : colors.groupedBackground,

@@ -8,14 +8,14 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 export interface SheetHeaderProps {
   title?: string;
-  /** Drawn in place of the title's text. */
+  /** Shown instead of the title's text. */
   headerTitle?: ReactNode;
   headerLeft?: ReactNode;
-  /** Stands before the close button. */
+  /** Shown before the close button. */
   headerRight?: ReactNode;
-  /** "Cancel" stands on the left: the sheet is a form, which closes by itself when it is sent. */
+  /** "cancel" shows "Cancel" on the left, for a form that closes by itself when it is sent. */
   closeButtonStyle?: 'text' | 'icon' | 'cancel';
-  /** In place of "Close". */
+  /** Shown and read out instead of "Close" or "Cancel". */
   closeLabel?: string;
 }
 

@@ -2,8 +2,8 @@ import { useCallback, useEffect, useRef } from 'react';
 import { usePresence } from './usePresence';
 
 /**
- * As `usePresence`, with a `close` that runs the next step once the modal is out of the way: iOS
- * refuses to show a second modal while the first one is leaving.
+ * Like `usePresence`, with a `close` that runs the next step when the modal has left the screen. Before
+ * that, iOS would refuse to show a second modal.
  */
 export function useLeavingModal(isOpen: boolean, onClose: () => void) {
   const nextStep = useRef<(() => void) | undefined>(undefined);
@@ -13,11 +13,11 @@ export function useLeavingModal(isOpen: boolean, onClose: () => void) {
     step?.();
   }, []);
   const presence = usePresence(isOpen);
-  // Not before it is unmounted: the next step may open the same one again.
+  // Waits until the modal is unmounted, because the next step may open the same modal again.
   useEffect(() => {
     if (!presence.isPresent) runNextStep();
   }, [presence.isPresent, runNextStep]);
-  // An owner may let go of the whole modal in place of closing it.
+  // The owner may also unmount the modal instead of closing it.
   useEffect(() => () => void setTimeout(runNextStep), [runNextStep]);
 
   const close = (then?: () => void) => {

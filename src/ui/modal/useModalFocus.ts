@@ -11,7 +11,10 @@ interface EscapeBinding {
   includeEditable: boolean;
 }
 
-/** The binding made last answers, unless a modal is open: that one asks for its own closing. */
+/**
+ * The newest binding handles Escape. While a modal is open, none does, because a modal handles Escape
+ * itself.
+ */
 const escapeBindings: EscapeBinding[] = [];
 
 function answerEscape(event: KeyboardEvent): void {
@@ -24,8 +27,8 @@ function answerEscape(event: KeyboardEvent): void {
 }
 
 /**
- * On the way down, because text fields keep their key presses to themselves. One that shows a list of
- * suggestions closes that first.
+ * Listens in the capture phase, because text fields stop the propagation of their key presses. A field with
+ * an open list of suggestions uses Escape to close the list first.
  */
 function answerEscapeInField(event: KeyboardEvent): void {
   const { target } = event;
@@ -33,7 +36,10 @@ function answerEscapeInField(event: KeyboardEvent): void {
   if (isEditable(target) && !hasList) answerEscape(event);
 }
 
-/** Calls the handler for Escape while `active`, for what is no modal; with `includeEditable` also out of a text field. */
+/**
+ * Calls the handler for Escape while `active`, in parts of the page that are not modals. With
+ * `includeEditable`, Escape also works inside a text field.
+ */
 export function useEscapeKey(
   active: boolean,
   handler: () => void,
@@ -64,7 +70,10 @@ export interface WebModalFocusOptions {
   returnFocusRef?: RefObject<object | null>;
 }
 
-/** Moves the focus into a modal and gives it back. The modal itself keeps it, and the Tab key. */
+/**
+ * Moves the focus into a modal when it opens, and back when it closes. The modal itself keeps the focus and
+ * the Tab key inside.
+ */
 export function useWebModalFocus({
   visible,
   containerRef,

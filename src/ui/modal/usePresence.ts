@@ -2,12 +2,15 @@ import { useCallback, useEffect, useState } from 'react';
 import { os } from '@/platform/os';
 import { useLatest } from '@/ui/useLatest';
 
-/** iOS and browsers say when a modal has left; Android doesn't, and there this is its animation. */
+/**
+ * iOS and browsers report when a modal has left the screen. For Android, this is the length of the
+ * animation.
+ */
 const longestExit = os === 'ios' ? 1000 : 320;
 
 /**
- * Keeps a modal mounted until it has left the screen, and mounts it anew for each opening: in a
- * browser the one mounted last lies on top.
+ * Keeps a modal mounted until it has left the screen. Each opening mounts the modal again, because in a
+ * browser the modal that was mounted last is on top.
  */
 export function usePresence(isOpen: boolean) {
   const [isPresent, setIsPresent] = useState(isOpen);

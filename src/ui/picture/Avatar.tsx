@@ -15,18 +15,18 @@ type PictureSource = 'smallUrl' | 'mediumUrl';
 export interface RoomIdentityAvatarProps {
   name: string;
   avatar?: ProfileAvatar | null;
-  /** Agents without a picture of their own stand under their owner's picture or name. */
+  /** For an agent. If it has no picture, its owner's picture or initial is shown. */
   agent?: boolean;
   ownerAvatar?: ProfileAvatar | null;
   ownerName?: string | null;
-  /** What the colour of the tile follows, in place of the name. */
+  /** Decides the colour of the tile. The name by default. */
   colorKey?: string;
-  /** Which of the avatar's pictures; the small one unless named. */
+  /** The size of the picture that is loaded. The small one by default. */
   source?: PictureSource;
   size?: number;
   variant?: AvatarVariant;
   offline?: boolean;
-  /** Nothing beside the picture says whose it is, so screen readers hear it from the picture. */
+  /** Makes screen readers read out the name, where it isn't written beside the picture. */
   spoken?: boolean;
 }
 
@@ -35,7 +35,7 @@ const pictureUrl = (avatar: ProfileAvatar | null | undefined, source: PictureSou
     ? resolveProfileAvatarUrl(avatar[source], getApiBaseUrl(), avatar.version)
     : null;
 
-/** Stands beside the name or in a labelled control, and screen readers pass over it, unless `spoken`. */
+/** Screen readers skip the picture unless `spoken`, because the name is usually beside it. */
 export function RoomIdentityAvatar({
   name,
   avatar,
@@ -86,7 +86,7 @@ export function RoomIdentityAvatar({
 const styles = StyleSheet.create({
   frame: { flexShrink: 0, overflow: 'hidden' },
   tile: { alignItems: 'center', justifyContent: 'center' },
-  // It stands for a picture, and would be copied with the words beside it.
+  // Keeps the initial from being selected and copied with the text beside it.
   initial: { color: '#ffffff', fontWeight: '700', userSelect: 'none' },
   offline: { opacity: 0.5, filter: 'grayscale(1)' },
 });

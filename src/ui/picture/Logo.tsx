@@ -1,7 +1,7 @@
 import Svg, { Path } from 'react-native-svg';
 import { useTheme } from '@/ui/theme/theme';
 
-/** The product's mark: a prompt that points ahead, and the cursor that waits behind it. */
+/** The product's logo: a command prompt and its cursor. */
 export function Logo({ size }: { size: number }) {
   const { colors } = useTheme();
   return (

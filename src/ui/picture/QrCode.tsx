@@ -8,18 +8,18 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { qrOutline } from './qrOutline';
 
 export interface QrCodeProps {
-  /** While it is empty a spinner holds the code's place. */
+  /** While the text is empty, a spinner is shown instead of the code. */
   text: string;
-  /** The code with its margin; the frame comes on top. */
+  /** The width of the code with its margin, without the card around it. */
   size: number;
-  /** In modules. */
+  /** In modules, the squares of a QR code. */
   margin?: number;
   /** Read out in place of the code. */
   label: string;
   testID?: string;
 }
 
-/** A text for another device's camera, on a white card in either theme. */
+/** A QR code on a card that is white in both themes. */
 export function QrCode({ text, size, margin = 1, label, testID }: QrCodeProps) {
   const styles = useStyles();
   const outline = useMemo(() => (text ? qrOutline(text, margin) : null), [text, margin]);

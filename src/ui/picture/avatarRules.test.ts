@@ -17,7 +17,7 @@ test.each([
   expect(stableAvatarColor(text)).toBe(color);
 });
 
-test('a name without letters has a question mark', () => {
+test('the initial of a blank name is a question mark', () => {
   expect([' ada', '小明', '🦊 Fox', '   '].map(avatarInitial)).toEqual(['A', '小', '🦊', '?']);
 });
 
@@ -46,7 +46,7 @@ test.each([
   ]);
 });
 
-test('corners grow with the avatar, tiles have none', () => {
+test('a larger avatar has rounder corners, a tile has square ones', () => {
   expect([
     avatarBorderRadius(38),
     avatarBorderRadius(44),

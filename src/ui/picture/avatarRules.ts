@@ -13,12 +13,12 @@ const avatarPalette = [
 /** The same text has the same colour on every screen and every device. */
 export function stableAvatarColor(text: string): string {
   let hash = 0;
-  // One step a character: of a surrogate pair only the first half counts.
+  // Goes by whole characters, so only the first half of a surrogate pair counts.
   for (const character of text) hash = (Math.imul(hash, 31) + character.charCodeAt(0)) | 0;
   return avatarPalette[Math.abs(hash) % avatarPalette.length] ?? avatarPalette[0];
 }
 
-/** The first character of a name, an emoji whole; "?" when it has none. */
+/** The first character of a name, which may be a whole emoji. "?" for a blank name. */
 export const avatarInitial = (name: string): string => [...name.trim()][0]?.toUpperCase() ?? '?';
 
 export function resolveProfileAvatarUrl(

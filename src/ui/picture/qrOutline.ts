@@ -1,13 +1,16 @@
 import { create } from 'qrcode';
 
 export interface QrOutline {
-  /** Modules along one edge, the quiet margin included. */
+  /** The number of modules along one edge, including the margin. */
   side: number;
-  /** The dark modules as one SVG path, a module to the unit. */
+  /** The dark modules as one SVG path. A module is one unit wide. */
   path: string;
 }
 
-/** One path of whole runs: single squares would show hairlines between them. */
+/**
+ * Draws neighbouring dark modules of a row as one rectangle, because hairlines would show between single
+ * squares.
+ */
 export function qrOutline(text: string, margin: number): QrOutline {
   const { modules } = create(text, { errorCorrectionLevel: 'M' });
   let path = '';
@@ -20,7 +23,10 @@ export function qrOutline(text: string, margin: number): QrOutline {
   return { side: modules.size + 2 * margin, path };
 }
 
-/** With the full quiet zone, for a code that is passed on. Null for a blank or overlong text. */
+/**
+ * The code of an invitation that is passed on, with the full margin of four modules. Null for a blank text,
+ * or one that is too long.
+ */
 export function shareInviteQrOutline(text: string): QrOutline | null {
   try {
     return text.trim() ? qrOutline(text, 4) : null;

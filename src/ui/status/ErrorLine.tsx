@@ -2,7 +2,7 @@ import type { StyleProp, TextStyle } from 'react-native';
 import { Text } from '@/ui/Text';
 
 interface Props {
-  /** Nothing is drawn while it is empty. */
+  /** While the text is empty, nothing is shown. */
   text: string | null | undefined;
   centred?: boolean;
   style?: StyleProp<TextStyle>;

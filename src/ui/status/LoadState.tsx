@@ -8,17 +8,17 @@ import { Text } from '@/ui/Text';
 import { Notice } from './Notice';
 import { Spinner } from './Spinner';
 
-type Shortfall = keyof typeof looks;
+type MissingState = keyof typeof looks;
 
 interface Common {
   title?: string;
-  /** In place of the state's own. */
+  /** Shown instead of the state's own icon. */
   icon?: IconName;
-  /** Offers "Retry". */
+  /** Adds a "Retry" button. */
   onRetry?: () => void;
-  /** One row above what is held from earlier, instead of the whole place. */
+  /** A single row, for a notice above content from an earlier load. */
   compact?: boolean;
-  /** Another way on, such as the button that makes the first item. */
+  /** More buttons, such as one that creates the first item. */
   children?: ReactNode;
   style?: StyleProp<ViewStyle>;
   testID?: string;
@@ -26,7 +26,7 @@ interface Common {
 }
 
 export type LoadStateProps = Common &
-  ({ state: 'loading'; text?: string } | { state: Shortfall; text: string });
+  ({ state: 'loading'; text?: string } | { state: MissingState; text: string });
 
 const looks = {
   empty: { icon: 'file-tray-outline', tone: 'secondary', role: undefined },
@@ -35,7 +35,7 @@ const looks = {
   forbidden: { icon: 'lock-closed-outline', tone: 'error', role: 'alert' },
 } as const;
 
-/** Stands where content is not there: not yet, not at all, or not now. */
+/** Shown in place of content that is still loading, that is empty, or that could not be loaded. */
 export function LoadState(props: LoadStateProps) {
   const { title, onRetry, compact, children, style, testID } = props;
   const { t } = useTranslation();
@@ -106,7 +106,7 @@ const styles = StyleSheet.create({
     gap: 12,
     paddingVertical: 12,
   },
-  // A button that would leave the words less than this goes below them.
+  // If the buttons leave less than this width for the text, they move below it.
   words: { flexGrow: 1, flexBasis: 104, gap: 2 },
   actions: { gap: 12, marginTop: 12 },
 });

@@ -10,11 +10,11 @@ interface Props extends Pick<ViewProps, 'role' | 'style' | 'testID'> {
   iconTone?: Tone;
   title?: string;
   text: string;
-  /** What can be done about it. */
+  /** Buttons with which the person can go on. */
   children?: ReactNode;
 }
 
-/** Fills a place that has nothing else to show, and says why. */
+/** Fills an area that has no content, and says why. */
 export function Notice({ icon, iconTone = 'secondary', title, text, children, ...view }: Props) {
   const styles = useStyles();
   return (

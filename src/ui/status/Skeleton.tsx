@@ -16,7 +16,7 @@ export interface SkeletonLineProps {
 
 export function SkeletonLine({ width = '100%', height = 14, style }: SkeletonLineProps) {
   const { isDark, colors } = useTheme();
-  // The light grey would flash on a dark page.
+  // On a dark page, the light grey would be glaring.
   const backgroundColor = isDark ? colors.surfaceHover : '#e5e5e5';
   return (
     <AnimatedView
@@ -26,7 +26,7 @@ export function SkeletonLine({ width = '100%', height = 14, style }: SkeletonLin
   );
 }
 
-/** Stands for a row of a list. */
+/** The placeholder for a row of a list. */
 export function SessionSkeleton() {
   return (
     <View style={styles.row}>
@@ -39,7 +39,7 @@ export function SessionSkeleton() {
   );
 }
 
-/** Stands for a conversation: a question and two answers. */
+/** The placeholder for a conversation: a question and two answers. */
 export function ChatSkeleton() {
   return (
     <View style={styles.chat}>

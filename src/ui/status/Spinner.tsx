@@ -3,12 +3,16 @@ import { ActivityIndicator, type ActivityIndicatorProps } from 'react-native';
 import { useTheme } from '@/ui/theme/theme';
 import { markColor, type Tone } from '@/ui/theme/tones';
 
-/** Reads "Loading". Inside a control that says itself that it is busy, give it `aria-hidden`. */
+/**
+ * Screen readers say "Loading". Pass `aria-hidden` inside a control that already tells them that it is
+ * busy.
+ */
 export function Spinner({ tone = 'brand', ...rest }: ActivityIndicatorProps & { tone?: Tone }) {
   const { t } = useTranslation();
   const color = markColor(useTheme().colors, tone);
   const { 'aria-label': label = t('loading'), 'aria-hidden': hidden = false } = rest;
-  // A phone's indicator reads neither `aria-label` nor `aria-hidden`.
+  // On a phone, `ActivityIndicator` ignores `aria-label` and `aria-hidden`, so the older properties are
+  // needed too.
   return (
     <ActivityIndicator
       role="progressbar"

@@ -3,7 +3,7 @@ import { useTheme } from '@/ui/theme/theme';
 import { markColor, type Tone } from '@/ui/theme/tones';
 
 interface Props {
-  /** What the dot says to somebody who cannot see it. */
+  /** What the dot means, for screen readers. */
   label: string;
   size: number;
   tone?: Tone;
@@ -11,7 +11,7 @@ interface Props {
   testID?: string;
 }
 
-/** Says that something waits for the user or, in another tone, how a thing is doing. */
+/** A red dot means that something waits for the user. Dots in other tones show a status. */
 export function StatusDot({ label, size, tone = 'error', style, testID }: Props) {
   const backgroundColor = markColor(useTheme().colors, tone);
   const look = { width: size, height: size, borderRadius: size / 2, backgroundColor };

@@ -7,7 +7,7 @@ import { useLatest } from '@/ui/useLatest';
 export type ToastType = 'error' | 'success' | 'info';
 export type ToastState = { message: string; type: ToastType } | null;
 
-/** The one toast of a screen: a new message takes the place of the old one. */
+/** The toast of a screen. A new message replaces the old one. */
 export function useToast() {
   const [toast, setToast] = useState<ToastState>(null);
   const showToast = useCallback(
@@ -26,7 +26,7 @@ export interface ToastProps {
   onHide?: () => void;
   /** How long it stays fully visible, in milliseconds. */
   duration?: number;
-  /** How far above the foot of its frame it stands. */
+  /** The distance from the lower edge of the frame around the toast. */
   bottom?: number;
   textStyle?: Omit<TextStyle, 'color'>;
 }
@@ -58,7 +58,7 @@ export function Toast({
   bottom = 96,
   textStyle,
 }: ToastProps) {
-  const comeAndGo = useMemo(() => fading(duration), [duration]);
+  const fadeInAndOut = useMemo(() => fading(duration), [duration]);
   const latestOnHide = useLatest(onHide);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies(message): a new message starts over
@@ -76,7 +76,7 @@ export function Toast({
         key={message}
         role="alert"
         accessibilityLiveRegion="polite"
-        style={[styles.pill, pill, comeAndGo]}
+        style={[styles.pill, pill, fadeInAndOut]}
       >
         <Text numberOfLines={2} style={[styles.text, textStyle, { color: text }]}>
           {visibleSentence(message)}

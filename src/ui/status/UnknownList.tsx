@@ -4,7 +4,7 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { LoadState } from './LoadState';
 
-/** A failure shows in the answers of the lists. */
+/** A failure is ignored here, because the `ListAnswer` of each list reports it. */
 export const reloadLists = (): void => void accountRuntime.reloadLists().catch(() => {});
 
 interface Props {
@@ -13,7 +13,10 @@ interface Props {
   failure: string;
 }
 
-/** Stands in the place of a list that is empty here, while the service has yet to say whether it is. */
+/**
+ * Shown instead of a list that is empty on this device, until the service has confirmed that the list is
+ * empty.
+ */
 export function UnknownList({ answer, failure }: Props) {
   const { t } = useTranslation();
   const isOffline = useNetworkStatus() === 'offline';

@@ -1,7 +1,6 @@
 import { i18n } from '@/i18n/setup';
 import { confirm } from '@/platform/dialogs';
 
-/** Asks before what the person has changed is given up. */
 export const confirmDiscard = (): Promise<boolean> =>
   confirm({
     title: i18n.t('agents_unsaved_title'),

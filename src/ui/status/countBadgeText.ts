@@ -4,6 +4,6 @@ import type { TFunction } from 'i18next';
 export const countBadgeText = (count: number): string | null =>
   count > 99 ? '99+' : count > 0 ? String(count) : null;
 
-/** What a screen reader says of the badge. */
+/** The badge's text for screen readers. */
 export const spokenUnread = (t: TFunction, count: number): string | undefined =>
   count > 0 ? t('root_tab_unread', { count }) : undefined;

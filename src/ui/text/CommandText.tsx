@@ -5,7 +5,10 @@ import { Text, type TextProps } from '@/ui/Text';
 
 const GAPS = { lines: 'approval_gap_lines', blanks: 'approval_gap_blanks' } as const;
 
-/** What a person is asked to allow: each gap is one mark, and what follows stays in sight. */
+/**
+ * A command that the person is asked to allow. A large gap in the command is replaced by a mark such as
+ * "[20 empty lines]", so that the text after the gap stays in view.
+ */
 export function CommandText({ children, ...text }: TextProps & { children: string }) {
   const { t } = useTranslation();
   return (

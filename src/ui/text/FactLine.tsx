@@ -5,13 +5,13 @@ import { visibleName } from '@/model/text/visibleText';
 import { Text, type TextProps } from '@/ui/Text';
 
 interface Props extends Pick<TextProps, 'selectable' | 'step' | 'tone'> {
-  /** An element stands for itself, as a button does among words. */
+  /** Texts, or elements such as a button. */
   facts: readonly (Fact | ReactElement)[];
 }
 
 /**
- * Facts with a dot between each two. They may take several lines, of which none begins or ends with a
- * dot. Words that cannot be selected let presses through.
+ * Shows facts with a dot between them, on as many lines as needed. No line begins or ends with a dot.
+ * Presses go through the text to the view behind it, unless the text can be selected.
  */
 export function FactLine({ facts, ...text }: Props) {
   const shown = facts.filter((fact) => isValidElement(fact) || isKnown(fact));
@@ -43,7 +43,7 @@ export function FactLine({ facts, ...text }: Props) {
 const DOT_WIDTH = 12;
 
 const styles = StyleSheet.create({
-  // Each fact has its dot before it. The first dot of every line lies outside the frame, which hides it.
+  // Each fact has a dot before it. The first dot of every line lies outside the frame, which cuts it off.
   frame: { overflow: 'hidden', pointerEvents: 'box-none' },
   facts: {
     flexDirection: 'row',

@@ -5,13 +5,16 @@ import { Text, type TextProps } from '@/ui/Text';
 
 const LEFT_TO_RIGHT = '\u200e';
 
-/** A browser cuts only the end of a line, so there the line runs leftwards and the text does not. */
+/**
+ * A browser cuts a line only at its end. So the line runs from right to left, which puts its end on the
+ * left. Two marks keep the text itself from left to right.
+ */
 function resolveHeadEllipsisText(text: string, platform: string) {
   if (platform !== 'web') return { text, ellipsizeMode: 'head' as const };
   return { text: LEFT_TO_RIGHT + text + LEFT_TO_RIGHT, style: styles.leftwards };
 }
 
-/** One line whose end stays in sight: paths and the names of models differ at their ends. */
+/** One line that is cut at its start, for paths and names of models, which differ at their ends. */
 export function HeadEllipsisText({ children, style, ...rest }: TextProps & { children: string }) {
   const cut = resolveHeadEllipsisText(visibleName(children), runtimePlatform);
   return (

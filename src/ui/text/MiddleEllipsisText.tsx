@@ -7,7 +7,7 @@ import { cutMiddle } from './cutMiddle';
 
 type Props = TextProps & { children: string };
 
-/** One line that loses its middle: names in one list often differ only at their ends. */
+/** One line that is cut in the middle, because names in one list often differ only at their ends. */
 export function MiddleEllipsisText({ children, ...text }: Props) {
   const Line = runtimePlatform === 'web' ? BrowserLine : Text;
   return (
@@ -18,8 +18,8 @@ export function MiddleEllipsisText({ children, ...text }: Props) {
 }
 
 /**
- * A browser cuts only the end of a line. The whole name therefore stays in its place unseen, to be
- * measured, copied and read out, and what fits of it is drawn over it.
+ * A browser cuts a line only at its end. So the shortened name is drawn above the whole name, which is
+ * transparent. The whole name is still measured, copied and read out.
  */
 function BrowserLine({ children: name, style, tone = 'primary', ...text }: Props) {
   const [shown, setShown] = useState(name);
@@ -27,7 +27,7 @@ function BrowserLine({ children: name, style, tone = 'primary', ...text }: Props
     (line: NativeText | null) => {
       const element = line as unknown as HTMLElement | null;
       if (!element) return;
-      const measure = () => setShown(cutMiddle(name, whatFits(element)));
+      const measure = () => setShown(cutMiddle(name, fitsInto(element)));
       measure();
       const observer = new ResizeObserver(measure);
       observer.observe(element);
@@ -50,7 +50,7 @@ function BrowserLine({ children: name, style, tone = 'primary', ...text }: Props
 
 let canvas: CanvasRenderingContext2D | null = null;
 
-function whatFits(element: HTMLElement): (text: string) => boolean {
+function fitsInto(element: HTMLElement): (text: string) => boolean {
   const { width } = element.getBoundingClientRect();
   const { fontWeight, fontSize, fontFamily } = getComputedStyle(element);
   canvas ??= document.createElement('canvas').getContext('2d');

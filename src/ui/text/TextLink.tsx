@@ -6,11 +6,11 @@ import { useTheme } from '@/ui/theme/theme';
 interface Props extends Pick<TextProps, 'style' | 'aria-label' | 'testID'> {
   url: string;
   label: string;
-  /** Is asked first: true when it has opened the address inside the app. */
+  /** Called first. Returns true if it has opened the address inside the app. */
   follow?: (url: string) => boolean;
 }
 
-/** Words that lead out of the app. A real link, which a keyboard can follow too. */
+/** A link out of the app. It is a real link element, so it can be opened with the keyboard too. */
 export function TextLink({ url, label, follow, style, ...text }: Props) {
   const { colors } = useTheme();
   return (

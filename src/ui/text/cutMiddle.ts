@@ -1,7 +1,7 @@
 /** The longest form of a name that fits: all of it, or its two ends with an ellipsis between them. */
 export function cutMiddle(name: string, fits: (text: string) => boolean): string {
   if (fits(name)) return name;
-  // An emoji may consist of several characters, which only mean something together.
+  // An emoji may consist of several characters, which must stay together.
   const letters = Array.from(new Intl.Segmenter().segment(name), ({ segment }) => segment);
   const keep = (count: number) => {
     const start = letters.slice(0, Math.ceil(count / 2)).join('');

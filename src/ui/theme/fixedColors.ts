@@ -1,20 +1,23 @@
 /** Colours that are the same in the light and in the dark theme. */
 export const fixedColors = {
-  /** Words and marks on an action, on an alarm and on a camera's picture. */
+  /** Text and icons on a button, on an alarm and on a camera's picture. */
   onColor: '#ffffff',
-  /** Fills buttons with white words, which could hardly be read on the dark theme's brand colour. */
+  /**
+   * The background of buttons with white text. White would be hard to read on the dark theme's brand
+   * colour.
+   */
   action: '#4f46e5',
   pressedAction: '#4338ca',
-  /** Cameras read dark on light best: QR codes never follow the theme. */
+  /** For QR codes, which are dark on light in both themes, because cameras read them best like this. */
   paper: '#ffffff',
   ink: '#111111',
   faintInk: '#666666',
-  /** Lies over what is out of reach for now. */
+  /** Darkens the screen behind the captcha, and a picture while it uploads. */
   scrim: 'rgba(0, 0, 0, 0.45)',
   cameraBackground: '#000000',
   cameraShade: 'rgba(0, 0, 0, 0.4)',
   alarm: '#dc2626',
-  /** Behind a row that is swiped aside. */
+  /** The background of the delete button beside a swiped row. */
   deletion: '#ef4444',
   /** Marks a conversation that answers in an outside chat. */
   externalChannel: '#2563EB',

@@ -6,7 +6,7 @@ import type { ThemeColors } from './theme';
 type ColorName = keyof ThemeColors;
 
 interface Metrics {
-  /** A screen of sections and cards. */
+  /** For a screen with sections and cards. */
   page: { ground: ColorName; maxWidth: number; gap: number; paddingBottom: number };
   card: { ground: ColorName; border: ColorName; radius: number; machineRadius: number };
   section: { title: 'metadata' | 'desktop.sectionTitle'; inset: number };
@@ -17,24 +17,24 @@ interface Metrics {
     gap: number;
     icon: number;
     chevron: number;
-    /** Between two rows, and how far from the edge it begins. */
+    /** The line between two rows: its colour, and how far from the edge it begins. */
     line: ColorName;
     lineStart: number;
     lineStartAfterIcon: number;
   };
   dialog: { maxWidth: number; padding: number; radius: number; borderWidth: number };
-  /** Around the ways on and out at the end of a sheet, the one that acts first. */
+  /** The group of buttons at the end of a sheet. The main button comes first. */
   lastButtons: ViewStyle;
-  /** What a row says at its end, after an icon. */
+  /** The status at the end of a row, with an icon before it. */
   status: { icon: number; step: 'secondary' | 'metadata' };
-  /** "pill" is the smaller of the two, for what stands among other things. */
+  /** "box" is the normal size. "pill" is smaller, for a button among other things. */
   button: {
     label: 'sectionTitle' | 'compactAction';
     box: ViewStyle;
     pill: ViewStyle;
-    /** In a column whose words are centred. */
+    /** For a column with centred text. */
     centred: ViewStyle;
-    /** The look of a way out, beside the button that acts. */
+    /** The tone of a "plain" button, such as "Cancel" beside the main button. */
     plain: 'plain' | 'secondary';
   };
   field: {
@@ -46,7 +46,7 @@ interface Metrics {
     lineInset: number;
     label: TextStyle;
   };
-  /** The side of a button that shows only an icon. */
+  /** The width and height of a button that shows only an icon. */
   iconButton: number;
   /** A button or field with others beside it. */
   control: { minHeight: number; borderRadius: number };
@@ -114,7 +114,7 @@ const onDesktop: Metrics = {
     lineStartAfterIcon: 0,
   },
   dialog: { maxWidth: desktopControlMetrics.dialogWidth, padding: 16, radius: 12, borderWidth: 1 },
-  // The same order, from the right.
+  // The main button comes first here too, from the right.
   lastButtons: {
     flexDirection: 'row-reverse',
     flexWrap: 'wrap',
@@ -130,7 +130,7 @@ const onDesktop: Metrics = {
       minHeight: standardControlHeight,
       paddingHorizontal: 14,
       borderRadius: radiusControl,
-      // As wide as its words in a column too; the type does not know this width.
+      // As wide as its text in a column too. React Native's type doesn't know `fit-content`.
       width: 'fit-content' as 'auto',
     },
     pill: {},
@@ -150,10 +150,10 @@ const onDesktop: Metrics = {
   control: { minHeight: standardControlHeight, borderRadius: radiusControl },
 };
 
-/** What the kit's pieces measure on this surface, and the colours that set them off the page. */
+/** The sizes and background colours of the kit's components on this surface. */
 export const metrics = surface === 'desktop' ? onDesktop : onPhone;
 
 const { inset, icon, gap } = metrics.row;
 
-/** Where the words of a row with an icon begin. */
+/** Where the text of a row with an icon begins. */
 export const rowTextStart = inset + icon + 4 + gap;

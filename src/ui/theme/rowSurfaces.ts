@@ -10,7 +10,7 @@ interface RowLook {
   colors: ThemeColors;
   isDark: boolean;
   isPinned?: boolean;
-  /** Its conversation is the one open beside the list. */
+  /** The row's conversation is open beside the list. */
   isActive?: boolean;
   isPressed?: boolean;
 }

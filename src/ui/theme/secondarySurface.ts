@@ -3,8 +3,8 @@ import { metrics } from './metrics';
 import type { ThemeColors } from './theme';
 
 /**
- * The ground of what can be pressed beside the main button, with words or an icon in the colour of text.
- * The pale accent would say that a button is disabled or an option chosen.
+ * The border and background of a button beside the main button. The pale brand colour would look like a
+ * disabled button or a chosen option.
  */
 export const secondarySurface = (colors: ThemeColors) =>
   ({

@@ -121,8 +121,9 @@ void restoreTheme();
 const systemIsDarkNow = (): boolean => getColorScheme() === 'dark';
 
 /**
- * All that is drawn hears of a change at once. Between two listeners of its own a browser lets React
- * draw, hundreds of times, and rows kept the old colours beside new ones.
+ * Tells all components about a change of the system's theme at once. If each had its own browser listener,
+ * React could render between two of them, and rows in the old colours would stay beside rows in the new
+ * ones.
  */
 const systemScheme = createListeners();
 subscribeColorScheme(() => systemScheme.publish());
@@ -134,7 +135,7 @@ export interface Theme {
   colors: ThemeColors;
 }
 
-/** Keeps what stands in it light or dark, whatever the person has chosen. */
+/** Gives its children the light or the dark theme, whatever the person has chosen. */
 export const FixedTheme = createContext<'light' | 'dark' | null>(null);
 
 export function useTheme(): Theme {

@@ -1,7 +1,7 @@
 import { StyleSheet } from 'react-native';
 import { type ThemeColors, useTheme } from './theme';
 
-/** A hook that gives a file's styles in the current theme. They are made once for each theme. */
+/** Returns a hook for a file's styles in the current theme. The styles are created once for each theme. */
 export function themedStyles<Styles extends StyleSheet.NamedStyles<Styles>>(
   make: (colors: ThemeColors, isDark: boolean) => Styles & StyleSheet.NamedStyles<unknown>,
 ): () => Styles {

@@ -1,7 +1,7 @@
 import { fixedColors } from './fixedColors';
 import type { ThemeColors } from './theme';
 
-/** What a colour says. "onColor" stands on the brand colour, an alarm or a picture. */
+/** The meaning of a colour. "onColor" is for text on the brand colour, on an alarm or on a picture. */
 export type Tone =
   | 'primary'
   | 'secondary'
@@ -27,11 +27,13 @@ const tokens = {
 export const textColor = (colors: ThemeColors, tone: Tone): string =>
   tone === 'onColor' ? fixedColors.onColor : colors[tokens[tone]];
 
-/** Marks can wear the bright status colours, in which words would be hard to read. */
+/**
+ * The colour of an icon or a dot. These use the bright status colours, in which text would be hard to read.
+ */
 export const markColor = (colors: ThemeColors, tone: Tone): string =>
   tone === 'error' || tone === 'success' || tone === 'warning'
     ? colors[tone]
     : textColor(colors, tone);
 
-/** A faint ground in the colour of a mark, given as "#rrggbb". */
+/** A faint background in the given colour, which has the form "#rrggbb". */
 export const tint = (color: string): string => `${color}22`;

@@ -2,7 +2,6 @@ import type { TextStyle } from 'react-native';
 import { surface } from '@/platform/surface';
 import { desktopTypography } from '@/ui/desktop/desktopTokens';
 
-/** The phone's type scale. */
 const mobileTypography = {
   largeTitle: { fontSize: 28, lineHeight: 36, fontWeight: '700' },
   navigationTitle: { fontSize: 17, lineHeight: 22, fontWeight: '600' },
@@ -25,5 +24,7 @@ const onDesktop: Record<keyof typeof mobileTypography, TextStyle> = {
   metadata: desktopTypography.metadata,
 };
 
-/** The steps in which the kit and all screens are set: on the desktop they take its denser type. */
+/**
+ * The type scale of this surface. On the desktop, the phone's names stand for the desktop's smaller type.
+ */
 export const typography = surface === 'desktop' ? onDesktop : mobileTypography;

@@ -2,7 +2,10 @@ import { useLayoutEffect } from 'react';
 import { declareColorScheme } from '@/platform/pageHead';
 import { useTheme } from './theme';
 
-/** For the outermost frame: what the browser draws by itself has the app's theme, too. */
+/**
+ * Gives the app's theme to everything that the browser draws itself, such as scroll bars. For the outermost
+ * frame.
+ */
 export function useDeclaredTheme(): void {
   const { isDark } = useTheme();
   useLayoutEffect(() => declareColorScheme(isDark ? 'dark' : 'light'), [isDark]);

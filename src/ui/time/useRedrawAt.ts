@@ -1,7 +1,10 @@
 import { useEffect, useReducer } from 'react';
 import { wakeAt } from '@/model/async/wakeAt';
 
-/** Has the caller drawn again at a moment (epoch milliseconds) at which what it shows runs out. */
+/**
+ * Renders the component again at the given moment (epoch milliseconds), when something that it shows
+ * expires.
+ */
 export function useRedrawAt(moment: number | null): void {
   const [wakings, redraw] = useReducer((count: number) => count + 1, 0);
   // biome-ignore lint/correctness/useExhaustiveDependencies(wakings): a timer may fire too early

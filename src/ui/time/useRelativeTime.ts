@@ -2,7 +2,7 @@ import type { TFunction } from 'i18next';
 import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 
-/** Empty for a time that cannot be read. A time ahead of this phone's clock is "just now". */
+/** Empty for an invalid time. A time in the future counts as "just now". */
 export function relativeTime(time: string, t: TFunction, now = Date.now()): string {
   const minutes = Math.floor((now - Date.parse(time)) / 60_000);
   if (Number.isNaN(minutes)) return '';
@@ -13,7 +13,9 @@ export function relativeTime(time: string, t: TFunction, now = Date.now()): stri
   return t('time_days_ago', { count: Math.floor(hours / 24) });
 }
 
-/** Says how long ago an ISO time was. The function changes only with the language. */
+/**
+ * Returns a function that says how long ago an ISO time was. The function changes only with the language.
+ */
 export function useRelativeTime(): (time: string) => string {
   const { t } = useTranslation();
   return useCallback((time) => relativeTime(time, t), [t]);

@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react';
 export const DOUBLE_TAP_MS = 400;
 
 /**
- * False for a moment at first, and after each change of `arrangement`. A control that has just come
- * under the finger would get the second half of a double tap that was meant for another.
+ * False for a moment after the first render, and after each change of `arrangement`. A press during this
+ * time may be the second half of a double tap on something that was there before.
  */
 export function useSettled(arrangement: number | boolean): boolean {
   const [settled, setSettled] = useState<number | boolean>();

@@ -9,7 +9,7 @@ interface Props {
   bar(index: number): CSSStyle<ViewStyle>;
 }
 
-/** The five bars that stand for a voice. */
+/** Five bars that show a voice. */
 export function CallBars({ color, width, gap, bar }: Props) {
   return (
     <View style={[styles.row, { gap }]}>

@@ -1,18 +1,31 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { createPcmPlayer } from '@/platform/audio/pcmPlayer';
+import { createPcmRecorder } from '@/platform/audio/pcmRecorder';
+import { vibrate } from '@/platform/vibration';
+import { getProfile } from '@/service/sign-in/profile';
+import { openRelaySocket } from '@/sync/relay/connection/relaySocket';
 import { AboveModalsContext } from '@/ui/modal/AppModal';
 import { useSettled } from '@/ui/time/useSettled';
 import { useModel, useModelState } from '@/ui/useModel';
 import { VoiceChiefFloatingHost } from './bubble/VoiceChiefFloatingHost';
-import { deviceCallPorts } from './deviceCallPorts';
 import { useVoiceChiefController, VoiceChiefContext } from './useVoiceChiefController';
+import type { CallPorts } from './voiceChiefCall';
 import { createVoiceChiefController, isFull } from './voiceChiefController';
+
+const ports: CallPorts = {
+  openSocket: openRelaySocket,
+  checkToken: getProfile,
+  createRecorder: createPcmRecorder,
+  createPlayer: createPcmPlayer,
+  vibrate,
+};
 
 const nothing = () => null;
 
-/** Stands around all routes: a link may lay one over the signed-in frame while a call goes on. */
+/** Surrounds all routes, since a link may open one outside the signed-in frame while a call goes on. */
 export function VoiceChiefCallProvider({ children }: { children: ReactNode }) {
-  const [, controller] = useModel(() => createVoiceChiefController(deviceCallPorts), [], {
+  const [, controller] = useModel(() => createVoiceChiefController(ports), [], {
     select: nothing,
   });
   return (
@@ -25,8 +38,8 @@ export function VoiceChiefCallProvider({ children }: { children: ReactNode }) {
 }
 
 /**
- * Lies over all screens for a moment when a call's screen comes or goes. The second half of a double tap
- * on "End call", for example, would otherwise press what has come to light beneath that button.
+ * Covers all screens for a moment when a call's screen opens or closes. Otherwise a double tap on "End
+ * call", for example, would also press what is beneath that button.
  */
 function SecondTapCover() {
   const isSettled = useSettled(useModelState(useVoiceChiefController(), isFull));

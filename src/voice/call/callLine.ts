@@ -8,7 +8,7 @@ import {
 import type { OpenRelaySocket, RelaySocket } from '@/sync/relay/connection/relaySocket';
 import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
 
-/** The service gets these as they are. */
+/** Is sent to the service as it is. */
 export interface VoiceChiefStartParams {
   projectHint?: string;
   incomingCallId?: string;
@@ -25,9 +25,9 @@ export interface CallLinePorts {
 interface Connection {
   socket?: RelaySocket;
   isOpen: boolean;
-  /** The service takes the call, and sound may leave. */
+  /** The service has accepted the call, and sound may be sent. */
   isReady: boolean;
-  /** Only a service that does can be missed when it falls silent. */
+  /** The service has answered a ping. Only then does its silence mean that the socket is lost. */
   answersPings: boolean;
 }
 
@@ -39,7 +39,10 @@ interface CallLineEvents {
 }
 
 const PING_MS = 15_000;
-/** A network that swallows everything reports no failure, or only after minutes. */
+/**
+ * A socket that is not ready by then is given up. Some networks report a failure only after minutes, or
+ * never.
+ */
 const READY_WITHIN_MS = 15_000;
 const FRAME_AFTER_PING_WITHIN_MS = 5_000;
 
@@ -62,9 +65,11 @@ export const logCallFailure = (event: string, ...details: object[]): void =>
  *             └──────────── 1, 2, 4, 8, 8 … s ──── waiting ◀──────┘            ▼
  *                                                                             none
  *
- * A socket that is not ready in time is given up like a lost one, and so is one that falls silent: it has
- * answered a ping before, and no frame follows a later ping. "hang_up", the status "ended" and any other
- * "error" bar the line: its socket stays, and is its last.
+ * A socket is also given up when it is not ready in time, and when it falls silent: it has answered a
+ * ping before, and no frame follows a later ping.
+ *
+ * "hang_up", the status "ended" and any other "error" _bar_ the line: its socket stays open, and no
+ * other follows.
  */
 export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
   let dialled = { params: {} as VoiceChiefStartParams, token: '' };
@@ -96,7 +101,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     if (current?.answersPings && !isBarred) loseUnlessHeardWithin(FRAME_AFTER_PING_WITHIN_MS);
   }
 
-  /** Before "ready" a frame proves nothing: the service may still not take the call. */
+  /** Before "ready" a frame proves nothing, since the service may still refuse the call. */
   function noteFrame() {
     if (current?.isReady || isBarred) clearTimeout(overdue);
   }
@@ -109,7 +114,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     current = undefined;
   }
 
-  /** Checks once for each outage; a check that never reached the service does not count. */
+  /** Has the token checked once for each outage. A check that never reached the service does not count. */
   function checkToken() {
     if (isTokenChecked) return;
     isTokenChecked = true;
@@ -194,7 +199,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
       if (current?.isReady) send(frame);
     },
 
-    /** Gives the test whether the present socket is still the line's, and takes sound. */
+    /** Returns a function that tells whether the present socket is still in use, and ready for sound. */
     watchSocket() {
       const watched = current;
       return () => current === watched && !!watched?.isReady;

@@ -3,7 +3,10 @@ import type { VoiceChiefCallState } from './voiceChiefCall';
 
 export type StateClass = 'listening' | 'busy' | 'speaking' | 'error' | 'idle';
 
-/** The service may send further statuses after the sound has failed: the failure counts. */
+/**
+ * The state to show. The service may send further states after the sound has failed, but the failure
+ * counts.
+ */
 export const shownState = ({ state, error }: VoiceChiefCallState): string =>
   error ? 'error' : state;
 

@@ -11,7 +11,7 @@ export interface CallSoundPorts {
 
 interface CallSoundEvents {
   isMuted(): boolean;
-  /** The person speaks, and is not muted. */
+  /** Sound from the microphone, which is not muted. */
   heard(frame: Uint8Array): void;
   /** A whole response has been played. */
   played(responseId: string): void;
@@ -27,12 +27,12 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
   const player = ports.createPlayer();
   const meter = createLevelMeter();
   let response: { id: string; wholeSamples(chunk: Uint8Array): Uint8Array } | undefined;
-  /** No player will start for this socket, so nothing may pile up for one. */
+  /** The player could not start for this socket. Sound for it is not kept. */
   let cannotPlay = false;
 
   /**
-   * From a start until `closeMicrophone`. At other times the level rests, and a loudspeaker that breaks does
-   * not end the call.
+   * True from a start until `closeMicrophone`. Otherwise the level rests, and a loudspeaker that breaks
+   * does not end the call.
    */
   let isInUse = false;
 
@@ -57,7 +57,7 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
     player.flush();
   }
 
-  /** What the assistant says is still played. */
+  /** The assistant's words are still played. */
   async function closeMicrophone(): Promise<void> {
     isInUse = false;
     followActivity();
@@ -73,8 +73,8 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
     setOutputRoute: player.setOutputRoute,
 
     /**
-     * A start that has gone stale only stops. What it has opened serves its successor, or is closed by
-     * `stop`, which recorder and player take in order.
+     * A start that is not current any more just returns. Recorder and player run their starts and stops
+     * in order, so what it has opened is used by the next start or closed by `stop`.
      */
     async start(sampleRate: number, isCurrent: () => boolean): Promise<void> {
       let plays = false;
@@ -96,7 +96,7 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
       }
     },
 
-    /** False where nothing can be played. */
+    /** Returns false if nothing can be played. */
     beginResponse(id: string): boolean {
       if (!cannotPlay) response = { id, wholeSamples: createSampleAligner() };
       return !cannotPlay;

@@ -3,7 +3,7 @@ import type { VoiceChiefController } from './voiceChiefController';
 
 export const VoiceChiefContext = createContext<VoiceChiefController | undefined>(undefined);
 
-/** Follow it with `useModelState`. */
+/** The controller of the app's call. `useModelState` follows its state. */
 export function useVoiceChiefController(): VoiceChiefController {
   const controller = useContext(VoiceChiefContext);
   if (!controller) throw new Error('There is no VoiceChiefCallProvider above');

@@ -32,7 +32,7 @@ export interface CallPorts extends CallLinePorts, CallSoundPorts {
  *   any ──end, "hang_up", "status", the device fails──▶ ended
  */
 export interface VoiceChiefCallState {
-  /** The service may name any other. */
+  /** The service may also send other states. */
   state: string;
   /** A key of the catalog, or a text to be shown as it is. */
   error?: string;
@@ -52,7 +52,9 @@ const LOSSES = {
   player_error: 'voice_chief_playback_lost',
 } as const;
 
-/** One call, from `connect` to `end` or `dispose`: what the service says of it, and its captions. */
+/**
+ * One call, from `connect` to `end` or `dispose`: its state, as the service tells it, and its captions.
+ */
 export function createVoiceChiefCall(ports: CallPorts) {
   const store = createStore<VoiceChiefCallState>(() => ({
     state: 'connecting',
@@ -105,7 +107,8 @@ export function createVoiceChiefCall(ports: CallPorts) {
     try {
       await sound.start(sampleRate, isCurrent);
       if (isCurrent()) await sound.setOutputRoute(getState().outputRoute);
-      // The person may have been asked for long, and what the service has said since then holds.
+      // The question for the microphone may have taken long. What the service has said meanwhile
+      // counts.
       if (!isCurrent() || line.isBarred()) return;
       setState({ state: sound.isResponding() ? 'speaking' : 'listening' });
     } catch (error) {
@@ -157,7 +160,7 @@ export function createVoiceChiefCall(ports: CallPorts) {
     dial(token);
   }
 
-  /** Lets go of everything without a word to the service. */
+  /** Closes everything without telling the service. */
   async function dispose() {
     if (isOver) return;
     isOver = true;
@@ -182,8 +185,8 @@ export function createVoiceChiefCall(ports: CallPorts) {
     dispose,
 
     /**
-     * A call that is ending keeps its last socket, and its time to hang up. Whoever dictates beside a
-     * minimised call goes on.
+     * Goes on with a new socket. A call that is ending keeps its last socket, and its time to hang up.
+     * A dictation beside a minimised call is not interrupted.
      */
     renewToken(token: string) {
       if (!line.isBarred()) dial(token);

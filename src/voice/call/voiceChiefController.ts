@@ -31,7 +31,10 @@ const PARAMS = ['projectHint', 'incomingCallId', 'initialPrompt', 'reason'] as c
 const areStartParamsEqual = (a: VoiceChiefStartParams, b: VoiceChiefStartParams) =>
   PARAMS.every((name) => a[name] === b[name]);
 
-/** Holds the one call above the screens. It changes when a call comes or goes, not with the call. */
+/**
+ * Holds the one call of the app, above all screens. Its state does not change with the state of the
+ * call.
+ */
 export function createVoiceChiefController(ports: CallPorts) {
   const store = createStore<VoiceChiefControllerState>(() => ({ mode: 'full' }));
   const { getState, setState } = store;
@@ -69,7 +72,7 @@ export function createVoiceChiefController(ports: CallPorts) {
     askForCall() {
       isAskedFor = true;
     },
-    /** Tells that screen whether a person wants the call: any web page can open the screen too. */
+    /** Whether a person has asked for the call. A link on any web page can open the call's screen too. */
     takeRequest(): boolean {
       const wasAskedFor = isAskedFor;
       isAskedFor = false;

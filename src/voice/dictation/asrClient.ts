@@ -132,7 +132,7 @@ export function createAsrClient(
       if (!say({ type: 'stop' })) closeAndTell();
     },
 
-    /** No handler is called after it. */
+    /** No handler is called after this. */
     close,
   };
 }

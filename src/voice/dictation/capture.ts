@@ -1,6 +1,6 @@
 import type { VoiceMeter } from './voiceDraftState';
 
-/** What a capture has got: words that were recognised on the way, or a clip that nobody has heard. */
+/** The result of a capture: words that were recognised on the way, or a clip that nobody has heard yet. */
 type Captured = { transcript: string } | { clip: Uint8Array };
 
 /** An open microphone. */
@@ -9,7 +9,10 @@ export interface Capture {
   isLive: boolean;
   /** Closes the microphone. */
   finish(): Promise<Captured>;
-  /** Ends all that is left of it; also after `finish`, which may then never settle. */
+  /**
+   * Ends everything that the capture still does. After `finish` this is possible too; `finish` may then
+   * never settle.
+   */
   abandon(): void;
 }
 

@@ -10,7 +10,7 @@ const OWN_TEXTS = [
   'voice_processing_failed',
 ] as const;
 
-/** Why no words come, for a person. Of a lost connection nothing is said: its words still come. */
+/** The text that tells a person why no words come. Empty for a lost connection, whose words still come. */
 export function describeDictationError(error: string): string {
   if (!error || error === LOST_CONNECTION) return '';
   const key = OWN_TEXTS.find((own) => own === error);

@@ -1,10 +1,10 @@
 import { endAll } from '@/model/screen/whenever';
 import type { PcmRecorder } from '@/platform/audio/types';
 import type { Capture, CaptureOwner } from './capture';
-import { computePcmLevel } from './computePcmLevel';
 import { createRecognition, type RecognitionEvents, type RecognitionPorts } from './recognition';
 
 const DURATION_MS = 200;
+const MOST_SAMPLES = 320;
 
 export interface LiveCapturePorts extends RecognitionPorts {
   createRecorder(): PcmRecorder;
@@ -12,7 +12,7 @@ export interface LiveCapturePorts extends RecognitionPorts {
 
 type Owner = CaptureOwner & RecognitionEvents;
 
-/** Streams the microphone to the speech recognition. Gives nothing where that cannot begin. */
+/** Streams the microphone to the speech recognition. Undefined if that can't begin. */
 export async function startLiveCapture(
   sessionId: string,
   owner: Owner,
@@ -49,6 +49,16 @@ export async function startLiveCapture(
     },
     abandon: endAll(closeMicrophone, recognition.close),
   };
+}
+
+/** How loud the beginning of a frame of 16-bit samples is, from 0 to 1. */
+function computePcmLevel(frame: Uint8Array): number {
+  const samples = new DataView(frame.buffer, frame.byteOffset, frame.byteLength);
+  const count = Math.min(Math.floor(frame.byteLength / 2), MOST_SAMPLES);
+  if (count === 0) return 0;
+  let squares = 0;
+  for (let at = 0; at < count; at++) squares += samples.getInt16(2 * at, true) ** 2;
+  return Math.min(1, (4 * Math.sqrt(squares / count)) / 32_768);
 }
 
 async function openMicrophone(owner: Owner, ports: LiveCapturePorts) {

@@ -1,10 +1,10 @@
 import { appendVoiceTranscript } from './transcriptRules';
 
-/** Chinese has no blanks; Latin words and numbers run together without one. */
+/** Whether a blank belongs between the texts. Chinese has none, but Latin words and numbers need one. */
 const needsBlank = (earlier: string, text: string) =>
   /[\w\u00C0-\u024F.,;:!?)%'"]$/.test(earlier) && /^[\w\u00C0-\u024F]/.test(text);
 
-/** A text that already begins with the earlier one has taken it up; any other goes on from it. */
+/** Joins two texts. A text that already begins with the earlier one replaces it. */
 function continued(earlier: string, text: string): string {
   const words = text.trim();
   const added = words.slice(earlier.length);
@@ -13,8 +13,8 @@ function continued(earlier: string, text: string): string {
 }
 
 /**
- * The words of one dictation. Each text of the service is the whole of what its connection has
- * heard, and a connection knows nothing of those before it. Each method gives the text to show.
+ * The words of one dictation. Each text of the service has all that its connection has heard, and
+ * nothing of the connections before. Each method returns the whole text to show.
  */
 export function createLiveTranscript() {
   /** What the ended connections have heard. */
@@ -36,14 +36,14 @@ export function createLiveTranscript() {
       return continued(earlier, interim.trim() || committed);
     },
 
-    /** The connection has ended. The next hears the same sound, and its words take the place of these. */
+    /** The connection has ended. The next one hears the same sound, so its words replace these. */
     endBeforeRepeat(): string {
       interim = continued(committed, interim);
       committed = '';
       return continued(earlier, interim);
     },
 
-    /** The connection has ended, with its last word on what it heard or without. */
+    /** The connection has ended. `transcript` is its last word on what it has heard, if there is one. */
     end(transcript = ''): string {
       earlier = continued(earlier, transcript.trim() || continued(committed, interim));
       committed = interim = '';

@@ -9,7 +9,7 @@ const END_TIMEOUT_MS = 15_000;
 /** How long the recorder's frames last. */
 const FRAME_MS = 40;
 const MOST_UNHEARD_FRAMES = 600_000 / FRAME_MS;
-/** When the service has closed so many connections on the same sound, no other gets it. */
+/** When the service has closed this many connections on the same sound, the sound is given up. */
 const MOST_CLOSINGS = 3;
 
 export interface RecognitionPorts {
@@ -39,12 +39,12 @@ export interface RecognitionEvents {
  *            drops ▼   │ 0.5, 1, 2, 4, 8, 8 … s
  *                 waiting
  *
- * Sound is kept until words have come for it, so what a lost connection has not understood goes to the
- * next one. A connection that begins with old sound needs a while for it: when it is lost before, the
- * next one hears all of that sound again, and its words take the place of the first ones.
+ * Sound is kept until words have come for it. When a connection is lost, the next one begins with the
+ * sound that is still kept, and needs a while for that. If it is lost before it has caught up, the one
+ * after it gets all of this sound again, and its words replace the first ones.
  *
  * `finish` ends this as soon as all sound has been heard. Until then connections are still tried, each
- * 0.5 s after the last, and after 15 s the words that are missing are given up.
+ * 0.5 s after the last. After 15 s the missing words are given up.
  */
 export function createRecognition(
   sessionId: string,
@@ -58,9 +58,9 @@ export function createRecognition(
   let client: AsrClient | undefined;
   let connectionId = 0;
   let isReady = false;
-  /** By then the present connection has heard the old sound that it began with. */
+  /** When the present connection will have heard the old sound that it began with. */
   let catchesUpAt = 0;
-  /** It has given words since, which are those of the newest sound. */
+  /** The present connection has caught up, and its words are those of the newest sound. */
   let isFollowing = false;
 
   /** The service has refused a connection, and no word has come since. */
@@ -127,7 +127,7 @@ export function createRecognition(
     },
     onClose() {
       log('info', 'voice.asr.close');
-      // A service that closes on a long silence would close on the same silence for ever.
+      // A service that closes after a long silence would otherwise get the same silence again for ever.
       if (isReady && ++closings >= MOST_CLOSINGS) unheard = [];
       ended();
     },
@@ -156,7 +156,7 @@ export function createRecognition(
       clearTimeout(deadline);
       finished(resolved);
     } else if (finished || !wasReady || !connect()) connectLater();
-    // Last, because whoever is told may close everything.
+    // Comes last, because the listener may close everything.
     events.heard(resolved);
   }
 
@@ -190,7 +190,10 @@ export function createRecognition(
       if (unheard.length > MOST_UNHEARD_FRAMES) unheard.shift();
     },
 
-    /** Gives all the words, once the service has said its last. Never settles after `failed` or `close`. */
+    /**
+     * Returns all words when the service has sent the last of them. Never settles after `failed` or
+     * `close`.
+     */
     finish: () =>
       new Promise<string>((resolve) => {
         finished = resolve;

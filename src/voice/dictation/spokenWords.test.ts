@@ -14,7 +14,7 @@ const numRuns = Number(process.env.RUNS ?? 4);
 /** Only ends a run that hangs. */
 const timeout = numRuns * 10_000 + 60_000;
 
-/** An open conversation, as somebody who speaks into its composer meets it. */
+/** An open conversation, with everything that somebody needs who speaks into its composer. */
 interface Conversation {
   voice: VoiceDraft;
   microphone: ReturnType<typeof scriptedMicrophone>;
@@ -52,7 +52,7 @@ const surfaces: Surface[] = [
 
 interface Dictation {
   said: number[];
-  /** It has failed, and the person knows: its last words may be missing. */
+  /** The dictation has failed, and the person knows. Its last words may be missing. */
   isCutOff: boolean;
 }
 
@@ -91,7 +91,7 @@ function speakTo(world: World, openConversation: () => Conversation): Speaker {
   return speaker;
 }
 
-/** What may come next; nothing waits for it. `pick` is any whole number. */
+/** What may happen next. The run does not wait for a step to end. `pick` is any whole number. */
 const STEPS: Record<string, (speaker: Speaker, pick: number) => unknown> = {
   async speak(speaker, pick) {
     speaker.comeBack();

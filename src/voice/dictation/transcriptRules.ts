@@ -4,11 +4,11 @@ const normalize = (text: string) => text.replaceAll('\r\n', '\n').trim();
 
 export const isVoiceComposerInputReadOnly = (phase: VoicePhase): boolean => phase === 'listening';
 
-/** The composer's text is not settled yet. */
+/** Whether the dictation may still change the composer's text. */
 export const isDictating = (phase: VoicePhase): boolean =>
   phase === 'listening' || phase === 'refining';
 
-/** Nothing comes between the two, because the language of recognition has no blanks. */
+/** Joins two texts without a blank, since the language of the recognition has none. */
 export const appendVoiceTranscript = (committed: string, interim: string): string =>
   normalize(committed) + normalize(interim);
 

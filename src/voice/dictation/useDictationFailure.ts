@@ -11,7 +11,7 @@ export function useDictationFailure(voice: VoiceDraft, tell: (message: string) =
       const { phase, error } = voice.getState();
       if (phase === 'error') latestTell()(describeDictationError(error));
     }
-    // It may have failed after the conversation was left the last time.
+    // The dictation may have failed after the conversation was closed the last time.
     tellFailure();
     return voice.subscribe(tellFailure);
   }, [voice, latestTell]);

@@ -3,8 +3,8 @@ import { useCallback } from 'react';
 import type { VoiceDraft } from './voiceDraftState';
 
 /**
- * For whoever draws the level meter: the microphone closes when they go, when another screen covers
- * theirs, and when `isShown` says that something of their own screen does.
+ * For a screen with a level meter. The microphone closes when the screen closes, when another screen
+ * covers it, and when `isShown` is false because something else hides the meter.
  */
 export function useDictationInSight(voice: VoiceDraft, isShown: boolean): void {
   useFocusEffect(

@@ -31,7 +31,7 @@ export function createVoiceAccountClient(call: ApiCall) {
     readResult(await call(path, jsonRequest('POST', body)));
 
   return {
-    /** Never fails, and never gives a blank draft: the words then stay as they were heard. */
+    /** Never fails. If the answer is missing or blank, the words stay as they were heard. */
     async finalizeText(
       body: Dictated & { transcript: string; cleanup: boolean },
     ): Promise<VoiceDraftResult> {

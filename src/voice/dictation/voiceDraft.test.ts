@@ -76,7 +76,7 @@ function composer({ inRoom = false } = {}) {
       becomeReady();
       if (words) service.latest.says({ type: 'partial', text: words });
     },
-    /** Gives the outcome in a box, for it may have to wait for an answer. */
+    /** Returns the outcome inside an object, because it may have to wait for an answer. */
     async stop(options?: { skipRefine: boolean }) {
       const outcome = voice.stopRecording(options);
       service.latest.says({ type: 'end', transcript: '' });
@@ -284,7 +284,7 @@ describe('the connection', () => {
     service.latest.says({ type: 'partial', text: '一' });
     microphone.hears(80);
     expect(await isLost()).toBe(2);
-    // So soon, these cannot be the words of both frames.
+    // These words come too soon to be those of both frames.
     service.latest.says({ type: 'partial', text: '二' });
     expect(await isLost()).toBe(2);
     await pass(80);
@@ -359,7 +359,7 @@ describe('a stop', () => {
     const outcome = voice.stopRecording();
     expect(service.sockets).toHaveLength(3);
     becomeReady();
-    // A connection takes no sound behind the stop.
+    // A connection takes no sound after the stop.
     expect(service.latest.sentBinary).toHaveLength(2);
     expect(service.latest.sent.at(-1)).toEqual({ type: 'stop' });
     service.latest.says({ type: 'final', text: '二。' });

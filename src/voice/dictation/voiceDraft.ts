@@ -32,13 +32,16 @@ export interface VoiceDraftPorts extends LiveCapturePorts {
   client: VoiceAccountClient;
 }
 
-/** One dictation, from the press on the microphone to its result. Only the current one is heeded. */
+/**
+ * One dictation, from the press on the microphone to its result. What comes from an earlier one is
+ * ignored.
+ */
 interface Run {
   started?: Promise<boolean>;
   capture?: Capture;
   /** What the composer held when the microphone opened. */
   baseDraft: string;
-  /** What it holds now, unless somebody else has written there. */
+  /** What this dictation has put into the composer. Another text there was written by somebody else. */
   shown?: string;
   skipRefine: boolean;
   stopped?: Promise<VoiceDraftResult | null>;
@@ -48,7 +51,7 @@ interface Run {
 const IDLE: VoiceDraftState = { phase: 'idle', error: '', transcript: '' };
 const SILENCE: VoiceMeter = { meterLevel: 0, durationMillis: 0 };
 
-/** Why dictations failed that nobody saw any more, by account and conversation. */
+/** Why dictations failed after their conversation was closed, by account and conversation. */
 const unseenFailures = new Map<string, string>();
 
 /**
@@ -70,7 +73,7 @@ export function createVoiceDraft(
   const phase = () => store.getState().phase;
   let current: Run | undefined;
   let stopWatching: (() => void) | undefined;
-  /** A failure that comes now is one that nobody sees. */
+  /** The composer is out of sight, so nobody sees a failure that comes now. */
   let isLeft = false;
   const failureKey = () => `${ports.accountId()} ${sessionId}`;
 
@@ -94,7 +97,7 @@ export function createVoiceDraft(
     store.setState({ transcript });
   }
 
-  /** Gives the reason where no microphone opens. */
+  /** Opens the microphone, or returns the reason why that is impossible. */
   async function openCapture(run: Run): Promise<Capture | string> {
     const owner = {
       isWanted: () => run === current,
@@ -143,7 +146,7 @@ export function createVoiceDraft(
     show(run, transcript);
     if (!sessionDraftEnabled) return localVoiceDraft(currentDraft, transcript);
     if (run !== current) return null;
-    // Without it a live dictation stays "listening", which keeps the input locked until the answer.
+    // Without the clean-up a live dictation stays "listening", which locks the input until the answer.
     const cleanup = !run.skipRefine;
     if (cleanup) store.setState({ phase: 'refining' });
     return ports.client.finalizeText({ sessionId, currentDraft, transcript, cleanup });
@@ -234,7 +237,8 @@ export function createVoiceDraft(
         }),
         whenever(
           [store, { subscribe: subscribeAppActivity }],
-          // Not during a start: Android's question for the permission puts the app behind it.
+          // A start is left alone, since Android's question for the permission puts the app in the
+          // background.
           () => [phase() === 'listening' && getAppActivity() === 'background'],
           ([isUnseen]) => isUnseen && leave(),
         ),

@@ -5,7 +5,7 @@ export type VoicePhase = 'idle' | 'listening' | 'refining' | 'error';
 export interface VoiceDraftResult {
   /** The dictated text alone. */
   transcript: string;
-  /** What the composer shall hold. */
+  /** The whole text that the composer is to show. */
   draft: string;
   /** "new" or "append"; the service also knows "edit" and "clarify". */
   intent: string;
@@ -15,8 +15,8 @@ export interface VoiceDraftResult {
 export interface VoiceDraftState {
   phase: VoicePhase;
   /**
-   * Why the dictation has failed or, while it listens, why the last connection dropped; empty once the
-   * next one is ready. `describeDictationError` gives the text for a person.
+   * Why the dictation has failed. While it listens, this is why the last connection dropped; empty once
+   * the next one is ready. `describeDictationError` gives the text for a person.
    */
   error: string;
   /** The dictated text without the draft around it. */
@@ -32,7 +32,10 @@ export interface VoiceMeter {
 /** The composer that is dictated into. */
 export interface VoiceDraftTarget {
   currentDraft(): string;
-  /** Tells when the draft may have changed. Another's change ends a dictation, which would undo it. */
+  /**
+   * Calls back when the draft may have changed. A change by anybody else ends the dictation, which
+   * would overwrite that change.
+   */
   subscribe(listener: () => void): () => void;
   /** The whole text that the composer must show now. */
   onListeningTextChange(text: string): void;
@@ -55,8 +58,8 @@ export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
   /** Ends a start, a capture or a refinement at once. The composer keeps what it shows. */
   cancelRecording(): void;
   /**
-   * The composer is out of sight: the microphone closes now, and what was said still arrives. Settles
-   * then; undefined when nothing is on its way.
+   * To be called when the composer is out of sight. The microphone closes, and the words that were said
+   * still arrive. Settles when they are here; undefined if none are on their way.
    */
   leave(): Promise<unknown> | undefined;
   clearError(): void;

@@ -4,7 +4,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { LoginScreen } from '@/sign-in/LoginScreen';
 import { SignInRestored } from '@/web/account/SignInRestored';
 
-/** The one page about an account that a browser has. */
+/** The only account page of the browser surface. */
 const HOME = '/account-security';
 
 export function BrowserLogin() {

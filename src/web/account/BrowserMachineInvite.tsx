@@ -9,7 +9,7 @@ import { Text } from '@/ui/Text';
 import { SignInRestored } from '@/web/account/SignInRestored';
 import { AppLinks } from '@/web/downloads/AppLinks';
 
-/** A machine can be accepted in a browser, but is used in the app. */
+/** An invitation to a machine. It can be accepted in a browser, but the machine is used in the app. */
 export function BrowserMachineInvite() {
   const { t } = useTranslation();
   const pageTitle = `${t('machine_invite_title')} · ${t('app_name')}`;

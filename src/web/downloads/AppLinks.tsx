@@ -7,7 +7,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { typography } from '@/ui/theme/typography';
 import { mobileAppDownloadUrl } from './phoneAppDownload';
 
-/** Where somebody gets the app who has only a browser so far. */
+/** Links to download the app. */
 export function AppLinks() {
   const { t } = useTranslation();
   const styles = useStyles();

@@ -17,15 +17,15 @@ import { mobileAppDownloadUrl } from './phoneAppDownload';
 
 interface Props {
   platform: AppPlatform;
-  /** Null until they are known. */
+  /** Null while loading. */
   downloads: AppDownloadManifest | null;
-  /** They could not be read. */
+  /** True if loading has failed. */
   unavailable?: boolean;
 }
 
 const NAMES = { ios: 'iOS', android: 'Android', macos: 'macOS', windows: 'Windows' };
 
-/** One platform's app: its newest version, and the way to it. */
+/** The app for one platform, with its newest version and a link. */
 export function MobileAppDownloadCard({ platform, downloads, unavailable = false }: Props) {
   const { t } = useTranslation();
   const entry = platform === 'ios' ? undefined : downloads?.[platform];

@@ -15,7 +15,7 @@ interface Props {
   onClose(): void;
 }
 
-/** The app for every device, the visitor's own first. */
+/** The downloads for all platforms. The visitor's own platform comes first. */
 export function MobileAppDownloadDialog({ visible, onClose }: Props) {
   return visible ? <Downloads onClose={onClose} /> : null;
 }

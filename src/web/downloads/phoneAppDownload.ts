@@ -1,7 +1,7 @@
 import { getAppDownloadUrl } from '@/machines/install/appDownloads';
 import { getUserAgent } from '@/platform/browserPage';
 
-/** The store's page for an iPhone, and the newest installer for the others. */
+/** Where to get the app: the store's page for iPhones, the newest installer for other platforms. */
 export const mobileAppDownloadUrl = getAppDownloadUrl;
 
 export const isMobileBrowser = (): boolean => /Android|iPhone|iPad|iPod/i.test(getUserAgent());

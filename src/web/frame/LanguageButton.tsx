@@ -7,7 +7,7 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { switchWebLanguage, webLanguage } from '@/web/frame/webTexts';
 
-/** Names the other language, in its own words. */
+/** The button's label in each language. It names the other language. */
 export const languageSwitch = {
   zh: { language: 'EN', languageLabel: 'Switch to English' },
   en: { language: '中', languageLabel: '切换到中文' },

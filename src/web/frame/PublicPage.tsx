@@ -6,22 +6,22 @@ import { FixedTheme } from '@/ui/theme/theme';
 
 interface Props {
   title: string;
-  /** Stays while the page scrolls. */
+  /** Stays at the top while the page scrolls. */
   header?: ReactNode;
-  /** Gets how much of the page has passed the upper edge. */
+  /** Called with the distance scrolled. */
   onScroll?(position: number): void;
   style?: StyleProp<ViewStyle>;
   children: ReactNode;
   testID: string;
 }
 
-/** A page that everybody may read. It is light, as the site is that it belongs to. */
+/** A public page. It always uses the light theme, like the rest of the site. */
 export function PublicPage({ title, header, onScroll, style, children, testID }: Props) {
   const { t } = useTranslation();
   const pageTitle = `${title} · ${t('app_name')}`;
   useEffect(() => declarePage(pageTitle), [pageTitle]);
   const scroller = useRef<ScrollView>(null);
-  // The keys that scroll a page reach only the part of it that has the focus.
+  // Keys scroll only the focused part of a page, so focus the text.
   useEffect(() => scroller.current?.getScrollableNode().focus({ preventScroll: true }), []);
   return (
     <FixedTheme value="light">
@@ -42,10 +42,10 @@ export function PublicPage({ title, header, onScroll, style, children, testID }:
   );
 }
 
-/** The browser's dark ones would come with the system's dark theme. */
+/** With a dark system theme, the browser would draw dark scroll bars. */
 const lightScrollBars = { colorScheme: 'light' } as object as ViewStyle;
 
-/** The page itself has the focus, which needs no mark. */
+/** No outline for the focused page itself. */
 const unmarked = { outlineStyle: 'none' } as object as ViewStyle;
 
 const styles = StyleSheet.create({

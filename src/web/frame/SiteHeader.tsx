@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { LanguageButton } from '@/web/frame/LanguageButton';
 import { SiteName } from '@/web/frame/SiteName';
 
-/** Stands at the top of a page of the site, and leaves with it. */
+/** The header of a page of the site. It scrolls with the page. */
 export function SiteHeader() {
   return (
     <View role="banner" style={styles.header}>

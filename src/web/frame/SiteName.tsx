@@ -5,7 +5,7 @@ import { Logo } from '@/ui/picture/Logo';
 import { Text } from '@/ui/Text';
 import { WebLink } from '@/web/frame/WebLink';
 
-/** The product's name leads to the home page of its site. */
+/** The product's name, with a link to the home page of the site. */
 export function SiteName({ hidesLogo }: { hidesLogo?: boolean }) {
   const { t } = useTranslation();
   return (

@@ -11,15 +11,15 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 interface Props {
   title: string;
   onClose(): void;
-  /** False where a press beside the card would lose what is being written in it. */
+  /** False if pressing outside the dialog must not close it, because typed text would be lost. */
   closesBeside?: boolean;
-  /** Gets the focus back. */
+  /** Gets the focus when the dialog closes. */
   returnFocusRef?: RefObject<object | null>;
   testID: string;
   children: ReactNode;
 }
 
-/** The dialog of the pages in a browser. It is open for as long as it is mounted. */
+/** The dialog of the browser surface. It is open while mounted. */
 export function WebDialog({ title, onClose, closesBeside = true, ...props }: Props) {
   const { returnFocusRef, testID, children } = props;
   const styles = useStyles();
@@ -88,7 +88,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     maxHeight: '85%',
     borderRadius: 20,
     overflow: 'hidden',
-    // A dark card would be lost on the dark page.
+    // In the dark theme, the card needs a border to stand out from the page.
     borderWidth: isDark ? StyleSheet.hairlineWidth : 0,
     borderColor: colors.groupedSeparator,
     backgroundColor: isDark ? colors.bg : colors.groupedBackground,

@@ -6,7 +6,7 @@ import { DialogHost } from '@/ui/modal/DialogHost';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useDeclaredTheme } from '@/ui/theme/useDeclaredTheme';
 
-/** The outermost frame of a page in a browser. It has no database, and nothing syncs. */
+/** The outermost layout of the browser surface. It opens no database and starts no sync. */
 export function WebLayout() {
   const styles = useStyles();
   useDeclaredTheme();

@@ -2,17 +2,17 @@ import { router } from 'expo-router';
 import { Pressable, type PressableProps } from 'react-native';
 
 interface Props extends Omit<PressableProps, 'onPress'> {
-  /** A path of ours, or any other address. */
+  /** A path of this app or any other address. */
   href: string;
-  /** In place of leading there; the address still says where it is. */
+  /** Called instead of opening the address. The address can still be copied. */
   onFollow?(): void;
   'aria-current'?: 'location';
 }
 
-/** A true link of a page: it has an address to copy, and opens in a tab of its own when asked to. */
+/** A real HTML link: its address can be copied, and it can be opened in a new tab. */
 export function WebLink({ href, onFollow, ...props }: Props) {
   const follow = onFollow ?? (href.startsWith('/') ? () => router.push(href) : undefined);
-  // The types know only what a phone has.
+  // React Native's types don't know `href`.
   const anchor = { href } as object;
   return (
     <Pressable

@@ -3,10 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { LoadState } from '@/ui/status/LoadState';
 import { loadTexts, webLanguage } from '@/web/frame/webTexts';
 
-/**
- * A page whose code is fetched when somebody opens it, so that nobody waits for the others. Unlike
- * React's own `lazy`, it can be asked for again after a failure.
- */
+/** A page whose code is loaded when it opens. Unlike with React's `lazy`, that can be retried. */
 export function pageOnUse<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   let loaded: ComponentType<Props> | undefined;
 

@@ -1,6 +1,6 @@
 import type { TextStyle } from 'react-native';
 
-/** Pages are read at length, so their texts are larger and airier than those of the app. */
+/** The text sizes of the public pages. Long texts need larger letters and more line spacing. */
 export const pageTypography = {
   display: { fontSize: 42, lineHeight: 52, fontWeight: '800' },
   compactDisplay: { fontSize: 32, lineHeight: 42, fontWeight: '800' },

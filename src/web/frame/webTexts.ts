@@ -9,7 +9,7 @@ import {
 import { common as chineseWords } from '@/i18n/zh/common';
 import { roomGuest as chineseGuest } from '@/i18n/zh/roomGuest';
 
-// Enough to say that a page did not come.
+// The texts needed before a page is loaded, for instance to say that loading has failed.
 addTexts('zh', { ...chineseWords, ...chineseGuest });
 addTexts('en', { ...englishWords, ...englishGuest });
 void i18n.changeLanguage(readWebLanguagePreference() ?? 'zh');
@@ -21,12 +21,12 @@ const catalogs: Record<WebLanguage, () => Promise<Record<string, string>>> = {
 
 export const webLanguage = (): WebLanguage => (i18n.language === 'en' ? 'en' : 'zh');
 
-/** Fetches what the app says in a language; a browser reads only the one that it shows. */
+/** Loads the texts of a language. A browser loads only the language that it shows. */
 export async function loadTexts(language: WebLanguage): Promise<void> {
   addTexts(language, await catalogs[language]());
 }
 
-/** Fails, and leaves everything as it was, when the other language cannot be fetched. */
+/** Changes the language. Rejects and changes nothing if the texts can't be loaded. */
 export async function switchWebLanguage(language: WebLanguage): Promise<void> {
   await loadTexts(language);
   await i18n.changeLanguage(language);

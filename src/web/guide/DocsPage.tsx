@@ -12,9 +12,9 @@ import { GuideHeader } from '@/web/guide/GuideHeader';
 import { GuideNavigation } from '@/web/guide/GuideNavigation';
 import { sectionAt, sectionOfFragment } from '@/web/guide/sections';
 
-/** From here on the navigation has a place of its own beside the text. */
+/** From this width on, the navigation is shown beside the text. */
 const WIDE = 900;
-/** Below the upper edge of the window, the header included. */
+/** The distance from the top of the window at which a section counts as being read. */
 const READING_LINE = 160;
 
 /** The user guide: one long text, so that the browser's own search finds everything. */
@@ -24,7 +24,10 @@ export function DocsPage() {
   const [current, setCurrent] = useState<DocKey>('desktop-install');
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [isDownloadOpen, setDownloadOpen] = useState(false);
-  /** A short section at the end never reaches the reading line: after a jump it counts all the same. */
+  /**
+   * The scroll position after a jump to a section. While it stays the same, the section remains
+   * highlighted, even a short one at the end that cannot reach the reading line.
+   */
   const heldAt = useRef<number | 'next scroll' | null>(null);
 
   const open = useCallback((key: DocKey) => {
@@ -76,7 +79,7 @@ export function DocsPage() {
   );
 }
 
-/** As high as the window below the header. */
+/** Sticks to the window, and is as high as the window below the header. */
 const staysInSight = {
   position: 'sticky',
   overflowY: 'auto',

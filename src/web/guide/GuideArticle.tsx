@@ -13,7 +13,7 @@ import { GuideBlock } from '@/web/guide/GuideBlock';
 import { WidePicture } from '@/web/guide/GuidePictures';
 import type { GuideActions } from '@/web/guide/lists';
 
-/** The whole text. What is highlighted beside it changes as it scrolls, and does not redraw it. */
+/** The whole text of the guide. Memoised: a new highlight in the navigation does not redraw it. */
 export const GuideArticle = memo(function GuideArticle(actions: GuideActions) {
   const { t } = useTranslation();
   const styles = useStyles();
@@ -86,7 +86,7 @@ function Hero({ onOpen, onDownload }: GuideActions) {
   );
 }
 
-/** Where a jump to the section ends. */
+/** The distance between the header and a section after a jump. */
 const belowHeader = { scrollMarginTop: 8 } as ViewStyle;
 
 const useStyles = themedStyles((colors) => ({

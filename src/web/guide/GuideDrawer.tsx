@@ -8,7 +8,7 @@ import { useWebModalFocus } from '@/ui/modal/useModalFocus';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** Holds the navigation where the page has no room for it. */
+/** Shows the navigation when the window is too narrow to have it beside the text. */
 export function GuideDrawer({ onClose, children }: { onClose(): void; children: ReactNode }) {
   const { t } = useTranslation();
   const styles = useStyles();

@@ -8,7 +8,7 @@ import { LanguageButton } from '@/web/frame/LanguageButton';
 import { SiteName } from '@/web/frame/SiteName';
 
 interface Props {
-  /** Left out where the navigation is in sight. */
+  /** Not set while the navigation is visible. */
   onOpenMenu?(): void;
   onDownload(): void;
 }

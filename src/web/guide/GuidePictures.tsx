@@ -27,7 +27,7 @@ export function WidePicture({ picture, alt }: Props) {
 
 type PhonePicture = Extract<Block, { kind: 'phone-picture' }>;
 
-/** Words beside a phone's screen, which may stand before that of a computer. */
+/** A text beside a phone's screen, which may partly cover a computer's screen. */
 export function PictureRow({ block }: { block: PhonePicture }) {
   const { t } = useTranslation();
   const styles = useStyles();

@@ -7,15 +7,15 @@ import type { PictureName } from '@/web/guide/pictures';
 interface Captioned {
   title: PlainMessageKey;
   text: PlainMessageKey;
-  /** Read out in place of the picture. */
+  /** The picture's description for screen readers. */
   alt: PlainMessageKey;
 }
 
-/** What the guide is made of. */
+/** A part of the guide's text. */
 export type Block =
   | { kind: 'eyebrow' | 'heading' | 'subheading' | 'text' | 'tip'; text: PlainMessageKey }
   | { kind: 'steps' | 'cards'; rows: docs.Row[] }
-  /** Each card leads to the section of its title. */
+  /** Each card links to the section with its title. */
   | { kind: 'overview'; rows: docs.Row[] }
   | { kind: 'terms'; terms: docs.Term[] }
   | { kind: 'list'; items: PlainMessageKey[] }
@@ -25,9 +25,9 @@ export type Block =
   | ({
       kind: 'phone-picture';
       picture: PictureName;
-      /** That of a computer, which it half covers. */
+      /** A computer's screen behind the phone's. */
       behind?: PictureName;
-      /** The pictures stand right and left in turn. */
+      /** True: the picture is on the left side. */
       mirrored?: boolean;
     } & Captioned);
 
@@ -38,14 +38,14 @@ const tip = (key: PlainMessageKey): Block => ({ kind: 'tip', text: key });
 const steps = (rows: docs.Row[]): Block => ({ kind: 'steps', rows });
 const cards = (rows: docs.Row[]): Block => ({ kind: 'cards', rows });
 
-/** Stands at the head of a group. */
+/** The introduction of a group of sections. */
 export const GROUP_INTRODUCTIONS: Partial<Record<docs.DocGroup['key'], Block>> = {
   start: { kind: 'methods' },
   agents: { kind: 'overview', rows: docs.AGENT_OVERVIEW_CARDS },
   capabilities: { kind: 'overview', rows: docs.CAPABILITY_CARDS },
 };
 
-/** Each section below its title. */
+/** The text of each section. */
 export const ARTICLES: Record<docs.DocKey, Block[]> = {
   'desktop-install': [
     text('docs_desktop_install_intro'),

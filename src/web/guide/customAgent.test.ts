@@ -19,7 +19,7 @@ function call(args: string[], input = '') {
   return { status, stderr, answers: lines.map((line) => JSON.parse(line)) };
 }
 
-test('the sample agent says what it can do', () => {
+test('the sample agent reports its capabilities', () => {
   const { status, answers } = call(['/caps']);
   expect(status).toBe(0);
   expect(answers).toEqual([
@@ -27,7 +27,7 @@ test('the sample agent says what it can do', () => {
   ]);
 });
 
-test('it answers a message, and keeps the session that it is given back', () => {
+test('the sample agent answers a message, and continues a given session', () => {
   const first = call(['/run', '--workdir', folder], '  你好，"Atlas"\n');
   expect(first.status).toBe(0);
   const [delta, final] = first.answers;
@@ -38,6 +38,6 @@ test('it answers a message, and keeps the session that it is given back', () => 
   expect(next.answers.at(-1)).toEqual(final);
 });
 
-test('any other call fails, and says so where no answer is read', () => {
+test('any other call fails with an error on stderr', () => {
   expect(call(['/stop'])).toEqual({ status: 1, stderr: expect.stringMatching(/\S/), answers: [] });
 });

@@ -1,8 +1,8 @@
 import type { PlainMessageKey } from '@/i18n/keys';
 
-/** A title and what it stands for. */
+/** A title and its text. */
 export type Row = readonly [title: PlainMessageKey, text: PlainMessageKey];
-/** A word of code and what it means. */
+/** A piece of code and its meaning. */
 export type Term = readonly [code: string, text: PlainMessageKey];
 
 export const DOC_SECTIONS = [

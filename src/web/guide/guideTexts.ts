@@ -4,6 +4,6 @@ import { addTexts } from '@/i18n/setup';
 import { guide } from '@/i18n/zh/guide';
 import { guideAdvanced } from '@/i18n/zh/guideAdvanced';
 
-// They come with the guide's own code, since no other page says any of this.
+// The guide's texts are loaded with its code, because no other page needs them.
 addTexts('zh', { ...guide, ...guideAdvanced });
 addTexts('en', { ...englishGuide, ...englishGuideAdvanced });

@@ -57,7 +57,7 @@ export function Cards({ rows }: { rows: Row[] }) {
   );
 }
 
-/** The sections of a group, each with the way to it. */
+/** The sections of a group, each with a link. */
 export function Overview({ rows, onOpen }: { rows: Row[]; onOpen(key: DocKey): void }) {
   const styles = useStyles();
   return (
@@ -116,7 +116,7 @@ export function InstallMethods({ onOpen, onDownload }: GuideActions) {
   );
 }
 
-/** Code on the left, what it means beside it, or below where there is no room. */
+/** Code with its meaning beside it, or below it in a narrow window. */
 export function Terms({ terms }: { terms: Term[] }) {
   const { t } = useTranslation();
   const styles = useStyles();

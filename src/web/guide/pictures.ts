@@ -1,6 +1,6 @@
 import type { WebLanguage } from '@/i18n/webLanguage';
 
-/** `npm run screenshots` takes them anew. */
+/** To renew these pictures, run `npm run screenshots`. */
 export const pictures = {
   desktop: {
     zh: require('./pictures/desktop.zh.webp'),

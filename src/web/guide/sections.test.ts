@@ -12,7 +12,7 @@ test.each([
   expect(sectionOfFragment(fragment)).toBe(section);
 });
 
-test('the section that is being read is the last to have begun above the line', () => {
+test('the section being read is the last one that begins above the reading line', () => {
   const scrolledBy = (distance: number) =>
     sectionAt(100, (key) => DOC_ITEMS.findIndex((item) => item.key === key) * 500 - distance);
   expect([0, 399, 400, 1e6].map((distance) => scrolledBy(distance))).toEqual([

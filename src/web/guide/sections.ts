@@ -4,7 +4,7 @@ export const DOC_ITEMS = DOC_SECTIONS.flatMap((group): (typeof group.items)[numb
   ...group.items,
 ]);
 
-/** Under these names other pages and older links know a section. */
+/** Other names of sections, used by other pages and older links. */
 const formerNames = new Map<string, DocKey>([
   ['manual-install', 'cli-install'],
   ['ai-setup', 'codex'],
@@ -13,7 +13,7 @@ const formerNames = new Map<string, DocKey>([
 export const sectionOfFragment = (fragment: string): DocKey | undefined =>
   formerNames.get(fragment) ?? DOC_ITEMS.find(({ key }) => key === fragment)?.key;
 
-/** The last section that has begun above the line at which one reads. */
+/** The last section that begins above the reading line. */
 export function sectionAt(line: number, topOf: (key: DocKey) => number): DocKey {
   return DOC_ITEMS.findLast(({ key }) => topOf(key) <= line)?.key ?? 'desktop-install';
 }

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { reloadAt } from '@/platform/browserPage';
 import { getPublicSiteUrl } from '@/service/http/serverAddress';
 
-/** The site has its own home page. Nothing is drawn while the browser leaves for it. */
+/** Opens the site's own home page, which is not part of this app. */
 export function PublicSiteRedirect() {
   useEffect(() => reloadAt(getPublicSiteUrl()), []);
   return null;

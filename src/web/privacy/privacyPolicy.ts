@@ -2,9 +2,9 @@ import type { WebLanguage } from '@/i18n/webLanguage';
 
 interface PolicySection {
   title: string;
-  /** A text is a paragraph, a list of texts its bulleted items. */
+  /** A text is a paragraph. A list of texts is a bulleted list. */
   body: (string | string[])[];
 }
 
-/** A deployment puts its own policy in this file's place. */
+/** Empty here: each deployment replaces this file by its own policy. */
 export const privacyPolicy: Record<WebLanguage, PolicySection[]> = { zh: [], en: [] };

@@ -5,10 +5,10 @@ import { RoomAccessGate } from './access/RoomAccessGate';
 import { forgetGuestDraft } from './composer/guestDrafts';
 import { ScopedRoomConversationScreen } from './conversation/ScopedRoomConversationScreen';
 
-/** A room's page in a browser: the room itself, or the gate while the browser has no access to it. */
+/** A room's page in a browser: the room, or the gate if this browser has no access to the room. */
 export function GuestRoomScreen() {
   const roomId = textOrEmpty(useRouteParams().roomId);
-  // A room that was unavailable stays so: it is opened anew instead.
+  // A conversation that has become unavailable does not recover. The new key opens another one.
   const [visit, setVisit] = useState(0);
   useEffect(() => () => forgetGuestDraft(roomId), [roomId]);
   return (

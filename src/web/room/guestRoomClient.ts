@@ -20,20 +20,20 @@ import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import type { ApiRequest } from '@/service/http/httpClient';
 import { promptGuestRoomApi } from '@/service/scopedRoomApi';
 
-/** What a guest's browser is given of its room. */
+/** What the service tells a guest's browser about its room. */
 export interface GuestRoomAccess {
   room: Room;
   /** The guest. */
   currentUser: { id: string; name: string };
   membershipId: string | null;
   members: ReadList<RoomMember>;
-  /** The end of this browser's access. */
+  /** When this browser's access ends. */
   expiresAt: string;
   browserLogoutAvailable: boolean;
 }
 
 export interface ScopedRoomBootstrap extends GuestRoomAccess {
-  /** The newest ones. */
+  /** The newest page. */
   messages: ReadList<RoomMessage>;
   hasOlder: boolean;
 }
@@ -59,7 +59,7 @@ const readInvitation = read.record<{ url: string; joinPolicy?: RoomJoinPolicy }>
 
 export type GuestRoomClient = ReturnType<typeof createGuestRoomClient>;
 
-/** One room at the service, for a browser whose cookies open that room alone. */
+/** The service's calls for one room, for a browser whose cookies give access to that room only. */
 export function createGuestRoomClient(roomId: string) {
   const call = (path: string, request?: ApiRequest) => promptGuestRoomApi(roomId, path, request);
   const page = (query: string) => call(`/messages?${query}&limit=${GUEST_ROOM_PAGE_SIZE}`);
@@ -96,7 +96,7 @@ export function createGuestRoomClient(roomId: string) {
       await call('/read-state', jsonRequest('POST', { lastReadSequence }));
     },
 
-    /** Short-lived. */
+    /** The address is valid for a short time only. */
     async attachmentAddress(attachmentId: string): Promise<string> {
       const answer = await call(apiPath`/attachments/${attachmentId}/download`);
       return readMember(answer, 'downloadUrl', read.nonEmptyText);
@@ -106,7 +106,7 @@ export function createGuestRoomClient(roomId: string) {
       return readMember(await call('/invite-link', { signal }), 'invite', readInvitation);
     },
 
-    /** Takes the access from this browser. */
+    /** Ends this browser's access. */
     async logOut(): Promise<void> {
       await call('/logout', { method: 'POST' });
     },

@@ -8,7 +8,7 @@ interface Props {
   icon: IconName;
   title: string;
   text: string;
-  /** Empty where there is nothing to open yet. */
+  /** Empty if there is nothing to open yet. */
   href: string;
 }
 

@@ -13,7 +13,7 @@ import { webLanguage } from '@/web/frame/webTexts';
 import { PUBLIC_SUPPORT_COPY } from '@/web/support/publicSupportCopy';
 import { SupportLink } from '@/web/support/SupportLink';
 
-/** Below this width a window is that of a phone. */
+/** Narrower windows get the phone's layout. */
 const PHONE_WIDTH = 600;
 
 export function SupportPage() {
@@ -74,7 +74,6 @@ function Support() {
   );
 }
 
-/** A diagonal light over a soft blue. */
 const wash = {
   backgroundImage: 'linear-gradient(135deg, #e3edff 0%, #f8fbff 48%, #e6efff 100%)',
 } as ViewStyle;

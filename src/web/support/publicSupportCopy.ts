@@ -1,6 +1,6 @@
 import { languageSwitch } from '@/web/frame/LanguageButton';
 
-/** What the support page says, apart from the catalogs. */
+/** The texts of the support page that are not in the text catalogs. */
 export const PUBLIC_SUPPORT_COPY = {
   zh: {
     ...languageSwitch.zh,

@@ -16,8 +16,8 @@ const OPEN = 'msg-actions-open';
 const MESSAGE_BUTTON = '.msg-copy-btn';
 
 /**
- * Copies code and whole messages. A long press on text is the system's, for selecting; one beside
- * the text shows the message's copy button at the finger.
+ * Copies code and whole messages. A long press on text selects it, as everywhere in the system. A long
+ * press beside the text shows the message's copy button at the finger.
  */
 export function watchCopying(conversation: Conversation): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -96,7 +96,6 @@ function closeMessageActions(): void {
 }
 
 function copyCode(button: HTMLElement): void {
-  // A block may stay on the screen for longer than its text is kept; it shows the same text.
   const code =
     codeBlockText(button.dataset.codeId ?? '') ??
     button.closest('.code-block-wrap')?.querySelector('code')?.textContent ??

@@ -2,10 +2,10 @@ import { post } from '@/chat-page/page/bridge';
 import { closest } from '@/chat-page/page/dom';
 import { APP_SHORTCUTS, isTyped, matchesShortcut } from '@/model/screen/keyboardShortcut';
 
-/** So long the focus may take to leave the page. */
+/** How long the focus may take to leave the page. */
 const LEAVING_MS = 300;
 
-/** The app sees neither the keys that are pressed in here nor what is selected. */
+/** Tells the app which keys are pressed in the page and what is selected, since it sees neither. */
 export function watchKeys(drawMarked: () => void): void {
   function tellSelection(): void {
     drawMarked();
@@ -14,7 +14,8 @@ export function watchKeys(drawMarked: () => void): void {
   addEventListener('blur', tellSelection);
 
   document.addEventListener('mouseup', ({ target, detail }) => {
-    // A screen reader's press counts no clicks, and whoever has marked a text may copy it next.
+    // A screen reader's press has the `detail` 0. Marked text keeps the focus too, since it may be
+    // copied next.
     const movesFocus = detail > 0 && document.getSelection()?.isCollapsed;
     if (movesFocus && closest(target, 'button')) post({ type: 'buttonPress' });
   });
@@ -25,7 +26,7 @@ export function watchKeys(drawMarked: () => void): void {
     if (isTyped(event)) typedAt = timeStamp;
     // A letter moves the focus to the composer. A blank right behind it belongs to the same text.
     const isText = isTyped(event) || (key === ' ' && timeStamp - typedAt < LEAVING_MS);
-    // The rest scrolls the conversation or moves the focus in it.
+    // All other keys scroll the conversation or move the focus in it.
     if (key !== 'Escape' && !isText && (key.length > 1 || !(metaKey || ctrlKey))) return;
     const isForApp = Object.values(APP_SHORTCUTS).some((one) => matchesShortcut(event, one));
     if (isText || isForApp) event.preventDefault();

@@ -22,7 +22,7 @@ export function watchPresses(container: HTMLElement): void {
 
   const cancelLongPress = () => clearTimeout(longPressTimer);
 
-  // Android answers a long press with a menu request as well; the two are one press.
+  // Android also sends a menu request for a long press. The two count as one press.
   let touching = false;
   function longPress(picture: HTMLElement): void {
     cancelLongPress();
@@ -43,7 +43,7 @@ export function watchPresses(container: HTMLElement): void {
         end(event) {
           touching = false;
           cancelLongPress();
-          // The browser would click the menu that the app has opened above this page.
+          // Otherwise the browser would click the menu that the app has opened above this page.
           if (longPressed && event.cancelable) event.preventDefault();
         },
       };

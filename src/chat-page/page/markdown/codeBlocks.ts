@@ -6,7 +6,7 @@ const LINE = /[^\n]+\n?/g;
 /** No screen wraps a line shorter than this. */
 const SHORT_LINE = 24;
 const DEEPEST_INDENT = 16;
-/** Odd, so that the rest of a line never passes for the next level of indentation. */
+/** How far the rest of a wrapped line is indented. An odd number never looks like the next level. */
 const HANG = 3;
 
 let lastNumber = 0;
@@ -33,7 +33,7 @@ function lineHtml(line: string): string {
   return `<span class="code-line" style="--hang:${Math.min(indent, DEEPEST_INDENT) + HANG}ch">${codeHtml(line)}</span>`;
 }
 
-/** The code behind a Copy button. The block itself holds it, so no button outlives its text. */
+/** The code that a Copy button copies. It is read from the block itself. */
 export function codeBlockText(copyId: string): string | undefined {
   const button = document.querySelector<HTMLElement>(`[data-code-id="${CSS.escape(copyId)}"]`);
   const shown = button?.closest('.code-block-wrap')?.querySelector('code')?.textContent;

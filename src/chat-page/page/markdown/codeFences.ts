@@ -53,7 +53,10 @@ export function gluedFenceOpening(line: string): FenceOpening | null {
   return opens ? { prefix: '', marks, info } : null;
 }
 
-/** Gives the line of the block's closing fence where that was glued too. */
+/**
+ * Repairs a fence that is glued to text or code. Returns the line of its closing fence if that was
+ * glued too.
+ */
 function repairJoinedCodeFence(lines: string[], index: number): number | null {
   const line = lines[index] ?? '';
   const match = GLUED_FENCE.exec(line);
@@ -73,7 +76,7 @@ function repairJoinedCodeFence(lines: string[], index: number): number | null {
   if (!glued) return null;
 
   lines.splice(index, 1, marks + glued.language, glued.code + line.slice((marks + info).length));
-  // Whoever glues the first line of code to its fence may do the same with the last.
+  // If the first line of code is glued to its fence, the last line may be so too.
   const last = lines.findIndex((other, at) => at > index && other.includes(marks));
   const lastLine = lines[last];
   if (lastLine === undefined || parseFenceOpening(lastLine)) return null;
@@ -101,12 +104,13 @@ function splitGluedInfo(
 }
 
 /**
- * Finds the closing fence of a block. One whose next fence names a language was left open: the closing
- * fence after that is not its own. Where a search has ended, the next one for such a block ends too,
- * unless it begins further down; a text of openings would otherwise be read once for each.
+ * Finds the closing fence of a block. If the next fence names a language, the block was left open, and
+ * the closing fence after that belongs to another block. The end of a search is kept, since the next
+ * search for the same kind of block ends there too. Otherwise a text of many open fences would be read
+ * once for each.
  */
 function closingLineOf(lines: string[]) {
-  /** Counted from the end of the text: the lines that repairs put in stand above. */
+  /** Counted from the end of the text, since repairs add lines above. */
   const ends = new Map<string, number>();
   return (start: number, opening: FenceOpening): number | null => {
     const { prefix, marks, info } = opening;
@@ -127,7 +131,7 @@ function closingLineOf(lines: string[]) {
   };
 }
 
-/** Ends an open block where the prose after it begins, and gives the line of its closing fence. */
+/** Ends an open block where the prose after it begins, and returns the line of its closing fence. */
 function closeLeakingCodeFence(lines: string[], start: number, opening: FenceOpening): number {
   let lastCode = start;
   let sawBlank = false;

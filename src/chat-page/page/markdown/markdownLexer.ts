@@ -17,14 +17,14 @@ const SPARE_BRACKETS = 4;
 const CHARACTERS_A_BRACKET = 64;
 
 /**
- * Reads the running text of each block once the blocks are known, or leaves it plain where reading
- * it would hold up the page. That depends on the block alone, so an answer drawn block by block
- * looks the same as one drawn whole.
+ * Reads the text inside each block, or leaves a block as it was written if reading it would hold up the
+ * page. This depends on the block alone, so an answer that is drawn block by block looks the same as
+ * one that is drawn whole.
  */
 export class BoundedLexer extends Lexer {
   private depth = 0;
 
-  /** With `breaks` every line's end is kept. */
+  /** `breaks`: each line break of the text is shown. */
   constructor(
     breaks: boolean,
     private readonly rules = new MarkdownTokenizer(),
@@ -33,7 +33,8 @@ export class BoundedLexer extends Lexer {
       gfm: true,
       breaks,
       tokenizer: rules,
-      // An extension: with a `url` rule of our own the converter would search for e-mail addresses slowly.
+      // An extension, since with a `url` rule of our own the converter would search for e-mail
+      // addresses slowly.
       extensions: { inline: [bareAddress], renderers: {}, childTokens: {} },
     });
   }
@@ -47,7 +48,7 @@ export class BoundedLexer extends Lexer {
     return source;
   }
 
-  /** Sees running text alone, so code of no kind is touched. */
+  /** Changes the text of a block before it is read. Code blocks never get here. */
   protected prepare(source: string): string {
     return source;
   }
@@ -103,7 +104,10 @@ function bareAddress(this: TokenizerThis, source: string) {
   return address ? this.lexer.options.tokenizer?.url(address) : undefined;
 }
 
-/** A link is open until its target has ended. */
+/**
+ * Whether too many brackets are open at once. The bracket of a link counts as open until the link's
+ * target has ended.
+ */
 function hasManyOpenBrackets(text: string): boolean {
   const most = SPARE_BRACKETS + text.length / CHARACTERS_A_BRACKET;
   let open = 0;

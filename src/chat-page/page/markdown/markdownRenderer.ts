@@ -39,7 +39,7 @@ export class MarkdownRenderer extends Renderer {
     return this.maths.isFormulaAlone(token.text) ? html : `<p>${html}</p>\n`;
   }
 
-  /** Marks and rules stand on the side where their text begins. */
+  /** The marks of a list are on the side where its text begins. */
   override list(token: Tokens.List): string {
     return super.list(token).replace('>', ' dir="auto">');
   }
@@ -102,7 +102,9 @@ export class MarkdownRenderer extends Renderer {
   }
 }
 
-/** In pieces: browsers take seconds to set one long run that keeps changing between two fonts. */
+/**
+ * Splits the text: browsers take seconds to lay out one long run that keeps changing between two fonts.
+ */
 function sourceHtml(text: string): string {
   return (text.match(/.{1,200}\S{0,40}\s?/gsu) ?? []).map(escapeHtml).join('<wbr>');
 }

@@ -11,8 +11,8 @@ interface Expression {
 }
 
 /**
- * A markdown text whose maths is out of the converter's reach. A placeholder becomes maths only in
- * running text; in code and in attributes it turns back into what was written.
+ * A markdown text with placeholders for its formulas, which the converter leaves alone. A placeholder
+ * in running text becomes maths. In code and in attributes it turns back into what was written.
  */
 export interface ExtractedMaths {
   markdown: string;
@@ -28,9 +28,12 @@ export interface ExtractedMaths {
  * a number that stays as it is ("$9.8$m/s").
  */
 const BEFORE_NONE = String.raw`[\\$]|(?:\\[dws]|\])[+*?]|[a-z](?=\$[a-z])|\$\d+(?:[.,]\d+)?`;
-/** Nor with these: a number alone, "$.get", "$/", a bracket that closes what was open before. */
+/**
+ * No formula begins with these: a number alone, "$.get", "$/", a bracket that closes what was open
+ * before.
+ */
 const BEGINS_NONE = String.raw`[\s，。、；?@#/'"]|\.[a-z]|\d+(?:[.,]\d+)?\$|[^([\\$\n]*\)`;
-/** A formula ends in none of these: what follows the sign is the name of a variable. */
+/** No formula ends with these: the dollar sign behind them begins the name of a variable. */
 const BEFORE_VARIABLE = String.raw`[/:@=.,;%&<>([{|?^~"→、；：，。？！（）《》【】“”…\u4e00-\u9fff-]|(?<!\^)[+*]|[^\w)}\]'"]['!]|\([a-z]{3,6}\)`;
 /**
  * Prices are not maths: "$5 and $10", "$5-$10", "$5$". Nor are the variables of programs: a sign
@@ -47,7 +50,7 @@ const DELIMITED: [pattern: RegExp, display: boolean][] = [
   [/(?<!\\)\\\[((?:[^\\]|\\[^[])+?)\\\]/g, true],
   [/\$\$([\s\S]+?)\$\$/g, true],
   [/(?<!\\)\\\(((?:[^\\]|\\[^(])+?)\\\)/g, false],
-  // A sign before its unit, "10$\mu$F", is no variable of a shell.
+  // In "10$\mu$F" the last dollar sign ends a formula, and "$F" is no variable of a shell.
   [/(?<![\\$])\$(\^?\{?\\[a-zA-Z]{2,}\}?)\$(?=[A-Z])/g, false],
   [INLINE, false],
 ];
@@ -87,7 +90,7 @@ export function extractMathExpressions(text: string): ExtractedMaths {
     });
   const asWritten = (piece: string) => replace(piece, ({ written }) => written);
 
-  // Not tags: between "$a < b$" and "$c > d$" stands none.
+  // Tags are not masked: the text between "$a < b$" and "$c > d$" only looks like one.
   let { masked, restore } = maskMarkup(text, ['code', 'links', 'urls']);
   for (const [pattern, display] of DELIMITED) {
     masked = masked.replace(pattern, (match, inner: string) => {
@@ -107,7 +110,7 @@ export function extractMathExpressions(text: string): ExtractedMaths {
   };
 }
 
-/** Maths of several lines inside a quotation has the quotation's mark before its closing delimiter. */
+/** Takes the quotation's marks out of maths that has several lines inside a quotation. */
 function unquoted(tex: string): string {
   return /\n[ >]*> *$/.test(tex) ? tex.replace(/\n[ >]*>/g, '\n') : tex;
 }
@@ -121,7 +124,7 @@ function renderMathExpression({ tex, display }: Expression): string {
   return `<${tag} class="${kind} chat-math-fallback">${escapeHtml(source)}</${tag}>`;
 }
 
-/** The short rows of a matrix are filled up to the length of its first. */
+/** The short rows of a matrix are filled up with empty cells, so a short source may make very many. */
 function makesTooManyCells(source: string): boolean {
   const widths = source.split(ROW_END).map((row) => row.split('&').length - 1);
   return (
@@ -141,7 +144,7 @@ function toMathml(source: string, display: boolean): string | null {
       displayMode: display,
       throwOnError: true,
       trust: false,
-      // Long formulas in a sentence break at their operators, and no rule fills the screen.
+      // Long formulas in a sentence break at their operators, and no `\rule` can fill the screen.
       wrap: 'tex',
       maxSize: [40, 400],
     });

@@ -2,7 +2,7 @@ import { gluedFenceOpening } from '@/chat-page/page/markdown/codeFences';
 import { closesFence, type FenceOpening, parseFenceOpening } from '@/model/text/codeFence';
 
 const LIST_ITEM = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?:\s|$)/;
-/** The next characters may still make a list item of it. */
+/** The next characters may still turn such a line into a list item. */
 const UNDECIDED = /^\d*$/;
 
 /**
@@ -44,7 +44,7 @@ export function settledLength(text: string, from = 0): number {
   return settled;
 }
 
-/** The delimiter that a line leaves to be closed. */
+/** The closing delimiter of maths that a line opens and does not close. */
 function openMathsEnd(line: string): string | null {
   const prose = line.replace(/`[^`]*`/g, '');
   if (prose.split('$$').length % 2 === 0) return '$$';

@@ -1,6 +1,7 @@
 /**
- * What the page's bundle gets for "temml". The library is larger than all the rest and few
- * conversations have a formula, so it lies in the document as plain text until the first one.
+ * Replaces the module "temml" in the page's bundle. The library is larger than everything else there,
+ * and few conversations have a formula. So its code is in the document as plain text, and runs only
+ * when the first formula comes.
  */
 import type Temml from 'temml';
 import { MATHS_ELEMENT_ID } from '@/chat-page/page/settings';
@@ -8,7 +9,8 @@ import { MATHS_ELEMENT_ID } from '@/chat-page/page/settings';
 declare const temml: typeof Temml;
 
 const renderToString: typeof Temml.renderToString = (...formula) => {
-  // Web views before Chrome 109 would run the parts of a formula together. The caller shows its source.
+  // Web views before Chrome 109 would run the parts of a formula together. The caller shows the
+  // formula's source.
   if (!('MathMLElement' in window)) throw new Error('This browser draws no MathML.');
   const unread = document.getElementById(MATHS_ELEMENT_ID);
   // An inline script runs as it is put into the document.

@@ -42,8 +42,8 @@ export function showThumbnailFallback(image: Element): void {
 }
 
 /**
- * The images of the machine that a text refers to. One of the web is drawn in the text itself, and
- * one inside code is only an example.
+ * The images on the machine that a text refers to. Images of the web are drawn in the text itself, and
+ * images in code are only examples.
  */
 function referencedImages(content: string): ChatWebViewAttachment[] {
   if (!content.includes('![')) return [];
@@ -73,11 +73,14 @@ function previewHtml(image: ChatWebViewAttachment): string {
   );
 }
 
-/** The edges of a thumbnail that stands alone. The style sheet holds them for one of unknown size. */
+/**
+ * The limits for the edges of a single thumbnail. The style sheet has them too, for one of unknown
+ * size.
+ */
 const SHORTEST_EDGE = 44;
 const LONGEST_EDGE = 240;
 
-/** Attributes, which give way to the size of a tile. */
+/** Written as attributes, so that the style sheet can give tiles another size. */
 function roomFor(size: PictureSize | undefined): string {
   if (!size) return '';
   const scale = Math.min(1, LONGEST_EDGE / Math.max(size.width, size.height));

@@ -30,7 +30,7 @@ export function deliveryCardHtml(messageId: string, record: ChannelDeliveryStatu
   return `<div class="delivery-card">${part('kicker', pageText('wechatDeliveryKicker'))}${part('title', title)}${body}</div>`;
 }
 
-/** Where a reply stands on its way to the outside channel. */
+/** How far a reply has got on its way to the outside channel. */
 export function inlineDeliveryHtml(reply: WeChatRpaPendingReply | undefined): string {
   if (!reply) return '';
   return (

@@ -16,7 +16,10 @@ export interface DisclosuresConfig {
   filled: () => void;
 }
 
-/** Everything that opens: folds and tool groups get their content only then, tools their details. */
+/**
+ * Everything that the reader can open. Folds and tool groups get their content only then, and tools
+ * their details.
+ */
 export function createDisclosures({
   container,
   conversation,
@@ -64,14 +67,17 @@ export function createDisclosures({
     messageId === selectedId ||
     readIds.has(messageId);
 
-  /** A fold is named after its first message: another one, once older messages have joined it. */
+  /**
+   * A fold has the name of its first message, which changes when older messages join it. So the names
+   * of all its messages are looked up.
+   */
   function choiceFor(details: HTMLElement): boolean | undefined {
     const [kind] = keyOf(details).split(':');
     const names = [keyOf(details), ...idsIn(details).map((id) => `${kind}:${id}`)];
     return choices.get(names.find((name) => choices.has(name)) ?? '');
   }
 
-  /** A fold that takes in what the reader has opened, selects or reads opens with it. */
+  /** A fold is open from the start if the reader has opened, selects or reads one of its messages. */
   const isWanted = (details: HTMLElement) => choiceFor(details) ?? idsIn(details).some(isOpened);
 
   function reopen(root: HTMLElement): void {
@@ -104,10 +110,11 @@ export function createDisclosures({
     if (more && group) {
       changeAt(more, () => toolGroups.showMore(group));
     } else if (summary && details instanceof HTMLDetailsElement) {
-      // Left to the browser, it would open before its content is there.
+      // The browser would open the element before its content is there.
       event.preventDefault();
       changeAt(summary, () => setOpen(details, !details.open));
-      // Only the reader's own opening asks: a redrawn failure would otherwise ask again for ever.
+      // The details are requested only here, when the reader opens the tool. If drawing a tool did it
+      // too, a failed request would be repeated for ever.
       if (details.open) requestToolDetail(details);
     }
   });
@@ -128,7 +135,7 @@ export function createDisclosures({
   );
 
   return {
-    /** Opens in a block that was drawn afresh what the reader has open. */
+    /** Opens the parts of a freshly drawn block that the reader had open before. */
     reopen,
     staysInSight(messageIds: string[]): void {
       readIds = new Set(messageIds.filter((id) => conversation.find(id)?.content));

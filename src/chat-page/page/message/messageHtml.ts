@@ -44,7 +44,7 @@ function sendStatusHtml({ status, queueMessageId }: ChatWebViewMessage): string 
   const invitation =
     resend && `<span class="resend-label">${escapeHtml(pageText('msgResend'))}</span>`;
   if (status === 'error') return failureHtml(pageText('msgSendFailed'), resend);
-  // What follows may answer another message, and whether to repeat this one is for the person to say.
+  // Only the person can tell whether to repeat the message, since what follows may answer another one.
   if (status === 'run_failed') return failureHtml(pageText('agentError'), resend, invitation);
   if (status !== 'sending' && status !== 'uncertain') return '';
   return (
@@ -62,7 +62,7 @@ function replyHtml(message: ChatWebViewMessage): string {
   const text = displayText(message);
   const previews = attachmentsHtml(message);
   const failed = message.status === 'error';
-  // Markdown would take signs out of a command, and an approval must show all that runs.
+  // A question is not read as markdown, which would take characters out of the command that is to run.
   const body = message.isQuestion
     ? `<p class="md-source">${questionHtml(text)}</p>`
     : renderMarkdown(text);

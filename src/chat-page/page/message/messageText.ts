@@ -21,7 +21,7 @@ export function isToolMessage({ role, toolCalls, content, status }: ChatWebViewM
   return role === 'agent' && !!toolCalls?.length && !content && status !== 'error';
 }
 
-/** Whether a message can stand as the answer of its turn. */
+/** Whether a message can be the answer of its turn. */
 export function isFinalAgentMessage(message: ChatWebViewMessage): boolean {
   if (message.role !== 'agent' || isToolMessage(message)) return false;
   const { content, attachments, status, channelDelivery, wechatRpaDelivery } = message;

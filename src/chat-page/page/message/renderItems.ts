@@ -11,7 +11,7 @@ export type ChatRenderItem = {
   /** Times of the first and the last message. */
   ts: number;
   lastTs: number;
-  /** Belongs to the agent's reply to the user message before it; no time stands inside a reply. */
+  /** Belongs to the agent's reply to the user message above it. No time is shown inside a reply. */
   continuesTurn?: boolean;
 } & (
   | { type: 'message'; message: ChatWebViewMessage }
@@ -31,7 +31,7 @@ export type ChatRenderItem = {
 
 type Messages = readonly ChatWebViewMessage[];
 
-/** The whole transcript. Every turn is folded around its answer, except the last one while it runs. */
+/** The whole transcript. Of a finished turn only the answer is shown, and everything else is folded. */
 export function buildRenderItems(messages: Messages, isRunning: boolean): ChatRenderItem[] {
   const starts = messages.flatMap(({ role }, index) => (role === 'user' ? [index] : []));
   // The loaded history may begin in the middle of a turn.
@@ -52,7 +52,7 @@ export function buildRenderItems(messages: Messages, isRunning: boolean): ChatRe
   return items;
 }
 
-/** Runs of tools grouped, nothing folded. */
+/** Groups neighbouring tools, and folds nothing. */
 export function buildProcessRenderItems(messages: Messages): ChatRenderItem[] {
   return splitAt(
     messages,
@@ -100,7 +100,7 @@ function managerRunItems(run: Messages): ChatRenderItem[] {
   );
 }
 
-/** An item for each message that stands alone, and what `fold` makes of each stretch of the others. */
+/** Makes an item of each message that stands alone, and lets `fold` make items of the messages between. */
 function splitAt(
   messages: Messages,
   standsAlone: (message: ChatWebViewMessage) => boolean,

@@ -111,11 +111,14 @@ describe('turns', () => {
     ['whose turn begins before the history', [ls, ls], 'tool_running', ['2 个工具']],
     ['that has ended', [ask, ls, ls], 'idle', ['2 个工具']],
     ['that was quicker', [ask, ...Array(8).fill(ls)], 'tool_running', ['8 个工具']],
-  ])("the machine's count of a turn's tools stands on a group: %s", (_, steps, phase, titles) => {
-    const { html } = page(steps, phase, 7);
-    const groups = html.match(/<details class="tool-disclosure tool-group"[\s\S]*?<\/summary>/g);
-    expect(groups?.flatMap(texts)).toEqual(titles);
-  });
+  ])(
+    "the title of a group has the machine's count of the turn's tools: %s",
+    (_, steps, phase, titles) => {
+      const { html } = page(steps, phase, 7);
+      const groups = html.match(/<details class="tool-disclosure tool-group"[\s\S]*?<\/summary>/g);
+      expect(groups?.flatMap(texts)).toEqual(titles);
+    },
+  );
 
   it.each<[RunPhase, Step[], boolean]>([
     ['tool_running', [ask, ls], true],

@@ -24,7 +24,7 @@ export interface ConversationState {
 export interface MessageRendering {
   /** The whole transcript, finished turns folded. */
   buildRenderItems: (messages: readonly ChatWebViewMessage[]) => ChatRenderItem[];
-  /** Runs of tools grouped, nothing folded: the content of an opened process section. */
+  /** Neighbouring tools grouped, nothing folded: the content of an opened process section. */
   buildProcessRenderItems: (messages: readonly ChatWebViewMessage[]) => ChatRenderItem[];
   renderItemHtml: (item: ChatRenderItem) => string;
   /** One message's row; it carries `data-id`. */
@@ -39,7 +39,7 @@ export interface MessageRendering {
 
 const TYPING_HTML = `<div class="typing-row" id="typing-indicator"><div class="typing-bubble">${'<span class="dot"></span>'.repeat(3)}</div></div>`;
 
-/** Makes items of messages and HTML of items. It keeps nothing, and no markup carries a handler. */
+/** Makes items of messages, and HTML of items. Keeps no state, and writes no handlers into the HTML. */
 export function createMessageRendering(state: ConversationState): MessageRendering {
   /**
    * The machine counts all tools of the running turn, also those that have not arrived yet. The running
@@ -98,7 +98,7 @@ const beginsTurn = ({ role, queueMessageId }: ChatWebViewMessage) =>
 
 const hasTools = ({ toolCalls }: ChatWebViewMessage) => !!toolCalls?.length;
 
-/** Only the ids travel with the summary; the messages are drawn when it is first opened. */
+/** The summary has only the ids of its messages. They are drawn when it is first opened. */
 function processSummaryHtml(folded: readonly ChatWebViewMessage[]): string {
   if (!folded.length) return '';
   const ids = folded.map(({ id }) => id);

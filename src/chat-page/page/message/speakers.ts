@@ -2,7 +2,7 @@ type Speaker = 'user' | 'agent';
 
 const elementId = (speaker: Speaker) => `speaker-${speaker}`;
 
-/** Both names stand in the document once, unseen, and every row refers to one of them. */
+/** Both names are in the document once, hidden, and each row refers to one of them. */
 export const SPEAKERS_HTML = (['user', 'agent'] as const)
   .map((speaker) => `<span id="${elementId(speaker)}" hidden></span>`)
   .join('');

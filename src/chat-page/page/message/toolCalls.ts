@@ -11,7 +11,7 @@ import { escapeHtml } from '@/model/text/escapeHtml';
 import { terminalText } from '@/model/text/terminalText';
 import { TOO_DEEP } from '@/model/value/boundedDepth';
 
-/** The arguments that run. A command could look like such a text, and still all of it is shown. */
+/** The arguments that are run. They are shown whole, even if they look like the agent's system context. */
 const RUNS = ['command', 'cmd', 'script', 'code'];
 
 const DETAIL_HINTS: Record<ToolDetailStatus, PageTextKey> = {
@@ -37,7 +37,7 @@ export function singleToolHtml({ id, toolCalls }: ChatWebViewMessage): string {
   );
 }
 
-/** A closed group carries only its ids: hundreds of tools cost one row. */
+/** A closed group has only the ids of its tools, so hundreds of them cost one row. */
 export function toolGroupHtml(
   messages: readonly ChatWebViewMessage[],
   count = messages.length,
@@ -113,7 +113,8 @@ function sectionHtml(label: PageTextKey, code: string, leftOut = 0): string {
   const footer = leftOut
     ? `<div class="tool-code-truncated">${escapeHtml(pageText('toolCodeTruncated', { count: leftOut }))}</div>`
     : '';
-  // The parser drops one line break after <pre>; this one, not the text's own.
+  // The HTML parser drops the first line break after <pre>. This one is dropped, and not the text's
+  // own.
   return (
     `<div class="tool-section"><div class="tool-label">${escapeHtml(pageText(label))}</div>` +
     `<pre class="tool-code">\n${code}</pre>${footer}</div>`

@@ -3,11 +3,11 @@ import { toolGroupItemsHtml, toolGroupMoreHtml } from '@/chat-page/page/message/
 
 const TOOL_PAGE_SIZE = 20;
 
-/** What opens with a fold or a group. It is empty until then. */
+/** The content of a fold or a group. It is empty until the reader opens it. */
 export const contentOf = (details: Element) =>
   details.querySelector<HTMLElement>(':scope > [data-loaded]');
 
-/** The messages that a fold or a group stands for. */
+/** The ids of the messages in a fold or a group. */
 export const idsIn = ({ dataset }: HTMLElement): string[] =>
   (dataset.processIds ?? dataset.toolGroupIds)?.split(',') ?? [];
 
@@ -16,7 +16,7 @@ export function createToolGroups(
   messagesIn: (ids?: string) => ChatWebViewMessage[],
   isOpened: (messageId: string) => boolean,
 ) {
-  /** The last tool that a group shows, and how many more it may show once they have joined it. */
+  /** How many more tools a group shows when they have joined it, by the last tool that it shows now. */
   const lastTools = new Map<string, number>();
   const shownBy = (group: Element) => Number(contentOf(group)?.dataset.renderedCount ?? 0);
 
@@ -48,7 +48,7 @@ export function createToolGroups(
     if (last) lastTools.set(last.id, count < messages.length ? 0 : TOOL_PAGE_SIZE);
   }
 
-  /** Opened again, a group begins anew. */
+  /** Empties a group that was closed. When it is opened again, it begins with its first tools. */
   function empty(group: HTMLElement): void {
     const content = contentOf(group);
     if (!content) return;

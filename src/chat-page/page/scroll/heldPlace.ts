@@ -1,29 +1,35 @@
-/** Their children may change one by one, so the place is held by one of those. */
+/** The children of these elements may change one by one, so a child is the landmark. */
 const MADE_OF_BLOCKS = 'div, details, blockquote, ul, ol';
 /**
- * No place can be held by these: they stand for what is not drawn, float above the text, or move
- * with it.
+ * These can't be landmarks: they take the place of items that are not drawn, float above the text, or
+ * move with it.
  */
 const NO_LANDMARK = '.chat-virtual-spacer, .msg-copy-btn, span';
-/** The fold's own title stays in sight. */
+/** The content of a closed fold, without its title. */
 const FOLDED = 'details:not([open]) > :not(summary)';
 
 interface Landmark {
   element: Element;
-  /** Which part of its height lies above the point that is held. */
+  /** The part of the element's height that is above the point to be kept. */
   part: number;
   offset: number;
 }
 
 /**
- * What the reader has in sight, by where it lies in the content. Unlike an offset this tells how far
- * a change elsewhere has pushed it, whether or not the reader has scrolled since.
+ * Remembers where the elements on the screen are in the content: the _landmarks_. After a change
+ * elsewhere they tell how far it has pushed them, whether or not the reader has scrolled since.
  */
 export class HeldPlace {
   private landmarks: Landmark[] = [];
-  /** What the reader last opened, closed or selected counts before all else while it is in sight. */
+  /**
+   * The element that the reader last opened, closed or selected. It is the first landmark while it is
+   * in sight.
+   */
   private chosen?: Element;
-  /** The line at the top of the screen. All others are broken anew when the width changes. */
+  /**
+   * The line at the top of the screen. It is the landmark when the width changes, which breaks all
+   * lines anew.
+   */
   private firstLine?: Landmark;
   private width = 0;
 
@@ -33,7 +39,7 @@ export class HeldPlace {
     const { top, bottom } = this.root.getBoundingClientRect();
     const seen = inSight(this.root, top, bottom);
     this.chosen = chosen ? seen.find((element) => element.contains(chosen)) : undefined;
-    // The first line may be half above the screen, and what is above it is not being read.
+    // Elements that begin above the screen come last, since what is above the screen is not being read.
     const isCut = (element: Element) => element.getBoundingClientRect().top < top;
     const [whole, cut] = [seen.filter((it) => !isCut(it)), seen.filter(isCut)];
     this.landmarks = [this.chosen, ...whole, ...cut].flatMap((element) =>
@@ -49,7 +55,7 @@ export class HeldPlace {
     this.firstLine = undefined;
   }
 
-  /** How far it has been pushed down since, or nothing when none of it is shown any more. */
+  /** How far the landmarks have been pushed down since. Undefined when none of them is shown any more. */
   shift(): number | undefined {
     const isTurned = this.root.clientWidth !== this.width;
     const landmarks =

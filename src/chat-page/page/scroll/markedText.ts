@@ -14,7 +14,7 @@ import type { BlockList } from '@/chat-page/page/streaming/blockList';
  * place. It returns to its text when the message is drawn again.
  */
 export class MarkedText {
-  /** Where the ends that now stand in a spacer belong: the anchor first, then the focus. */
+  /** The real places of selection ends that are in a spacer now: first the anchor, then the focus. */
   private away: (Mark | undefined)[] = [];
   /** The selection as it was last put back, when the message at one of its ends was drawn again. */
   private returned: End[] = [];
@@ -70,7 +70,10 @@ export class MarkedText {
     return { first: Math.min(...indexes), last: Math.max(...indexes) };
   }
 
-  /** For an end that belongs to no message: before all, behind all, or among what is drawn. */
+  /**
+   * The item of an end that belongs to no message: the first or last of all, or the first that is
+   * drawn.
+   */
   private edgeAt([node, offset]: End): number {
     const drawn = document.createRange();
     drawn.selectNode(this.list.element);
@@ -91,7 +94,7 @@ export class MarkedText {
     });
   }
 
-  /** A closed fold holds no message's text: an end there belongs to the first that it folds. */
+  /** A closed fold has no text of its messages. An end in it belongs to the first of them. */
   private markIn(end: End): Mark {
     const mark = markOf(end);
     const block = this.list.blocks.find(({ element }) => element.contains(end[0]));
@@ -99,19 +102,19 @@ export class MarkedText {
     return { ...mark, messageId };
   }
 
-  /** Where an end stands whose text is no longer drawn. */
+  /** The place in the document for an end whose text is not drawn any more. */
   private standIn(mark: Mark, which: number): End | undefined {
     const index = this.transcript.indexOf(mark.messageId);
     if (index === undefined) return this.gapAt(selectedEnds()[which]);
     const first = this.firstDrawn();
     const block = this.list.blocks[index - first];
-    // Its turn has been folded in the meantime.
+    // The message's turn has been folded meanwhile.
     if (block) return [block.element, 0];
     this.away[which] = mark;
     return [index < first ? this.list.above : this.list.below, 0];
   }
 
-  /** A message that is removed leaves its end between two items: from now on it belongs to the next. */
+  /** When a message is removed, an end in it is left between two items. It moves to the next item. */
   private gapAt(end: End | undefined): End | undefined {
     if (end?.[0] !== this.list.element) return end;
     return [this.list.element.children[end[1]] ?? this.list.below, 0];

@@ -16,43 +16,52 @@ export interface ScrollFollowConfig {
   /** Puts the newest items into the document. */
   ensureBottomWindow: () => void;
   handleHistoryScroll: () => void;
-  /** Whether the selection has only come back with its messages, and the reader has marked nothing new. */
+  /** Whether the selection was only put back when its messages were drawn again, and is not a new one. */
   isOldSelection: () => boolean;
   /** The page has come to rest at a new position. */
   report: () => void;
 }
 
 /**
- * Keeps the newest line in view for as long as the reader wants that, and otherwise what they read
- * where it is. Growing content and a changing viewport never end either; only the reader does.
+ * While the page is _following_, its newest line stays in view. While the reader is _reading_, what they
+ * see stays where it is. Only the reader changes this, and never growing content or another screen size.
  *
  *   following ──scrolling towards older messages, or opening what hides the end──▶ reading
  *   following ◀──coming to rest near the end, or resume()── reading
  *
- * A finger, a mouse button or a selection holds the page in either state. No engine keeps the place
- * for us: one cannot, and the others are told not to, so that all do the same.
+ * A finger, a mouse button or a selection holds the page still in either state. The browsers' own
+ * scroll anchoring is switched off. Not all have it, and so the page behaves the same in all of them.
  */
 export class ScrollFollow {
   private following = true;
   private fingers = 0;
-  /** From the first touch, turn of the wheel or press until all has come to rest. */
+  /** Set from the first touch, turn of the wheel or press until the page has come to rest. */
   private gesture?: { moved: boolean };
   /** The reader has last used a finger, not a wheel. */
   private byTouch = false;
   private selecting = false;
-  /** Where the page has put itself, or was last seen. Any other offset is the reader's doing. */
+  /**
+   * The offset that this class has set or seen last. If the page has another one, the reader has
+   * scrolled.
+   */
   private lastTop = 0;
-  /** The end of the page when the reader last changed it: not worth following by itself. */
+  /**
+   * The end of the page after the reader has opened or closed something. The page does not go there
+   * until the end changes again.
+   */
   private endLeftAlone?: number;
   private frame?: number;
   private glide?: { target: () => number; distance: number; began: number };
   private settleTimer?: ReturnType<typeof setTimeout>;
   private reportTimer?: ReturnType<typeof setTimeout>;
-  /** By how much the content is pushed down: less than a pixel, except while a finger's fling lasts. */
+  /** By how many pixels the content is pushed down: less than one, except while a fling goes on. */
   private nudge = 0;
   private readonly root: HTMLElement;
   private readonly place: HeldPlace;
-  /** Space below the last line: what a reader closes there would otherwise pull the page down. */
+  /**
+   * Empty space below the last line. Without it, the page would jump when the reader closes something
+   * there.
+   */
   private readonly room = document.createElement('div');
 
   constructor(private readonly config: ScrollFollowConfig) {
@@ -77,7 +86,7 @@ export class ScrollFollow {
 
   distanceFromBottom = (): number => Math.max(0, this.bottom() - this.root.scrollTop);
 
-  /** Moves the page without that counting as the reader's wish. */
+  /** Moves the page. This does not count as scrolling by the reader. */
   scrollTo = (top: number): void => {
     this.root.scrollTop = top;
     this.lastTop = this.root.scrollTop;
@@ -85,8 +94,8 @@ export class ScrollFollow {
   };
 
   /**
-   * Changes the content and puts what the reader has in sight back where it was. False when nothing
-   * of it is left. Without a change it makes good the one that has just happened.
+   * Changes the content and scrolls so that what the reader sees stays in its place. Returns false when
+   * nothing of it is left. Without `change`, corrects a change that has just happened.
    */
   keepPlace = (change?: () => void): boolean => {
     const before = this.readersTop();
@@ -98,14 +107,14 @@ export class ScrollFollow {
         const exact = before + shift - this.nudge;
         if (this.isCarried() && exact > 0) this.setNudge(before - exact);
         else {
-          // Offsets are whole pixels of the device; the content itself makes up for the rest.
+          // Offsets are whole pixels of the device. The content is pushed by the rest.
           top = Math.max(0, Math.ceil(exact));
           this.setNudge((top - exact) % 1);
         }
       }
       this.setRoom(top - this.bottom());
       const now = this.root.scrollTop;
-      // Drawn beyond one of its ends, the page springs back by itself.
+      // A page that was pulled beyond one of its ends springs back by itself.
       const springs = top === before && (now < 0 || now > top);
       if (now !== top && !springs) this.root.scrollTop = top;
       this.lastTop = top;
@@ -126,7 +135,10 @@ export class ScrollFollow {
     this.changeForReader(() => this.keepPlace(change));
   }
 
-  /** Makes a change that the reader has asked for: an end that it hides is not followed. */
+  /**
+   * Makes a change that the reader has asked for. If it pushes the end off the screen, the page stops
+   * following.
+   */
   changeForReader(change: () => void): void {
     const before = this.bottom();
     change();
@@ -156,19 +168,19 @@ export class ScrollFollow {
     this.travel(this.bottom, animated);
   }
 
-  /** Stops following and goes to an offset, which is asked for anew in every frame. */
+  /** Stops following and goes to an offset, which is calculated again in every frame. */
   leaveFor(target: () => number, animated: boolean): void {
     this.reset(false);
     this.travel(target, animated);
   }
 
-  /** The offset at which the last line stands at the foot of the screen. */
+  /** The offset at which the last line is at the foot of the screen. */
   private bottom = (): number =>
     Math.max(0, this.root.scrollHeight - this.room.offsetHeight - this.root.clientHeight);
 
   /**
-   * While a finger or its momentum moves the page, an iPhone takes a new offset for the end of that.
-   * Until then the content makes way instead, unless the reader comes to where it would show.
+   * Whether a finger or its momentum moves the page. A new offset would end this movement on an iPhone,
+   * so the content is pushed instead. At the top of the page the push would be seen.
    */
   private isCarried(): boolean {
     return this.byTouch && !!this.gesture?.moved && this.root.scrollTop > 0;
@@ -179,7 +191,7 @@ export class ScrollFollow {
     this.config.container.style.marginTop = `${distance}px`;
   }
 
-  /** Gives the content its own place again, and the page the offset that belongs to it. */
+  /** Ends the push of the content, and changes the page's offset in its place. */
   private unloadNudge(): void {
     const pixels = Math.trunc(this.nudge);
     if (pixels === 0) return;
@@ -195,7 +207,10 @@ export class ScrollFollow {
     if (this.room.style.height !== style) this.room.style.height = style;
   }
 
-  /** Where the reader has the page: an engine moves it up by itself when its end comes closer. */
+  /**
+   * The offset that the reader has chosen. When the page gets shorter, the browser moves it up by
+   * itself, which does not count.
+   */
   private readersTop(): number {
     const { scrollTop, scrollHeight, clientHeight } = this.root;
     const end = Math.max(0, scrollHeight - clientHeight);
@@ -208,7 +223,7 @@ export class ScrollFollow {
       this.scrollTo(target());
       return;
     }
-    // Only the last screenful is glided over: what lies further off is not in the document.
+    // Only the last screenful is animated, since what is further off is not in the document.
     const screen = this.root.clientHeight;
     const distance = clamp(this.root.scrollTop - target(), -screen, screen);
     this.glide = { target, distance, began: performance.now() };
@@ -241,7 +256,7 @@ export class ScrollFollow {
     if (this.bottom() === this.endLeftAlone) return;
     this.endLeftAlone = undefined;
     this.config.ensureBottomWindow();
-    // What is new first fills the space that is left.
+    // New content first fills the empty space below the last line.
     this.setRoom(Math.min(this.room.offsetHeight, this.lastTop - this.bottom()));
     this.scrollTo(this.root.scrollHeight);
     this.report();
@@ -278,7 +293,7 @@ export class ScrollFollow {
     };
   }
 
-  /** Text that runs away under a resting pointer would be selected. */
+  /** A pressed mouse button holds the page still. Text that moves under the pointer would be selected. */
   private pressed = ({ button, clientX }: MouseEvent): void => {
     const { left } = this.root.getBoundingClientRect();
     if (button !== 0 || clientX >= left + this.root.clientWidth) return;
@@ -305,7 +320,7 @@ export class ScrollFollow {
   private scrolled(): void {
     const top = this.readersTop();
     const distance = top - this.lastTop;
-    // A scroll bar, a key or a screen reader makes no gesture of its own.
+    // Scrolling by scroll bar, key or screen reader comes without a touch or a turn of the wheel.
     if (Math.abs(distance) > SCROLL_SLOP_PX) this.moved(distance);
     if (!this.canFollow()) {
       this.lastTop = top;
@@ -317,7 +332,7 @@ export class ScrollFollow {
     this.report();
   }
 
-  /** Text is also selected by keys, and by handles that the page sees no finger on. */
+  /** Text is also selected by keys, and by the system's handles, for which the page gets no touches. */
   private selectionChanged = (): void => {
     const selection = getSelection();
     const selecting = !!selection && !selection.isCollapsed;
@@ -336,7 +351,7 @@ export class ScrollFollow {
     clearTimeout(this.settleTimer);
     this.settleTimer = setTimeout(() => {
       this.settleTimer = undefined;
-      // A busy page hears only with its next frame that it is still being scrolled.
+      // A busy page learns only in its next frame that it is still being scrolled.
       requestAnimationFrame(() => {
         if (this.settleTimer === undefined) this.settled();
       });

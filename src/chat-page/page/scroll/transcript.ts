@@ -14,7 +14,10 @@ export interface Entry {
   signature: string;
 }
 
-/** The conversation as a list of items, with their markup and their heights. It knows no document. */
+/**
+ * The conversation as a list of items, with their markup and their heights. Does not touch the
+ * document.
+ */
 export class Transcript {
   entries: Entry[] = [];
   private indexByMessage = new Map<string, number>();
@@ -96,13 +99,16 @@ export class Transcript {
     return known?.signature === signature ? known.height : estimate(item) + (separated ? 40 : 0);
   }
 
-  /** The running group's title may name more tools than it holds. */
+  /**
+   * Is part of the signature, since the title of a running group may name more tools than the group
+   * holds.
+   */
   private toolCount(item: ChatRenderItem): number | undefined {
     return item.type === 'tool-group' ? this.rendering.toolCountOf(item.messages) : undefined;
   }
 }
 
-/** The message that stands open in an item, whether or not others are folded around it. */
+/** The message that is shown open in an item, also if others are folded around it. */
 export function standingMessage({ item }: Entry): string | undefined {
   if (item.type === 'message') return item.message.id;
   return item.type === 'collapsed-run' ? item.finalMessage.id : undefined;

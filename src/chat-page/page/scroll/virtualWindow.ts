@@ -9,7 +9,7 @@ import type { ReadingPlace } from '@/storage/documents/scrollPositions';
 
 const MAX_RENDERED_ITEMS = 48;
 const INITIAL_BOTTOM_RENDERED_ITEMS = 16;
-/** By how many items the window moves, and how many it keeps above an item that is gone to. */
+/** By how many items the window moves, and how many it has above an item that is scrolled to. */
 const WINDOW_SHIFT_ITEMS = 16;
 /** The window moves when the screen comes this close to its edge. */
 const WINDOW_OVERSCAN_PX = 640;
@@ -24,19 +24,22 @@ export interface VirtualWindowConfig {
   /** What follows the last item of the conversation, if anything. */
   tailHtml: () => string;
   scrollTo: (top: number) => void;
-  /** Makes a change around what is being read; false when nothing of that is left. */
+  /** Makes a change and keeps what is being read in its place. False when nothing of it is left. */
   keepPlace: (change: () => void) => boolean;
-  /** These messages are before the reader while the conversation is drawn again. */
+  /** Tells which messages are on the screen while the conversation is drawn again. */
   staysInSight: (messageIds: string[]) => void;
   afterRender: () => void;
 }
 
-/** Decides which items are in the document, and keeps what is being read still while that changes. */
+/**
+ * Only some items of the conversation are in the document: the _window_. This class decides which, and
+ * keeps what is being read in its place when the window changes.
+ */
 export class VirtualWindow {
   private start = 0;
   private end = 0;
   private lastTop = 0;
-  /** The frame in which the window goes on filling. */
+  /** The frame in which more items are put into the window. */
   private filling?: number;
   private readonly root: HTMLElement;
   private readonly transcript: Transcript;
@@ -104,13 +107,16 @@ export class VirtualWindow {
     if (this.end < this.count) this.moveTo(this.count);
   };
 
-  /** Draws the first items and gives the way to them. */
+  /** Draws the first items. Returns the function that finds their offset. */
   bringTop(): () => number {
     this.moveTo(0);
     return () => 0;
   }
 
-  /** Draws a message and gives the way to it; none for one that is unknown or folded away. */
+  /**
+   * Draws a message. Returns the function that finds its offset, or undefined if the message is unknown
+   * or folded away.
+   */
   bringMessage(messageId: string): (() => number) | undefined {
     const index = this.transcript.indexOf(messageId);
     if (index === undefined) return undefined;
@@ -125,7 +131,10 @@ export class VirtualWindow {
     return undefined;
   }
 
-  /** Only what is in the document can be copied, so all that is marked is drawn until the next frame. */
+  /**
+   * Draws everything that is marked until the next frame, since only what is in the document can be
+   * copied.
+   */
   drawMarked = (): void => {
     const marked = this.marked.items();
     const start = Math.min(this.start, marked?.first ?? this.start);
@@ -139,7 +148,7 @@ export class VirtualWindow {
     });
   };
 
-  /** The messages on the screen from the top down; one that is in a closed fold stands for it. */
+  /** The messages on the screen from the top down. A closed fold is named by its first message. */
   placesOnScreen(): ReadingPlace[] {
     const screen = this.root.getBoundingClientRect();
     const onScreen = (element: Element) => {
@@ -176,8 +185,8 @@ export class VirtualWindow {
       this.moveTo(0);
       this.config.scrollTo(scrollTop);
     } else {
-      // The heights have changed since, and the offset with them. The distance from the end has
-      // changed least.
+      // The heights have changed since the offset was stored. The distance from the end has changed
+      // least.
       const offset = this.transcript.heightOf() - this.root.clientHeight - distanceFromBottom;
       const index = this.transcript.indexAtOffset(offset);
       this.moveTo(index - WINDOW_SHIFT_ITEMS);
@@ -185,7 +194,7 @@ export class VirtualWindow {
     }
   }
 
-  /** No spacer may be seen, as it would be after a fling or behind a few short items. */
+  /** Draws more items where a spacer is on the screen, as after a fling or behind a few short items. */
   private coverScreen(): void {
     if (!this.showsGap()) return;
     const upwards = this.reserve().above < 0;
@@ -197,7 +206,7 @@ export class VirtualWindow {
       this.measure();
       this.render(index, ITEMS_A_FRAME);
       this.config.scrollTo(atEnd ? this.root.scrollHeight : top);
-      // Items are rarely as high as they were estimated.
+      // The items may be lower than estimated, so that none of them is on the screen.
       if (this.placesOnScreen().length === 0) this.scrollToItem(index);
     }
     this.shift(index - (upwards ? 2 : 1) * WINDOW_SHIFT_ITEMS);
@@ -288,8 +297,9 @@ export class VirtualWindow {
   }
 
   /**
-   * Places are kept by message, not by item: when a turn ends and folds, its items are others, and
-   * the answer that is being read must not move. A row that is still shown is preferred to a fold.
+   * Scrolls a message back to its place on the screen. A place belongs to a message and not to an item:
+   * when a turn ends and folds, its items are replaced, and the answer that is being read must not
+   * move. A message with a row is preferred to one in a fold.
    */
   private returnTo(places: ReadingPlace[]): void {
     const place = places.find(({ messageId }) => this.rowOf(messageId)) ?? places[0];
@@ -301,7 +311,7 @@ export class VirtualWindow {
     this.lastTop = this.root.scrollTop;
   }
 
-  /** A fold may be far lower than what it has taken in; it stays on the screen. */
+  /** A fold may be much lower than the messages in it were. It stays on the screen. */
   private foldTop({ messageId, top }: ReadingPlace): number {
     const height = this.blockOf(messageId)?.getBoundingClientRect().height ?? 0;
     return top + height > 0 ? top : 0;

@@ -15,7 +15,7 @@ export interface BlockListConfig {
 }
 
 /**
- * The items that are in the document, between two spacers that stand for all others. A block whose
+ * The items that are in the document, between two spacers as high as all other items. A block whose
  * item has not changed is never touched.
  */
 export class BlockList {
@@ -56,7 +56,9 @@ export class BlockList {
     });
   }
 
-  /** The blocks that go on: an answer stays in its own when its turn folds around it. */
+  /**
+   * Finds the block in which each item is shown already. An answer keeps its block when its turn folds.
+   */
   private match(entries: Entry[]): Map<Entry, Block> {
     const byKey = new Map(this.blocks.map((block) => [block.entry.item.key, block]));
     const keys = new Set(entries.map(({ item }) => item.key));

@@ -3,9 +3,9 @@ const BLOCKS_A_BUNDLE = 40;
 const EVENLY_SPACED = 'p, ul, ol, blockquote, .code-block-wrap';
 
 /**
- * An engine visits every block of a text whenever one of them changes. The earlier blocks of a long
- * text are therefore put into closed boxes, which it can skip. A text gets the same bundles whether
- * it is drawn at once or grows. Nothing from `keepFrom` on is bundled.
+ * A browser visits every block of a text whenever one of them changes. So the earlier blocks of a long
+ * text are put into closed boxes, which the browser can skip. A text gets the same bundles whether it
+ * is drawn at once or grows. Nothing from `keepFrom` on is bundled.
  */
 export function bundleBlocks(body: Element, keepFrom?: Node): void {
   if (body.childElementCount <= 2 * BLOCKS_A_BUNDLE) return;

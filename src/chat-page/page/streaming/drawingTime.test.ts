@@ -9,8 +9,9 @@ import { getProjectDirName } from '@/model/project/projectGroups';
 import { shouldRestoreComposerAfterSendError } from '@/sync/outbound/chatSendErrors';
 
 /**
- * Without layout, dense markup takes up to 25 times as long as prose; a search gone wrong takes
- * hundreds. The aim for the whole page is eight times, which `npm run bench chatPage` measures.
+ * Without layout, dense markup takes up to 25 times as long as prose. A search that begins again and
+ * again takes hundreds of times as long. The aim for the whole page is eight times, which `npm run
+ * bench chatPage` measures.
  */
 const MOST_TIMES_PROSE = 60;
 
@@ -35,7 +36,7 @@ function expectQuick(work: () => unknown): void {
 }
 
 it.each(costlyAnswers)('draws %s about as fast as prose', (_, text) => {
-  // The sign has the whole text searched for maths.
+  // Because of the dollar sign, the whole text is searched for maths.
   expectQuick(() => draw(`${text}\n\n$`));
 });
 
@@ -53,7 +54,7 @@ const filled = (size: number, piece: string) => piece.repeat(Math.ceil(size / pi
 
 /** Ten times the text takes ten times as long, and a hundred times where a search begins again and again. */
 const MOST_TIMES_SMALLER = 40;
-/** Shorter times say nothing. */
+/** Shorter times can't be compared. */
 const LEAST_MICROSECONDS = 5000;
 
 it.each<[string, (text: string) => unknown, (size: number) => string]>([

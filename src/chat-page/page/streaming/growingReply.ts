@@ -11,14 +11,14 @@ const CLOSED = 'br, hr, img, input, button, math';
 /** The body of a reply that is still being written. Only its last block is drawn again. */
 export class GrowingReply {
   private text = '';
-  /** The beginning of the text, which is drawn for good, and its last node. */
+  /** The beginning of the text, which is not drawn again, and its last node. */
   private settled = '';
   private lastSettled?: ChildNode;
   private readonly caret = parseElement('<span class="streaming-caret"></span>');
 
   constructor(private readonly body: Element) {}
 
-  /** False once the reply has been drawn anew by somebody else, which takes the caret away. */
+  /** False once the whole reply has been drawn again, which removes the caret. */
   isShownIn(body: Element): boolean {
     return body.contains(this.caret);
   }

@@ -1,9 +1,8 @@
 import { identityOf } from '@/chat-page/page/dom';
 
 /**
- * Makes what is shown equal to what was drawn afresh and leaves in place whatever is the same, so
- * that a selection, a finger, a picture or an animation on it goes on undisturbed. An element of
- * another class is another thing, and is replaced.
+ * Changes the shown element until it equals the fresh one. Whatever is the same stays in the document,
+ * so that a selection, a finger, a picture or an animation on it is not disturbed.
  */
 export function morph(shown: Element, fresh: Element): void {
   for (const { name } of [...shown.attributes]) {
@@ -15,7 +14,10 @@ export function morph(shown: Element, fresh: Element): void {
   morphChildren(shown, shown.firstChild, [...fresh.childNodes]);
 }
 
-/** The same for a parent's children from `first` on. Gives the nodes that stand for the fresh ones. */
+/**
+ * The same for a parent's children from `first` on. Returns the nodes that are now in the document in
+ * place of the fresh ones.
+ */
 export function morphChildren(parent: Element, first: ChildNode | null, fresh: ChildNode[]) {
   let next = first;
   const take = () => {
@@ -59,7 +61,10 @@ function morphNode(old: ChildNode, node: ChildNode): ChildNode {
   return node;
 }
 
-/** A tool keeps its body when it joins a group, where it looks different. */
+/**
+ * Whether one element can be changed into the other, or has to be replaced. Another class means another
+ * element, but a tool that joins a group keeps its element although its class changes.
+ */
 const sameKind = (a: Element, b: Element): boolean =>
   a.tagName === b.tagName &&
   identityOf(a) === identityOf(b) &&
@@ -67,7 +72,7 @@ const sameKind = (a: Element, b: Element): boolean =>
     identityOf(a) !== undefined ||
     a.parentElement?.tagName === 'DETAILS');
 
-/** Puts the elements of blocks that have left into a fresh one which shows the same things. */
+/** Uses the elements of removed blocks again, in a fresh block that shows the same things. */
 export function adopt(fresh: Element, left: Element[]): void {
   const known = new Map<string | undefined, Element>();
   for (const block of left) {

@@ -15,7 +15,7 @@ function streamingRenderInterval(length: number): number {
 export interface StreamingConfig {
   rowOf: (messageId: string) => Element | undefined;
   isIdle: () => boolean;
-  /** Has the message drawn anew, whole and without caret. */
+  /** Draws the message again, whole and without caret. */
   redraw: (message: ChatWebViewMessage) => void;
 }
 
@@ -26,13 +26,16 @@ interface Stream {
   quietTimer?: ReturnType<typeof setTimeout>;
 }
 
-/** Paces the drawing of replies that grow, and ends it. */
+/** Draws growing replies at intervals, and whole when they are finished. */
 export class Streaming {
   private readonly streams = new Map<ChatWebViewMessage, Stream>();
 
   constructor(private readonly config: StreamingConfig) {}
 
-  /** Writes the message's text now, or with whatever else has come when its interval is over. */
+  /**
+   * Draws the message's text now, or at the end of the interval together with all that has come until
+   * then.
+   */
   textChanged(message: ChatWebViewMessage): void {
     const stream = this.streams.get(message) ?? { wroteAt: Number.NEGATIVE_INFINITY };
     this.streams.set(message, stream);
@@ -63,7 +66,7 @@ export class Streaming {
     for (const message of this.streams.keys()) this.finish(message);
   }
 
-  /** A reply outside the window needs no writing: it is drawn whole when it comes in. */
+  /** A reply outside the window is not drawn here. It is drawn whole when it comes into the window. */
   private write(message: ChatWebViewMessage, stream: Stream): void {
     const row = this.config.rowOf(message.id);
     const body = row?.querySelector('.md[data-msg-id]');

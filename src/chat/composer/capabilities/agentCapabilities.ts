@@ -29,7 +29,7 @@ const readCapabilities = listOrEmpty(
   }),
 );
 
-/** Whose capabilities are listed. Another agent, machine or directory gets another model. */
+/** The agent whose capabilities are listed. Each owner has its own `AgentCapabilities`. */
 export interface CapabilityOwner {
   agentType: string;
   machineId: string | null | undefined;

@@ -37,7 +37,7 @@ import { useDesktopAgentDetailModel } from './useDesktopAgentDetailModel';
 
 interface Props {
   agentId: string;
-  /** The room from which the agent is looked at; its other rooms are then left out. */
+  /** The room from which the page was opened, or "". The agent's other rooms are hidden then. */
   contextRoomId: string;
 }
 
@@ -50,7 +50,7 @@ export function DesktopAgentDetailPage(props: Props) {
   );
 }
 
-/** One agent, and beside it the room in which it works. */
+/** The agent's page, with one of its rooms beside it. */
 function AgentDetail({ agentId, contextRoomId }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -59,7 +59,7 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
   const { request } = useParticipationActionGuard();
   const { agent, failed, repairing, refresh, repair } = useDesktopAgentDetailModel(agentId, goBack);
   const [isRemoved, setIsRemoved] = useState(false);
-  // Going back from beneath another page would close that one.
+  // Goes back only while this page is in front. Otherwise the page in front would close.
   useFocusEffect(
     useCallback(() => {
       if (isRemoved) goBack();
@@ -246,7 +246,8 @@ function InRoom({ agentId, contextRoomId, isMember, onUpdated, onRemoved }: InRo
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
   const isBusy = useIsParticipationBusy();
-  // The agent leaves the room before its removal has ended, which only the panel can tell.
+  // During its removal the agent is no member any more, but only this panel can report how the removal
+  // ends.
   if (isMember || isBusy) {
     return (
       <DesktopRoomAgentParticipation

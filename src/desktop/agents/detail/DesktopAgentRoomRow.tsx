@@ -19,12 +19,12 @@ interface Props {
   onPress(): void;
 }
 
-/** A group chat in which an agent takes part, and how. */
+/** A room in which an agent takes part, with the agent's mode there. */
 export function DesktopAgentRoomRow({ session, room, selected, showSeparator, onPress }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
   const { name, time, preview, mode } = useAgentRoom(session, room, resolveDesktopRoomListPreview);
-  // Quieter words could hardly be read on the ground of a selection.
+  // On a selected row, secondary text would have too little contrast.
   const quiet = selected ? 'primary' : 'secondary';
   return (
     <Pressable

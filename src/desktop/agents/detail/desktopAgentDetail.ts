@@ -4,10 +4,10 @@ import { rereadLoop } from '@/desktop/bridge/rereadLoop';
 import { readable } from '@/model/screen/screenModel';
 
 interface DesktopAgentDetailState {
-  /** The agent as the host last told of it. */
+  /** The agent as the host last reported it. */
   agent: DesktopAgent | null;
   repairing: boolean;
-  /** The last reading failed, or brought no agent. */
+  /** The last reading failed or found no agent. */
   failed: boolean;
 }
 
@@ -16,7 +16,7 @@ interface DesktopAgentDetailPorts {
   isSignedIn(): boolean;
   getAgent(agentId: string): Promise<DesktopAgent | null>;
   recoverAgent(agentId: string): Promise<{ id: string }>;
-  /** Has the host compare what it holds with the service. */
+  /** Has the host compare its data with the service. */
   reconcile(): Promise<unknown>;
   subscribeRevisions(listener: () => void): () => void;
   /** The account may not see the agent. */
@@ -27,7 +27,7 @@ interface DesktopAgentDetailPorts {
 const isForbidden = (error: unknown): boolean =>
   ['AUTH_REQUIRED', 'FORBIDDEN'].includes((error as { code?: string } | null)?.code ?? '');
 
-/** One agent as the host tells of it. */
+/** Follows one agent through the host. */
 export function createDesktopAgentDetail(agentId: string, ports: DesktopAgentDetailPorts) {
   const store = createStore<DesktopAgentDetailState>()(() => ({
     agent: null,
@@ -35,7 +35,7 @@ export function createDesktopAgentDetail(agentId: string, ports: DesktopAgentDet
     failed: false,
   }));
   const { getState, setState } = store;
-  /** One for each time that the agent is on the screen. */
+  /** Made anew each time that the agent's page opens. */
   let readings: ReturnType<typeof rereadLoop<DesktopAgent | null>> | undefined;
   let unsubscribe = () => {};
 
@@ -58,7 +58,7 @@ export function createDesktopAgentDetail(agentId: string, ports: DesktopAgentDet
     ...readable(store),
     refresh,
 
-    /** Has the host bring the agent's runtime back. Never fails. */
+    /** Has the host restart the agent's runtime. Never fails. */
     async repair(): Promise<void> {
       const shown = readings;
       const isWanted = () => readings === shown && ports.isSignedIn();

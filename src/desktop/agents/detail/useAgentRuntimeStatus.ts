@@ -3,7 +3,7 @@ import { useAgentTrouble } from '@/agents/useAgentTrouble';
 import type { Agent } from '@/model/agent/agent';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 
-/** Why an agent does not work, in words; null while there is nothing to say. */
+/** Why an agent does not work, as a text. Null if nothing is wrong. */
 export function useAgentRuntimeStatus(
   agent: Pick<Agent, 'machineId' | 'machineName' | 'availability'>,
 ): string | null {

@@ -9,11 +9,11 @@ import { type DesktopAgentEditor, isEditable } from './desktopAgentEditor';
 
 interface Props {
   editor: DesktopAgentEditor;
-  /** The agent's own, as the host has it. */
+  /** The agent's own picture, as the host has it. */
   stored: ProfileAvatar | null;
 }
 
-/** What is chosen here is stored with the next save. */
+/** A picture that is chosen here is stored with the next save. */
 export function DesktopAgentAvatarEditor({ editor, stored }: Props) {
   const { t } = useTranslation();
   const state = useModelState(editor);
@@ -28,7 +28,7 @@ export function DesktopAgentAvatarEditor({ editor, stored }: Props) {
 
   return (
     <View style={styles.line}>
-      {/* Only for the pointer: the button beside it does the same. */}
+      {/* Hidden from the keyboard and from screen readers, because the button beside it does the same. */}
       <Pressable
         aria-hidden
         tabIndex={-1}

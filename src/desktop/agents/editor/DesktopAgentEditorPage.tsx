@@ -23,20 +23,20 @@ import { useDesktopAgentEditor } from './useDesktopAgentEditor';
 import { useUnsavedGuard } from './useUnsavedGuard';
 
 interface Props {
-  /** Null for a new one. */
+  /** Null for a new agent. */
   agent: DesktopAgent | null;
-  /** As the host has it now. */
+  /** The agent's own picture, as the host has it now. */
   avatar?: ProfileAvatar | null;
-  /** The host has the agent no more. */
+  /** The host does not have the agent any more. */
   isGone?: boolean;
-  /** The room for which a new agent is made. */
+  /** The room for which a new agent is created. */
   forRoomId?: string;
-  /** Back to where the person came from, once a change is saved. */
+  /** After a change is saved, the person returns to the previous page. */
   leavesAfterSave?: boolean;
   onSaved?(): void;
 }
 
-/** Makes or changes an agent. */
+/** The page on which an agent is created or changed. */
 export function DesktopAgentEditorPage(props: Props) {
   const { agent, avatar = null, isGone = false, forRoomId = '', ...after } = props;
   const { t } = useTranslation();
@@ -151,7 +151,7 @@ export function DesktopAgentEditorPage(props: Props) {
   );
 }
 
-/** What becomes of the save. The button for it is always in view, so this is too. */
+/** The progress and the outcome of a save. Always visible, like the save button. */
 function Progress({ state: { busy, message } }: { state: DesktopAgentEditorState }) {
   const { t } = useTranslation();
   const shown = busy === 'saving' ? SAVING : message;

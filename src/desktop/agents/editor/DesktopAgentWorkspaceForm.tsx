@@ -26,11 +26,11 @@ interface Props {
   editor: DesktopAgentEditor;
   /** The chosen machine is this computer, from which the client has been removed. */
   isClientMissing: boolean;
-  /** Stands first: the agent's picture. */
+  /** The agent's picture, which is shown first. */
   profileAccessory: ReactNode;
 }
 
-/** What the members of a room see of an agent, and then how it runs. */
+/** First what the members of a room see of an agent, then how the agent runs. */
 export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAccessory }: Props) {
   const { t } = useTranslation();
   const disabled = !useModelState(editor, isEditable);
@@ -157,7 +157,7 @@ interface WorkDirProps extends Pick<Props, 'editor' | 'isClientMissing'> {
   disabled: boolean;
 }
 
-/** A path that is typed, taken from a project, or found on the machine. */
+/** The agent's folder: typed, chosen from the projects, or found on the machine. */
 function WorkDir({ editor, isClientMissing, disabled }: WorkDirProps) {
   const { t } = useTranslation();
   const { values, around } = useModelState(editor.form);

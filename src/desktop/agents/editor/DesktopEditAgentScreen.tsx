@@ -29,7 +29,7 @@ function StoredAgent({ agentId, leavesAfterSave }: { agentId: string; leavesAfte
   const { t } = useTranslation();
   const goBack = useGoBack('/(main)/agents');
   const { agent, failed, refresh } = useDesktopAgentDetailModel(agentId, goBack);
-  // When the agent goes, the editor stays: for its edits, and for a deletion that is still under way.
+  // If the agent disappears, the editor stays: for unsaved edits, and for a deletion that is still running.
   const [opened, open] = useState(agent);
   if (agent?.isEditable && agent !== opened) open(agent);
 

@@ -25,13 +25,13 @@ export interface Refusal {
 
 export const GONE = { messageKey: 'failure_gone', lock: 'gone' } as const satisfies Refusal;
 
-/** Has the host save a form's configuration, and the form follow what the host then shows. */
+/** Has the host save the form's configuration. Then the form takes over the agent as the host shows it. */
 export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: () => boolean) {
   const controller = createDesktopAgentSaveController({
     createOperationId: ports.createOperationId,
     save: ports.saveAgent,
   });
-  /** The host has confirmed it, and has yet to show it. */
+  /** A save that the host has confirmed, but does not show yet. */
   let confirmed: DesktopAgentSaveResult | null = null;
 
   async function readEditable(agentId: string) {
@@ -39,7 +39,7 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
     return agent?.isEditable && agent.id === agentId ? agent : null;
   }
 
-  /** The host knows the agent no more. While it cannot be asked, the agent counts as there. */
+  /** Whether the host has no such agent any more. If the host can't be asked, the agent counts as there. */
   const isGone = (agentId: string): Promise<boolean> =>
     ports.getAgent(agentId).then(
       (agent) => !agent,
@@ -60,7 +60,7 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
     return { messageKey: agentValidationMessageKey(reason, unnamed) };
   }
 
-  /** Null when nobody waits for the result any more. Fails with the reason. */
+  /** Returns null if the editor has closed or the account has changed. Fails with the reason. */
   async function sendThenFollow(
     draft: AgentWorkspaceDraft,
     agentId: string | null,
@@ -77,13 +77,13 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
   }
 
   return {
-    /** All fields are sent, and nobody tells of those that another device has changed. */
+    /** Takes over changes by other devices. A save sends all fields, and would otherwise undo them. */
     async takeNewest(agentId: string): Promise<void> {
       const agent = await readEditable(agentId);
       if (agent && isCurrent()) form.follow(agent);
     },
 
-    /** Null when nobody waits for the result any more. Never fails. */
+    /** Returns null if the editor has closed or the account has changed. Never fails. */
     async save(
       draft: AgentWorkspaceDraft,
       agentId: string | null,

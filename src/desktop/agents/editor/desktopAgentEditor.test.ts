@@ -41,7 +41,7 @@ function open(opened: Partial<DesktopAgent> | null = {}, machines = [machineWith
   return { ...ports, editor, edit, name, values, message, isChanged };
 }
 
-test('an edit made after a failed picture is saved with it, also of an agent just made', async () => {
+test('after a failed picture, the next save sends the picture and newer edits, also of a new agent', async () => {
   const { editor, edit, name, saveAgent, setAvatar, onSaved, message, isChanged } = open(null);
   edit({ displayName: 'Ada', description: 'D', workDir: '/a' });
   await editor.chooseAvatar();
@@ -60,7 +60,7 @@ test('an edit made after a failed picture is saved with it, also of an agent jus
   expect(isChanged()).toBe(false);
 });
 
-test('a picture alone saves no configuration, and a name typed back is no change', async () => {
+test('a new picture alone saves no configuration, and a restored name is no change', async () => {
   const { editor, name, saveAgent, setAvatar, isChanged } = open();
   name('b');
   expect(isChanged()).toBe(true);
@@ -73,7 +73,7 @@ test('a picture alone saves no configuration, and a name typed back is no change
 });
 
 test.each([true, false])(
-  'a change made elsewhere renews what the person has left alone; told: %s',
+  'a change by another device renews the fields that the person has not edited; announced: %s',
   async (isTold) => {
     const { editor, name, values, saveAgent, getAgent, isChanged } = open();
     name('Mine');
@@ -95,7 +95,7 @@ test.each([true, false])(
   },
 );
 
-test('a save that the host does not show yet is only looked at again', async () => {
+test('after a save that the host does not show yet, the agent is only read again', async () => {
   const { editor, name, values, saveAgent, getAgent, message, onSaved } = open();
   name('b');
   getAgent.mockResolvedValueOnce(null).mockResolvedValueOnce(null);
@@ -117,7 +117,7 @@ test.each([
     'agents_validation_workdir_not_found',
     null,
   ],
-])('"%s" is told as %s, and the form is locked: %s', async (failure, key, lock) => {
+])('"%s" shows %s, and the form is locked: %s', async (failure, key, lock) => {
   const { editor, name, saveAgent, message } = open();
   saveAgent.mockRejectedValueOnce(new Error(failure));
   name('b');
@@ -131,7 +131,7 @@ test.each([
 test.each([
   [null, 'agents_create_failed'],
   [{}, 'agents_save_failed'],
-])('a refusal without a reason speaks of what was tried: %j', async (opened, key) => {
+])('a refusal without a reason names what has failed: %j', async (opened, key) => {
   const { edit, editor, saveAgent, message } = open(opened);
   saveAgent.mockRejectedValueOnce(new Error('agent_validation_failed:agent_validation_failed'));
   edit({ displayName: 'Ada', description: 'D', workDir: '/a' });
@@ -139,14 +139,14 @@ test.each([
   expect(message()).toBe(key);
 });
 
-test('an agent whose machine is gone is told so, and not sent', async () => {
+test('an agent whose machine is gone is not sent', async () => {
   const { edit, editor, saveAgent, message } = open({}, []);
   edit({ workDir: '/b' });
   await editor.submit();
   expect([message(), saveAgent.mock.calls.length]).toEqual(['machine_not_found', 0]);
 });
 
-test('after another account has signed in nothing more is sent or told', async () => {
+test('after another account has signed in nothing more is sent or reported', async () => {
   const { editor, name, saveAgent, isSignedIn, setAvatar, onSaved } = open();
   name('b');
   await editor.chooseAvatar();
@@ -159,9 +159,9 @@ test('after another account has signed in nothing more is sent or told', async (
 });
 
 test.each([
-  ['told by the host', true],
+  ['announced by the host', true],
   ['found by the save', false],
-])('a deletion by another device, %s, leaves the text and ends all saving', async (_, isTold) => {
+])('a deletion by another device, %s, keeps the text and ends all saving', async (_, isTold) => {
   const { editor, name, values, message, saveAgent, getAgent, onDeleted } = open();
   name('Mine');
   saveAgent.mockRejectedValue(new Error('agent_save_failed'));

@@ -17,12 +17,12 @@ import { readable } from '@/model/screen/screenModel';
 import { configurationSave, GONE, type Refusal, type SavePorts } from './configurationSave';
 
 export interface DesktopAgentEditorState {
-  /** Null until a new agent has been made. */
+  /** Null until a new agent has been created. */
   agentId: string | null;
-  /** Waits for the next save: another picture, or the owner's again. */
+  /** The picture that the next save stores. "owner" goes back to the owner's picture. */
   avatar: AgentAvatarDraft | 'owner' | null;
   busy: 'saving' | 'picking' | 'deleting' | null;
-  /** While it stands, nothing can be edited. */
+  /** With a lock, nothing can be edited. */
   lock: Refusal['lock'] | null;
   message: { key: PlainMessageKey; isError: boolean } | null;
 }
@@ -46,7 +46,7 @@ export const isEditable = ({ busy, lock }: DesktopAgentEditorState): boolean => 
 export const isClosed = ({ lock }: DesktopAgentEditorState): boolean =>
   lock === 'uncertain' || lock === 'gone';
 
-/** Makes an agent, or changes the one that it was opened with. */
+/** Creates an agent, or changes the `opened` one. */
 export function createDesktopAgentEditor(
   ports: DesktopAgentEditorPorts,
   opened: DesktopAgent | null,
@@ -64,7 +64,7 @@ export function createDesktopAgentEditor(
   let isOpen = false;
   const isCurrent = () => isOpen && ports.isSignedIn();
   const configuration = configurationSave(ports, form, isCurrent);
-  /** What is being saved, or is still to be seen. */
+  /** The draft that is being saved, or that is saved but not shown by the host yet. */
   let submitted: AgentWorkspaceDraft | null = null;
   let restarts = false;
 
@@ -115,10 +115,10 @@ export function createDesktopAgentEditor(
 
   return {
     ...readable(store),
-    /** What the person does goes through `choose`. */
+    /** For reading. The person's edits go through `choose`. */
     form,
 
-    /** The host has the agent no more. A save or a deletion on its way finds out by itself. */
+    /** Called when the host has no such agent any more. A running save or deletion notices this itself. */
     lose(): void {
       if (isEditable(getState())) refuse(GONE);
     },
@@ -142,12 +142,12 @@ export function createDesktopAgentEditor(
       if (isEditable(getState())) await picture.chooseAvatar();
     },
 
-    /** `hasOwn`: the host holds a picture of the agent's own. */
+    /** `hasOwn`: the host has a picture of the agent itself. */
     restoreOwnersAvatar(hasOwn: boolean): void {
       if (isEditable(getState())) setState({ avatar: hasOwn ? 'owner' : null, message: null });
     },
 
-    /** One at a time. While a save is still to be seen, only that is asked for again. */
+    /** Runs one save at a time. While the last save is not visible yet, the agent is only read again. */
     async submit(): Promise<void> {
       const { agentId, busy, lock } = getState();
       if (busy || isClosed(getState()) || !isCurrent()) return;
@@ -161,7 +161,7 @@ export function createDesktopAgentEditor(
       setState({ busy: null });
     },
 
-    /** Gives whether the agent is gone. */
+    /** Returns whether the agent is gone. */
     async remove(): Promise<boolean> {
       const { agentId, busy } = getState();
       if (busy || !agentId || !isCurrent()) return false;
@@ -178,7 +178,7 @@ export function createDesktopAgentEditor(
       return isGone;
     },
 
-    /** The values are again what the host holds. */
+    /** Goes back to the values that the host has. */
     discard(): void {
       form.discard();
       setState({ avatar: null, message: null });

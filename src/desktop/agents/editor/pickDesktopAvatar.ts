@@ -18,7 +18,7 @@ async function squareJpeg(bytes: Uint8Array<ArrayBuffer>): Promise<AgentAvatarDr
   }
 }
 
-/** A picture of this computer, as a square JPEG; null when the person thinks better of it. */
+/** Lets the person choose a picture on this computer. Returns a square JPEG, or null if they cancel. */
 export async function pickDesktopAvatar(
   pick: () => Promise<Pick<DesktopPickedFile, 'size' | 'readBytes'> | null> = pickDesktopFile,
   render = squareJpeg,

@@ -26,7 +26,8 @@ function controller() {
 }
 
 test.each([
-  // What became of the first save of "a"; of the same draft again; of another; and what was sent.
+  // The failure of the first save of "a"; the outcome of saving "a" again; that of saving "b"; what was
+  // sent.
   ['agent_editor_busy', 'saved', 'saved', ['op1', 'op1', 'op2']],
   ['agent_validation_failed:\nno', 'saved', 'saved', ['op1', 'op1', 'op2']],
   ['agent_save_uncertain', 'agent_save_uncertain', 'agent_save_uncertain', ['op1']],
@@ -41,7 +42,7 @@ test.each([
   expect(save.operations()).toEqual(operations);
 });
 
-test('what is saved and not to be seen yet holds up every other draft', async () => {
+test('a draft that is saved but not shown yet blocks every other draft', async () => {
   const save = controller();
   save.save.mockRejectedValueOnce(new Error('agent_projection_pending'));
   await save.submit('a');
@@ -50,7 +51,7 @@ test('what is saved and not to be seen yet holds up every other draft', async ()
   expect(save.operations()).toEqual(['op1', 'op1']);
 });
 
-test('an agent is made once, and may then be changed', async () => {
+test('a new agent is created once, and can then be changed', async () => {
   const save = controller();
   expect(await Promise.all([save.submit('a'), save.submit('a')])).toEqual(['saved', null]);
   expect(await save.submit('b')).toBe(null);

@@ -5,18 +5,18 @@ import type {
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { errorMessage } from '@/model/failure/errorMessage';
 
-/** After these nothing was saved, so that the next try is safe. */
+/** Failures after which nothing was saved, so that it is safe to try again. */
 const NOTHING_SAVED =
   /^(agent_validation_failed:.*|agent_(save_failed|editor_busy|operation_mismatch|editor_limit|account_changed))$/s;
 
 /**
- * What has become of the last request:
+ * The state of the last save:
  *
  *   open ─────────▶ done
- *    │ ▲ the same draft goes again as the same attempt, another one as a new attempt
+ *    │ ▲ the same draft is sent again as the same attempt, another draft as a new attempt
  *    │ └──────┐
- *    ├──▶ unseen    saved, but the host does not show it yet: only the same draft may go again
- *    └──▶ uncertain nobody knows: nothing may be sent any more
+ *    ├──▶ unseen    saved, but the host does not show it yet: only the same draft may be sent again
+ *    └──▶ uncertain nobody knows whether it was saved: nothing may be sent any more
  */
 interface Attempt {
   request: DesktopAgentSaveRequest;
@@ -30,8 +30,8 @@ interface Options {
 }
 
 /**
- * Saves an agent without ever making or changing it twice. The failure's message tells the reason:
- * the host's, "agent_projection_pending" or "agent_save_uncertain".
+ * Saves an agent, and never creates or changes it twice. A failure's message tells the reason: the host's,
+ * "agent_projection_pending" or "agent_save_uncertain".
  */
 export function createDesktopAgentSaveController({ createOperationId, save }: Options) {
   let last: Attempt | null = null;
@@ -55,7 +55,7 @@ export function createDesktopAgentSaveController({ createOperationId, save }: Op
   return {
     isUncertain: () => last?.state === 'uncertain',
 
-    /** Null when nothing was sent: another request runs, or the agent has been made. */
+    /** Returns null if nothing was sent: another request is running, or the new agent exists already. */
     async submit(
       draft: AgentWorkspaceDraft,
       agentId?: string,

@@ -18,7 +18,7 @@ interface Ends {
   onDeleted(): void;
 }
 
-/** The editor of a stored agent, which may come in newer versions, or of a new one. */
+/** The editor of a new agent, or of a stored one, whose newer versions it takes over. */
 export function useDesktopAgentEditor(agent: DesktopAgent | null, isGone: boolean, ends: Ends) {
   const accountId = useAccountId();
   const latest = useLatest({ ...ends, accountId });

@@ -7,12 +7,12 @@ import { useLatest } from '@/ui/useLatest';
 type Navigation = () => void;
 
 /**
- * Keeps a page with unsaved changes from being left without a question, whichever way: back, by the
- * rest of the window, or with the window itself. While the page is busy it can't be left at all.
+ * Asks before a page with unsaved changes is left: by going back, through the rest of the window, or by
+ * closing the window. While the page is busy it can't be left at all.
  */
 export function useUnsavedGuard({ isBusy, isChanged }: { isBusy: boolean; isChanged: boolean }) {
   const [held, setHeld] = useState<Navigation | null>(null);
-  /** The page itself leads away: nobody is asked. */
+  /** The page itself navigates away, so there is no question. */
   const isLeaving = useRef(false);
   const navigation = useNavigation();
 
@@ -34,7 +34,8 @@ export function useUnsavedGuard({ isBusy, isChanged }: { isBusy: boolean; isChan
     const ask = (event: BeforeUnloadEvent) => {
       if (!isLeaving.current) event.preventDefault();
     };
-    // A mouse's own Back button moves the window's history, and the router only learns of it.
+    // The Back button of a mouse moves the window's history directly. The router learns of that too late to
+    // ask.
     const hold = (event: NavigateEvent) => {
       if (event.navigationType !== 'traverse' || !event.cancelable || isLeaving.current) return;
       event.preventDefault();

@@ -12,7 +12,6 @@ import { LoadState } from '@/ui/status/LoadState';
 import { DesktopAgentRow } from './DesktopAgentRow';
 import { useDesktopAgentList } from './useDesktopAgentList';
 
-/** The account's agents. */
 export function DesktopAgentsScreen() {
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
@@ -61,7 +60,7 @@ const CARDS = {
 
 interface StateProps {
   state: AgentListUiState;
-  /** Above the agents that are known from before. */
+  /** Shown above the agents that are known already. */
   compact: boolean;
   onRetry(): void;
 }

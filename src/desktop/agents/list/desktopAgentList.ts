@@ -5,18 +5,18 @@ import { noteListAnswer } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { readable } from '@/model/screen/screenModel';
-import { getAgentListSnapshot, setAgentListSnapshot } from '@/storage/documents/agentListSnapshot';
+import { getAgentListSnapshot, setAgentListSnapshot } from '@/model/stores/agentListSnapshot';
 
 type Failure = 'agents_pin_failed' | 'agents_delete_failed';
 
 interface DesktopAgentListState {
   /** In the host's order. */
   agents: readonly Agent[];
-  /** Nothing has been heard of them yet. */
+  /** The agents are not known yet. */
   loading: boolean;
-  /** The host gave no answer the last time that it was asked. */
+  /** The last request to the host failed. */
   failed: boolean;
-  /** What the person tried last, if it was refused. */
+  /** The person's last action, if it failed. */
   error: Failure | null;
 }
 
@@ -27,12 +27,12 @@ interface DesktopAgentListPorts {
   listAgents(): Promise<Agent[]>;
   updateAgent(agentId: string, changes: { pinned: boolean }): Promise<unknown>;
   deleteAgent(agentId: string): Promise<unknown>;
-  /** Has the host compare what it holds with the service. */
+  /** Has the host compare its data with the service. */
   reconcile(): Promise<unknown>;
   subscribeRevisions(listener: () => void): () => void;
 }
 
-/** The account's agents as the host tells them. A change shows with the list that comes after it. */
+/** The account's agents, read from the host. A change shows once the host has announced it. */
 export function createDesktopAgentList(ports: DesktopAgentListPorts) {
   const { accountId } = ports;
   const store = createStore<DesktopAgentListState>()(() => ({
@@ -43,10 +43,10 @@ export function createDesktopAgentList(ports: DesktopAgentListPorts) {
   }));
   const { setState } = store;
   const fail = () => setState({ loading: false, failed: true });
-  /** One for each time that the list is on the screen. */
+  /** Made anew each time that the list opens. */
   let readings: ReturnType<typeof rereadLoop<Agent[]>> | undefined;
   let unsubscribe = () => {};
-  /** The agents to which something is being done. */
+  /** The agents that are being changed. */
   const busy = new Set<string>();
 
   async function change(
@@ -61,7 +61,7 @@ export function createDesktopAgentList(ports: DesktopAgentListPorts) {
     try {
       await request();
     } catch (error) {
-      // Another device has deleted it, or the answer to an earlier request was lost.
+      // Another device has deleted the agent, or the answer to an earlier deletion was lost.
       if (isRefusal(error, 'NOT_FOUND')) void shown.request();
       else if (readings === shown && ports.isSignedIn()) setState({ error: failure });
     } finally {

@@ -36,7 +36,7 @@ interface Props {
   showToast(message: string): void;
 }
 
-/** Where the next message is written. A key press draws this again, and nothing else. */
+/** The field and the toolbar for the next message. A key press draws only this component again. */
 export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...view }: Props) {
   const { textInputRef, showToast } = view;
   const { t } = useTranslation();
@@ -65,12 +65,13 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
         inputRef={textInputRef}
         inputStyle={desktopComposerMetrics.input}
         value={composer.input}
-        // Whatever the field reports was typed: it has no replays that would have to be told apart.
+        // A browser's field reports only what was typed. A phone's field may also report a text that was
+        // already sent.
         onChangeText={dictated.isReadOnly ? undefined : draft.type}
         onFocus={dictated.onFocus}
         onKeyPress={(event) => {
           const press = event.nativeEvent as unknown as KeyboardEvent;
-          // A line break is the field's own.
+          // The field adds a line break by itself.
           if (resolveDesktopComposerKeyboardAction(press) !== 'submit') return;
           event.preventDefault();
           if (composer.canSend) send();

@@ -11,7 +11,7 @@ interface Props {
   testID: string;
 }
 
-/** What can be added to a message, in a menu above the button at the toolbar's left end. */
+/** The button at the toolbar's left end. Its menu lists what can be added to a message. */
 export function DesktopComposerMenuButton({ label, items, disabled, onOpen, testID }: Props) {
   const [isOpen, setOpen] = useState(false);
   const button = useRef<View>(null);

@@ -1,14 +1,14 @@
 import { useTranslation } from 'react-i18next';
 import type { ComposerPrimaryButtonProps } from '@/chat/composer/ComposerPrimaryButton';
+import { shouldShowChatStopButton } from '@/chat/composer/composerButtonRules';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import { shouldShowChatStopButton } from '@/sync/outbound/chatSendRules';
 import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { useSettled } from '@/ui/time/useSettled';
 import { useModelState } from '@/ui/useModel';
 import { isForReconnecting, sendLabel } from './composerReasons';
 
-/** Stop while the agent works and there is nothing to send; then reconnect, if need be; else send. */
+/** Sends if there is something to send. Otherwise stops a working agent, or reconnects. */
 export function DesktopComposerPrimaryButton(
   props: ComposerPrimaryButtonProps & { hasFailedUpload: boolean },
 ) {
@@ -16,7 +16,7 @@ export function DesktopComposerPrimaryButton(
   const { t } = useTranslation();
   const { feedback } = useModelState(relayFeedback);
   const stops = shouldShowChatStopButton(props);
-  // A double click on send must not end the run that it began.
+  // Disabled for a moment, so that a double click on "send" does not stop the agent at once.
   const isSettled = useSettled(stops && !isStopping);
   if (stops) {
     return (

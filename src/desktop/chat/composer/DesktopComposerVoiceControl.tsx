@@ -5,10 +5,10 @@ import type { VoicePhase } from '@/voice/dictation/voiceDraftState';
 
 interface DesktopComposerVoiceControlProps {
   phase: VoicePhase;
-  /** A recording can begin while the last one is refined, and then takes its place. */
+  /** Also possible while the last recording is being refined. The new one then replaces it. */
   onStart(): void;
   onStop(): void;
-  /** A recording can always be stopped. */
+  /** Nothing can be recorded. A running recording can still be stopped. */
   disabled?: boolean;
   disabledReason?: string;
 }

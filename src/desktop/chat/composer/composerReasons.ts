@@ -9,7 +9,7 @@ interface VoiceObstacles {
   feedback: RelayConnectivityFeedback;
 }
 
-/** Why nothing can be dictated now; undefined where nothing speaks against it. */
+/** Why dictation is not possible now; undefined if it is. */
 export function voiceDisabledReason(chat: VoiceObstacles): PlainMessageKey | undefined {
   if (chat.isEditingQueued) return 'msg_editing_queued';
   if (chat.machineOffline) return 'machine_offline_error';
@@ -26,11 +26,10 @@ export function voiceDisabledReason(chat: VoiceObstacles): PlainMessageKey | und
   }
 }
 
-/** With nothing to send, the send button serves to try the connection again. */
+/** Whether the send button reconnects: if the connection is lost and there is nothing to send. */
 export const isForReconnecting = (canSend: boolean, feedback: RelayConnectivityFeedback): boolean =>
   !canSend && (feedback === 'reconnecting' || feedback === 'disconnected');
 
-/** What the send button says. */
 export function sendLabel(composer: {
   canSend: boolean;
   hasFailedUpload: boolean;

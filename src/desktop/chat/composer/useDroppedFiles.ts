@@ -4,7 +4,7 @@ import type { Chat } from '@/chat/chat';
 import { browserFileSource } from '@/chat/uploads/uploadSources';
 import { type FileDropHandlers, useDesktopFileDrop } from '@/files/panel/useDesktopFileDrop';
 
-/** What comes from outside the window becomes the chat's attachments. */
+/** Adds dropped and pasted files and folders to the chat's attachments. */
 export const filesForChat = ({ actions, uploads }: Chat): FileDropHandlers => ({
   onFiles(files) {
     if (!actions.refusesInput()) void uploads.addFiles(files.map(browserFileSource));
@@ -19,7 +19,7 @@ export const filesForChat = ({ actions, uploads }: Chat): FileDropHandlers => ({
   },
 });
 
-/** The view that is given this takes what is dropped on it. */
+/** Returns the ref for the view on which files can be dropped. */
 export function useDroppedFiles(chat: Chat): RefObject<View | null> {
   const target = useRef<View>(null);
   const handlers = filesForChat(chat);

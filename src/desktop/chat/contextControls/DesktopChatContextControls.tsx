@@ -14,7 +14,7 @@ import { DesktopContextButton, DesktopContextStatus } from './DesktopContextButt
 import { DesktopContextPopover, MenuRow } from './DesktopContextPopover';
 import { DesktopModelMenu } from './DesktopModelMenu';
 
-/** Chooses the model, and how hard it is to think. Typing beside it does not draw it again. */
+/** The menus for the model and its reasoning effort. Typing in the composer does not draw them again. */
 export const DesktopChatContextControls = memo(ContextControls);
 
 function ContextControls({ chat }: { chat: Chat }) {
@@ -39,7 +39,8 @@ function ContextControls({ chat }: { chat: Chat }) {
     optionCount: effort?.efforts.length ?? 0,
   });
 
-  // A menu whose choices have gone does not come back with them.
+  // Closes a menu that has no choices any more. Otherwise it would reopen by itself when the choices are
+  // back.
   useEffect(() => {
     if (modelMode !== 'menu') sessionActions.closeModelSelector();
   }, [modelMode, sessionActions]);
@@ -106,7 +107,10 @@ function ContextControls({ chat }: { chat: Chat }) {
   );
 }
 
-/** An open menu lies over the whole window, also over the button of the other one. */
+/**
+ * Whether a click was on the button. An open menu covers the whole window, also the other menu's button,
+ * and gets the clicks on that button.
+ */
 function isOn(button: RefObject<View | null>, press?: MouseEvent): boolean {
   const box = (button.current as unknown as HTMLElement | null)?.getBoundingClientRect();
   if (!box || !press) return false;

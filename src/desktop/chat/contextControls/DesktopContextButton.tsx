@@ -39,7 +39,7 @@ export function DesktopContextButton({ label, expanded, buttonRef, ...button }: 
   );
 }
 
-/** Stands in the button's place where there is nothing to choose. */
+/** Replaces the button where there is nothing to choose. */
 export function DesktopContextStatus({ label, testID }: Pick<Props, 'label' | 'testID'>) {
   const styles = useStyles();
   return (

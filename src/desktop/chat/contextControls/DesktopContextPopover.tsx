@@ -16,7 +16,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   label: string;
-  /** The button that it hangs on. */
+  /** The button beside which the menu opens. */
   buttonRef: RefObject<View | null>;
   width: number;
   estimatedHeight: number;
@@ -25,7 +25,7 @@ interface Props {
   testID: string;
 }
 
-/** A menu of choices at its button. */
+/** A menu of choices beside its button. */
 export function DesktopContextPopover({ buttonRef, estimatedHeight, ...props }: Props) {
   const width = Math.max(1, Math.min(props.width, useWindowDimensions().width - 16));
   return (
@@ -91,7 +91,7 @@ const useStyles = themedStyles((colors) => ({
     paddingLeft: 10,
     paddingRight: 34,
     borderRadius: desktopControlMetrics.radiusSmall,
-    // The list scrolls, and would cut off a ring around the row.
+    // The focus ring is inside the row. Outside, the scrolling list would cut it off.
     outlineOffset: -2,
   },
   lit: { backgroundColor: colors.surfaceHover },

@@ -20,7 +20,7 @@ interface Props {
   onClose(press?: MouseEvent): void;
 }
 
-/** Exists only while it is open, so every opening starts with the full list. */
+/** Mounted only while open, so that every opening starts with the full list. */
 export function DesktopModelMenu({ chat, ...popover }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();

@@ -18,7 +18,7 @@ test.each([
   expect(resolveDesktopContextControlMode({ visible, optionCount: canSwitch ? 2 : 1 })).toBe(mode);
 });
 
-test('an open menu always closes; a closed one stays so while its choice is being saved', () => {
+test('a click closes an open menu, and opens a closed one unless a choice is being saved', () => {
   expect(toggleDesktopContextMenu(true, 'status', true)).toBe(false);
   expect(toggleDesktopContextMenu(false, 'menu', true)).toBe(false);
   expect(toggleDesktopContextMenu(false, 'menu')).toBe(true);

@@ -9,7 +9,7 @@ export interface DesktopModelControlState {
 export function resolveDesktopModelControl(session: {
   modelCount: number;
   configuredModelId: string | null | undefined;
-  /** Following its agent is one more choice. */
+  /** The session can also follow its named agent's model, which is one more choice. */
   canFollowAgentModel: boolean;
   manager: boolean;
 }): DesktopModelControlState {
@@ -29,7 +29,7 @@ export function resolveDesktopContextControlMode(control: {
   return control.optionCount > 1 ? 'menu' : 'status';
 }
 
-/** Whether the menu is open after its button was pressed. */
+/** Whether the menu is open after a click on its button. */
 export const toggleDesktopContextMenu = (
   open: boolean,
   mode: DesktopContextControlMode,

@@ -20,7 +20,7 @@ import { SelectionActions } from './selection/SelectionActions';
 import type { DesktopFilePreviewState, SessionFiles } from './sessionFiles';
 
 export interface FileActions {
-  /** A chat beside the files takes references, quotes and tasks from them. */
+  /** The first three are missing where no chat can take references, tasks and quotes. */
   onInsertRef?(path: string): void;
   onSelectionAiAction?(request: FileSelectionAiRequest): void;
   onSelectionQuoteAction?(request: FileSelectionQuoteRequest): void;
@@ -33,7 +33,7 @@ interface Props extends FileActions {
   onBack(): void;
 }
 
-/** One file: read, saved, or taken into the chat as a whole or in part. */
+/** One open file. The person can save it, or pass the file or a part of it to the chat. */
 export function DesktopChatFilePreview({ files, preview, onBack, onClose, ...chat }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -44,7 +44,7 @@ export function DesktopChatFileWorkspace(props: Props) {
   }, [files, previewRequest]);
 
   const workspace = useRef<View>(null);
-  // A link was pressed in the conversation's own page, which keeps the keys that follow.
+  // The link was clicked inside the conversation's iframe, which still has the focus and gets all keys.
   // biome-ignore lint/correctness/useExhaustiveDependencies(previewRequest): each is an opening
   useEffect(() => {
     const frame = requestAnimationFrame(() => restoreWebModalFocus(workspace.current));
@@ -62,7 +62,7 @@ export function DesktopChatFileWorkspace(props: Props) {
 
   return (
     <View ref={workspace} tabIndex={-1} style={styles.workspace} testID="desktop-files">
-      {/* The folder stays beneath an open file, and so keeps its place. */}
+      {/* The folder stays mounted beneath an open file, so that it keeps its scroll position. */}
       <View aria-hidden={!!preview} style={[styles.fill, preview && styles.hidden]}>
         <DesktopFileBrowser files={files} onClose={onClose} />
       </View>

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { Chat } from '@/chat/chat';
-import { useDesktopFilePanelWidth } from '@/desktop/window/filePanel/useDesktopFilePanelWidth';
+import { useDesktopFilePanelWidth } from '@/desktop/window/filePanelWidth';
 import { DesktopResizeHandle } from '@/desktop/window/resize/DesktopResizeHandle';
 import type { FilePreviewRequest } from '@/files/preview/previewRequest';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -11,9 +11,9 @@ import { DesktopChatFileWorkspace } from './DesktopChatFileWorkspace';
 
 interface DesktopChatFilesProps {
   chat: Chat;
-  /** They fill the workspace; otherwise the person chooses their width within it. */
+  /** The files fill the workspace. Otherwise the person chooses their width. */
   narrow: boolean;
-  /** How wide the whole workspace is. */
+  /** The width of the whole workspace. */
   width: number;
   previewRequest: FilePreviewRequest | null;
   onClose(): void;

@@ -10,12 +10,12 @@ interface Props {
   label: string;
   onPress(): void;
   disabled?: boolean;
-  /** What it started still runs. */
+  /** The action is still running. */
   loading?: boolean;
   testID?: string;
 }
 
-/** A command without a frame: several fit beside each other in a narrow panel. */
+/** A button without a frame, so that several fit beside each other in a narrow panel. */
 export function DesktopFileToolbarButton({ icon, label, loading, ...button }: Props) {
   const styles = useStyles();
   const disabled = button.disabled || loading;

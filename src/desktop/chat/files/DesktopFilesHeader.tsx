@@ -11,11 +11,11 @@ interface Props {
   leading?: ReactNode;
   title: string;
   path: string;
-  /** Its buttons. */
+  /** The buttons at the right end. */
   children: ReactNode;
 }
 
-/** The upper edge of the window, where a file or a folder is named. */
+/** Names the open file or folder. The person can also move the window by this header. */
 export function DesktopFilesHeader({ leading, title, path, children }: Props) {
   const styles = useStyles();
   return (

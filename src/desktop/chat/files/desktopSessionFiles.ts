@@ -9,7 +9,7 @@ export const DESKTOP_SESSION_FILE_TEXT_PREVIEW_MAX_BYTES = 512 * 1024;
 
 const LISTING_PAGE = 200;
 
-/** Whose files are asked for. */
+/** The session whose files are requested. */
 export interface DesktopSessionFileScope {
   accountId: string;
   machineId: string;
@@ -34,10 +34,10 @@ export interface DesktopSessionFileListing {
 }
 
 export interface DesktopSessionFileDownload {
-  /** The person chose no place for it. */
+  /** The person chose no place to save the file. */
   canceled: boolean;
   name: string;
-  /** Tells the host which copy to show. */
+  /** By this, the host finds the copy again. */
   handle: unknown;
 }
 
@@ -93,7 +93,7 @@ export async function listDesktopSessionFiles(
   return listing;
 }
 
-/** The whole file or a failure, never a part of it. Nothing more is read once nobody wants it. */
+/** Returns the whole file or fails, but never returns a part. Stops as soon as `isWanted` returns false. */
 export async function readDesktopSessionFilePreview(
   scope: DesktopSessionFileScope,
   path: string,
@@ -138,7 +138,7 @@ const readChunk = read.record<{
   nextOffset: read.needed(read.nullable(read.count)),
 });
 
-/** Saves a copy where the person says. */
+/** Saves a copy in a place that the person chooses. */
 export const downloadDesktopSessionFile = async (
   scope: DesktopSessionFileScope,
   path: string,

@@ -25,7 +25,7 @@ interface SavedCopyState {
 
 const NOT_SAVED: SavedCopyState = { downloading: false, saved: null, notice: null };
 
-/** Saves the file that is open to this computer, and shows where it lies. */
+/** Saves the open file on this computer, and shows the copy in its folder. */
 export function createSavedCopy(scope: DesktopSessionFileScope, t: TFunction) {
   const store = createStore(() => NOT_SAVED);
   const { getState, setState } = store;
@@ -41,7 +41,7 @@ export function createSavedCopy(scope: DesktopSessionFileScope, t: TFunction) {
     ...readable(store),
     stop,
 
-    /** Another file is open, or none: what still runs for the last one says nothing any more. */
+    /** Called when the file closes or another one opens. Results for the previous file are then dropped. */
     forget(): void {
       stop();
       setState(NOT_SAVED);

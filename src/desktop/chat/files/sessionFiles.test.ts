@@ -27,7 +27,7 @@ const host = {
   read: vi.fn(({ path, offset, limitBytes }: Request): Promise<unknown> => {
     const file = contents[path];
     if (!file) return refused('ENOENT');
-    // A short chunk is legal.
+    // The host may return less than was requested.
     const bytes = file.slice(offset, offset + Math.min(limitBytes, 200_000));
     const end = offset + bytes.length;
     const nextOffset = end < file.length ? end : null;
@@ -51,7 +51,7 @@ beforeEach(async () => {
   await i18n.changeLanguage('en');
 });
 
-test('a folder comes in pages, and leads up only where it is not the working directory', async () => {
+test('a folder is listed in pages, and nothing leads above the working directory', async () => {
   const { files } = openFiles();
   await files.start();
   for (const count of [200, 400, 450]) {
@@ -66,7 +66,7 @@ test('a folder comes in pages, and leads up only where it is not the working dir
   expect(home.getState()).toMatchObject({ path: '/home/me', floor: '' });
 });
 
-test('a folder that fails keeps the last one, and Retry asks for it again', async () => {
+test('after a failure the previous folder stays, and Retry requests the new one again', async () => {
   const { files } = openFiles();
   await files.start();
   host.list.mockReturnValueOnce(refused('disk is busy') as never);
@@ -124,7 +124,7 @@ test.each([
   expect(preview()?.content).toHaveLength(300_000);
 });
 
-test('of a slow file and a quick one after it the quick one stays', async () => {
+test('a late answer does not replace the file that was opened after it', async () => {
   contents['/code/b.txt'] = text(1);
   const { files, preview } = openFiles();
   host.read.mockReturnValueOnce(late(refused('gone')));
@@ -134,7 +134,7 @@ test('of a slow file and a quick one after it the quick one stays', async () => 
   expect(preview()).toMatchObject({ file: file('b.txt'), content: 'a', error: '' });
 });
 
-test('a link to a folder lists it, and a file that is read again stays in view', async () => {
+test('a link to a folder lists that folder, and a file stays visible while it is read again', async () => {
   const { files, preview } = openFiles();
   host.read.mockReturnValueOnce(refused('EISDIR: not a file'));
   await files.applyRequest({ id: 1, ...file('src') });
@@ -149,7 +149,7 @@ test('a link to a folder lists it, and a file that is read again stays in view',
   expect(preview()).toMatchObject({ content: 'aa', file: { line: 1 } });
 });
 
-test('a saved copy can be shown until another file is open; a cancelled save says nothing', async () => {
+test('a saved copy can be shown until another file opens; a cancelled save has no notice', async () => {
   contents['/code/a.txt'] = text(1);
   const { files } = openFiles();
   const state = files.copy.getState;
@@ -173,7 +173,7 @@ test('a saved copy can be shown until another file is open; a cancelled save say
   expect(state()).toMatchObject({ saved: null, notice: null, downloading: false });
 });
 
-test('without its facet the host is asked nothing', async () => {
+test('a host that lacks a file operation is not asked', async () => {
   vi.stubGlobal('vantorelDesktop', { sessionFiles: { ...host, reveal: undefined } });
   const { files } = openFiles();
   await files.start();

@@ -26,22 +26,22 @@ export interface DesktopFilePreviewState extends PreviewCacheEntry {
 export interface SessionFilesState {
   /** The folder whose entries these are. */
   path: string;
-  /** The one that was asked for last. */
+  /** The folder that was requested last. */
   requestedPath: string;
-  /** The working directory as the machine resolved it: nothing leads up from there. */
+  /** The working directory, by the path that the machine has resolved. Nothing leads above it. */
   floor: string;
   entries: readonly DesktopSessionFileEntry[];
   nextCursor: number | null;
-  /** Which part of a folder is on its way. */
+  /** "more" is a further page of the same folder. */
   loading: 'folder' | 'more' | null;
   listingError: string;
-  /** Covers the folder. */
+  /** The open file, which covers the folder. */
   preview: DesktopFilePreviewState | null;
 }
 
 export type SessionFiles = ReturnType<typeof createSessionFiles>;
 
-/** The files of one session, read through the desktop's host: a folder, and one file over it. */
+/** The files of one session, read through the desktop's host: one folder, and an open file above it. */
 export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction) {
   const workDir = scope.rootPath || '~';
   const store = createStore<SessionFilesState>()(() => ({
@@ -109,7 +109,7 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
     copy.forget();
     const isCurrent = reads.begin();
     const { preview } = getState();
-    // A file that is read again stays in view, and keeps its place.
+    // A file that is read again stays visible, so that the scroll position is kept.
     const held = preview?.file.path === file.path && !preview.loading && !preview.error;
     setState({ preview: held ? { ...preview, file } : { ...NOTHING_READ, file, loading: true } });
     const entry = await read(file, isCurrent).catch((error) =>
@@ -144,13 +144,13 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
       if (path) await (kind === 'folder' ? list(path) : open({ path, name, line, endLine }));
     },
 
-    /** What is shown may have changed. */
+    /** Reads the open file or folder again, because it may have changed. */
     reload(): Promise<void> {
       const { preview, path } = getState();
       return preview ? open(preview.file) : list(path);
     },
 
-    /** Asks again for whatever has failed. */
+    /** Requests again whatever has failed. */
     async retry(): Promise<void> {
       const { preview, listingError, requestedPath } = getState();
       if (preview?.error) await (preview.isFinal || open(preview.file));

@@ -5,7 +5,7 @@ import { type FilePreviewRequest, previewRequestOf } from '@/files/preview/previ
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { useModelState } from '@/ui/useModel';
 
-/** Several chats may be mounted: only the one in front has its files open. */
+/** Several chats may be mounted, but only the visible one has its files open. */
 export function useFilesBeside(chat: Chat) {
   const isAskedFor = useSheetsStore((sheets) => sheets.fileDrawerOpen);
   const openDrawer = useSheetsStore((sheets) => sheets.openFileDrawer);
@@ -13,7 +13,7 @@ export function useFilesBeside(chat: Chat) {
   const isPresented = useModelState(chat.history, (history) => history.isPresented);
   const [previewRequest, setPreviewRequest] = useState<FilePreviewRequest | null>(null);
   const isOpen = isAskedFor && isPresented;
-  // The next opening starts in the folder, not with the file that was asked for before.
+  // The next opening starts with the folder, not with the previous file.
   useEffect(() => {
     if (!isOpen) setPreviewRequest(null);
   }, [isOpen]);

@@ -22,7 +22,7 @@ interface Props extends Pick<DesktopContextMenuProps, 'menu'> {
   showToast(message: string): void;
 }
 
-/** What can be done with the session, on its title. */
+/** The session's menu, which opens on the chat's title. */
 export function DesktopChatMenu({ chat, menu, showToast }: Props) {
   const { t } = useTranslation();
   const rename = useSessionRename();
@@ -35,10 +35,13 @@ export function DesktopChatMenu({ chat, menu, showToast }: Props) {
     () => createActiveSchedules(canSchedule ? sessionId : null, scheduleClient),
     [sessionId, canSchedule],
   );
-  /** The session whose tasks are open. They close by themselves: somebody may be typing there. */
+  /**
+   * The session whose scheduled tasks are open. That dialog closes by itself (`onEmpty`) and does not
+   * depend on `hasSchedules`, because the person may be typing there.
+   */
   const [scheduledId, showSchedulesOf] = useState<string | null>(null);
   const isOpen = !!menu.anchor;
-  // The agent may have made a task, or ended its last one, since the chat was opened.
+  // The agent may have created a task, or ended the last one, since the chat was opened.
   useEffect(() => {
     if (isOpen) void schedules.refresh();
   }, [isOpen, schedules]);

@@ -14,7 +14,7 @@ interface Props {
   title: string;
   /** The title is the session's own, not the placeholder. */
   hasTitle: boolean;
-  /** What the chat waits for. */
+  /** What the chat is waiting for, such as an offline machine. */
   obstacle: ChatObstacle | null;
   contextMenuBindings: ReturnType<typeof useDesktopContextMenu>['bindings'];
 }
@@ -79,7 +79,7 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors.bg,
   },
   title: {
-    // It gives way first, but not altogether.
+    // The title shrinks before the connection's status does, but keeps a least width.
     flexShrink: 1000,
     minWidth: 64,
     paddingHorizontal: 8,

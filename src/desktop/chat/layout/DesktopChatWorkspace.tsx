@@ -2,7 +2,7 @@ import { type ReactNode, type Ref, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { conversationView } from '@/chat/composer/useConversationKeys';
 import { resolveDesktopChatLayout } from './chatLayout';
-import { useRoomForConversation } from './useRoomForConversation';
+import { useKeepConversationVisible } from './useKeepConversationVisible';
 
 interface Props {
   conversation: ReactNode;
@@ -10,18 +10,21 @@ interface Props {
   conversationRef: Ref<View>;
   contextOpen: boolean;
   closeContext(): void;
-  /** `width` is that of the whole workspace. */
+  /** `width` is the width of the whole workspace. */
   renderContext(narrow: boolean, width: number): ReactNode;
 }
 
-/** A conversation, with its files beside it or in its place. A hidden one keeps all its state. */
+/**
+ * A conversation with its files (the context) beside it, or in a narrow workspace in its place. A hidden
+ * conversation keeps its state.
+ */
 export function DesktopChatWorkspace(props: Props) {
   const { conversation, conversationRef, contextOpen, closeContext, renderContext } = props;
   const workspace = useRef<View>(null);
   const [width, setWidth] = useState(0);
   const { mode, showConversation, showContext } = resolveDesktopChatLayout({ width, contextOpen });
   const narrow = mode === 'narrow';
-  useRoomForConversation(workspace, width, contextOpen, closeContext);
+  useKeepConversationVisible(workspace, width, contextOpen, closeContext);
   return (
     <View
       ref={workspace}

@@ -1,4 +1,4 @@
-/** In a narrower workspace there is no room for a conversation beside its files. */
+/** In a narrower workspace, a conversation does not fit beside its files. */
 export const DESKTOP_CHAT_NARROW_BREAKPOINT = 900;
 
 export interface DesktopChatLayout {
@@ -7,7 +7,7 @@ export interface DesktopChatLayout {
   showContext: boolean;
 }
 
-/** The context, a chat's files, comes beside the conversation or in its place. */
+/** The context is the panel with the chat's files. */
 export function resolveDesktopChatLayout(workspace: {
   width: number;
   contextOpen: boolean;

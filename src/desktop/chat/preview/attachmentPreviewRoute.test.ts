@@ -17,7 +17,7 @@ test.each([
 });
 
 test.each([undefined, '', 'a\nb', '\u007f', 'x'.repeat(4097), ['a', 'b']])(
-  'the path %j names nothing',
+  'the path %j is refused',
   (path) => expect(readPreviewRequest({ path })).toBeNull(),
 );
 

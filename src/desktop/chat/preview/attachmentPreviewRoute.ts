@@ -1,7 +1,7 @@
 import { type FilePreviewRequest, previewRequestOf } from '@/files/preview/previewRequest';
 import * as read from '@/model/read/fields';
 
-/** A text of at most so many letters, as JavaScript counts them, without a control character. */
+/** A text of at most `longest` UTF-16 units, without control characters. */
 const validText = (longest: number) =>
   read.matching(new RegExp(`^[^\\u0000-\\u001f\\u007f]{1,${longest}}$`));
 
@@ -9,7 +9,7 @@ const positiveLine = read.matching(/^[1-9]\d{0,8}$/);
 
 export const readSessionId = validText(191);
 
-/** The file or folder that an address names. Any link can lead here, with any parameter. */
+/** Reads which file or folder a route's parameters name. Any link can lead here, with any parameters. */
 export function readPreviewRequest(
   params: Readonly<Record<string, unknown>>,
 ): FilePreviewRequest | null {

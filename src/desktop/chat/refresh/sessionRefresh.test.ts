@@ -17,7 +17,7 @@ test.each([
   ['refuses', () => answer(false), async () => {}, 'refresh_session_cloud_success'],
   ['is silent', silence, async () => {}, 'refresh_session_cloud_success'],
   ['and the service are silent', silence, silence, 'refresh_session_failed'],
-])('two presses while the machine %s are one refresh', async (_, ask, reconcile, told) => {
+])('two clicks while the machine %s cause one refresh', async (_, ask, reconcile, told) => {
   const requestMachine = vi.fn(ask);
   const tell = vi.fn();
   const refresh = createSessionRefresh(chat, { runtime: { requestMachine }, reconcile, tell });

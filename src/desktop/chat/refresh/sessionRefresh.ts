@@ -10,7 +10,7 @@ interface SessionRefreshPorts {
   tell(outcome: keyof typeof REFRESH_OUTCOMES): void;
 }
 
-/** The tone in which each outcome is told. */
+/** The type of the toast for each outcome. */
 export const REFRESH_OUTCOMES = {
   refresh_session_success: 'success',
   refresh_session_cloud_success: 'success',
@@ -20,8 +20,8 @@ export const REFRESH_OUTCOMES = {
 const WAITS = { connectTimeoutMs: 5000, responseTimeoutMs: 90_000 };
 
 /**
- * Has the machine read the session anew; where it does not, the service's copy is fetched. What is
- * told is what has happened. A second press joins the first.
+ * Has the machine read the session again. If that fails, the service's copy is fetched instead. `tell` gets
+ * the outcome of the two. A second call during a refresh joins the first.
  */
 export function createSessionRefresh(chat: ChatSession, ports: SessionRefreshPorts) {
   async function askMachine(): Promise<void> {

@@ -16,7 +16,7 @@ export interface OpenWorker {
 }
 
 interface Props {
-  /** Stays mounted beneath an open worker, as a chat that is not presented. */
+  /** The manager's chat. It stays mounted beneath an open worker, but counts as hidden. */
   renderSource(open: (worker: OpenWorker) => void): ReactNode;
   renderWorker(id: string): ReactNode;
 }
@@ -50,7 +50,7 @@ export function DesktopWorkerNavigation({ renderSource, renderWorker }: Props) {
               {worker.title}
             </Text>
           </View>
-          {/* It does not act as the room agent whose chat it may be shown in. */}
+          {/* The worker is no agent of the room in which its manager may take part. */}
           <RoomAgentModeContext value={null}>
             <TurnToChatContext value={0}>{renderWorker(worker.id)}</TurnToChatContext>
           </RoomAgentModeContext>

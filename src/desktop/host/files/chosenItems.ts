@@ -1,7 +1,7 @@
 import type { DesktopFileChoice, DesktopFileItem } from '@/platform/desktopHost/bridge';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 
-/** What a browser gives of the computer's files: nothing is read before somebody asks. */
+/** A file or folder that the person has chosen or dropped. Its content is read only on request. */
 export type ChosenItem = File | ChosenFolder;
 
 interface ChosenFolder {
@@ -9,12 +9,12 @@ interface ChosenFolder {
   list(): Promise<ChosenItem[]>;
 }
 
-/** The window knows a failure of its files by the code alone. */
+/** Windows read only the code of a failure, so the message says nothing else. */
 export const refusal = (code: string) => new DesktopHostError(code, code);
 
 const held = new Map<string, ChosenItem>();
 
-/** A window knows an item only by its handle, which no other window can guess. */
+/** Gives the window a handle that nobody can guess. The item itself stays with the host. */
 export function handOut(item: ChosenItem): DesktopFileItem {
   const handle = crypto.randomUUID();
   held.set(handle, item);
@@ -32,7 +32,7 @@ export function itemOf(handle: string): ChosenItem {
 export const asChoice = (item: ChosenItem | null | undefined): DesktopFileChoice =>
   item ? { canceled: false, item: handOut(item) } : { canceled: true };
 
-/** Builds the folders again that the browser names only in the path of each file. */
+/** For a chosen folder, the browser gives a flat list of files. This rebuilds the folders. */
 function folderOf(files: readonly File[]): ChosenFolder | null {
   interface Level {
     files: File[];
@@ -82,7 +82,7 @@ function entryAsItem(entry: FileSystemEntry): Promise<ChosenItem> {
     new Promise<FileSystemEntry[]>((resolve, reject) => reader.readEntries(resolve, reject));
   async function list(): Promise<ChosenItem[]> {
     const entries: FileSystemEntry[] = [];
-    // The browser gives about a hundred at a time, and none at the end.
+    // `readEntries` returns about a hundred entries at a time, and none at the end.
     for (let some = await readSome(); some.length > 0; some = await readSome()) {
       entries.push(...some);
     }
@@ -91,7 +91,7 @@ function entryAsItem(entry: FileSystemEntry): Promise<ChosenItem> {
   return Promise.resolve({ name: entry.name, list });
 }
 
-/** Takes a file, or an entry of a drop: its own items are void once the drop's event has ended. */
+/** Takes a `File` or a `FileSystemEntry`, since a `DataTransferItem` is void after the drop event. */
 export async function droppedItem(dropped: unknown): Promise<ChosenItem | null> {
   if (dropped instanceof File) return dropped;
   if (dropped instanceof FileSystemEntry) return entryAsItem(dropped);

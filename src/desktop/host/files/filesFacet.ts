@@ -13,20 +13,20 @@ import { base64ToBytes, bytesToBase64 } from '@/model/text/base64';
 import { saveBlob } from '@/platform/browserPage';
 import type { DesktopFilesFacet } from '@/platform/desktopHost/bridge';
 
-/** A download that is still being put together; the browser gets it whole. */
+/** A download whose parts are still arriving. The browser gets the file once it is complete. */
 interface Draft {
   name: string;
-  /** The browser keeps them: a large file would fill the page. */
+  /** Blobs, which the browser can keep outside of the page's memory. */
   parts: Blob[];
   size: number;
   end: ReturnType<typeof setTimeout>;
 }
 
-/** A download that breaks off is not called off: nothing more is written, and that is all. */
+/** Windows don't report a download that breaks off. One that gets no part for this long is forgotten. */
 const ABANDONED_MS = 5 * 60_000;
 
 const drafts = new Map<string, Draft>();
-/** A folder's content, from its first page to its last. */
+/** The entries of folders that a window reads page by page, until the last page. */
 const listings = new Map<string, ChosenItem[]>();
 
 const forgetLater = (handle: string) => setTimeout(() => drafts.delete(handle), ABANDONED_MS);
@@ -67,13 +67,13 @@ async function listPage(handle: string, cursor: number, limit: number) {
   };
 }
 
-/** The computer's files as far as a page may touch them: what a person gives it, and downloads. */
+/** What a page can do with the computer's files: read those that it is given, and save downloads. */
 export const filesFacet: DesktopFilesFacet = {
   openFile: () => answer(() => chooseFile().then(asChoice)),
   openDirectory: () => answer(() => chooseFolder().then(asChoice)),
   adoptDroppedItem: (item) => answer(() => droppedItem(item).then(asChoice)),
 
-  /** A browser asks where to save only when it has the file, if at all. */
+  /** Opens no dialog. If a browser asks where to save, it does so once the file is complete. */
   saveDialog: ({ suggestedName: name }) =>
     answer(() => {
       const handle = crypto.randomUUID();

@@ -20,7 +20,7 @@ test('a window without a shell reads the files of its own account’s machine', 
   const home = files.getState().path;
   expect(home).toMatch(/^\//);
   control.shortenChunks(machineId, 100_000);
-  // The first answer goes with the connection.
+  // The connection closes before the first answer.
   control.next('fs.read', { type: 'hang' });
   const opened = files.open({ name: 'a.png', path: `${home}/a.png` });
   await vi.waitFor(() => expect(control.requests('fs.read')).toHaveLength(1));
@@ -42,5 +42,5 @@ test('a window without a shell reads the files of its own account’s machine', 
     entries: [],
     listingError: 'These files belong to another account.',
   });
-  expect(control.requests('fs.ls'), 'the folder was told whole').toEqual([]);
+  expect(control.requests('fs.ls'), 'the first answer held the whole folder').toEqual([]);
 });

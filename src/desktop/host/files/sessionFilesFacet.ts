@@ -28,7 +28,7 @@ type ListRequest = FileRequest & { cursor: number; limit: number };
 type ReadRequest = FileRequest & { offset: number; limitBytes: number };
 type SaveRequest = FileRequest & { name: string };
 
-/** A window may still show the files of whoever was signed in before. */
+/** A window may still show the files of the person who was signed in before. It gets no more of them. */
 const forItsAccount = <Request extends FileRequest, Value>(
   request: Request,
   work: (request: Request) => Promise<Value>,
@@ -51,7 +51,7 @@ async function askMachine(
   );
 }
 
-/** The folder whose pages are being turned. A change between two of them shifts no entry. */
+/** The folder listed last. Its pages come from one answer, so a change on the machine shifts no entry. */
 let open: { machineId: string; listing: FsDirectoryListing } | null = null;
 
 async function listPage(request: ListRequest): Promise<DesktopSessionFileListing> {
@@ -94,7 +94,7 @@ async function download(request: SaveRequest): Promise<DesktopSessionFileDownloa
   return { canceled: !saved, name: saved?.name ?? '', handle: saved?.name };
 }
 
-/** The files of a session's machine, over this page's own connection. */
+/** Reads the files of a session's machine over this page's own relay connection. */
 export const sessionFilesFacet: DesktopSessionFilesFacet = {
   list: (request) => forItsAccount(request as unknown as ListRequest, listPage),
   read: (request) =>

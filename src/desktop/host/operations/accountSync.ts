@@ -10,7 +10,7 @@ export const accountSyncCommands: Operations = {
       throw new DesktopHostError('NETWORK_UNAVAILABLE', errorMessage(error), true);
     }),
   'account.reconnect': (reason?: string) => engineRuntime.reconnect(reason),
-  // Whoever signs out has emptied the same stores and database.
+  // The window shares this page's stores and database, which its sign-out has emptied.
   'account.clearLocalData': () => {},
   'network.setOnline': (isOnline: boolean) => getRelayManager()?.setNetworkOnline(isOnline),
 };

@@ -19,7 +19,7 @@ import { engineRuntime } from '@/sync/account/engineRuntime';
 
 const UNCERTAIN = 'agent_save_uncertain';
 
-/** Has the draft's machine try it out. */
+/** Has the draft's machine validate the configuration. */
 async function test(draft: AgentWorkspaceDraft): Promise<void> {
   try {
     const { machineId } = draft;
@@ -35,7 +35,7 @@ async function test(draft: AgentWorkspaceDraft): Promise<void> {
   }
 }
 
-/** A creation without a clear answer stays open while the list of agents cannot tell either. */
+/** Whether the service refused the creation. After any other failure, the agent may exist. */
 const wasRefused = (error: unknown): boolean => {
   const status = apiErrorStatus(error);
   return status !== undefined && status < 500;
@@ -55,7 +55,7 @@ async function save({ agentId, draft }: DesktopAgentSaveRequest) {
     return { agentId: held.id, requiresRestart };
   }
   const create = createAgentOnce(
-    // The database may lack some of the agents that there are already.
+    // The existing agents come from the service, because the database may lack some of them.
     { accountId, client, local: { getAgents: client.listAgents } },
     () => signedInId() === accountId,
   );

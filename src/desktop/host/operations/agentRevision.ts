@@ -4,15 +4,16 @@ import { subscribeAgentRefresh } from '@/model/agent/agentEvents';
 const tellRevision = () => emitHostEvent('agent-revision', { agentId: null });
 
 /**
- * Windows follow the host's agents by its word alone. A change whose answer was lost may have been
- * made, so a failure is told too.
+ * Announces a revision after a change, because windows read the agents again only then. A failure
+ * is announced too: the service may have made the change, and only the answer was lost.
  */
 export const changingAgents = <Result>(change: Promise<Result>): Promise<Result> =>
   change.finally(tellRevision);
 
-/** Has a window read the agents again when a machine or a room has changed what they are. */
+/** Announces a revision when a machine or a room reports changed agents. */
 export const tellAgentRevisions = (): (() => void) =>
   subscribeAgentRefresh(({ event }) => {
-    // That is what a window makes of a revision.
+    // Windows publish `agent.replica.updated` themselves when they receive a revision. Answering
+    // that with another revision would never end.
     if (event !== 'agent.replica.updated') tellRevision();
   });

@@ -12,7 +12,7 @@ interface OfAgent {
   agentId: string;
 }
 
-/** What was stored last, for as long as the service gives no answer at all. */
+/** Returns the stored copy if the service gives no answer. A refusal stays a failure. */
 async function orStored<Result>(asked: Promise<Result>, read: () => Promise<Result | undefined>) {
   try {
     return await asked;

@@ -9,7 +9,7 @@ interface OfSession {
   sessionId: string;
 }
 
-/** As the service has it; where that cannot be asked, as it was last heard of. */
+/** Reads the session from the service, or from the database if the service can't be reached. */
 async function findSession(sessionId: string): Promise<Session> {
   try {
     return await sessionAccountClient.getSession(sessionId);

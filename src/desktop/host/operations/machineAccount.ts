@@ -8,14 +8,17 @@ interface OfMachine {
   machineId: string;
 }
 
-/** The service announces neither a new name nor a grant. What was done counts, list or no list. */
+/**
+ * Reloads the machines, because the service sends no event for a new name or a grant. The change
+ * itself has been made, so a failed reload is ignored.
+ */
 const lookAgain = () => reloadMachines().catch(() => {});
 
 /** The account's machines, and who else may use them. */
 export const machineAccountOperations: Operations = {
   'machine.list': async () => ({ machines: await reloadMachines() }),
 
-  /** The service gives only the id; its caller reads the record in the list, which it asks for next. */
+  /** The service answers with the id alone. The caller then reads the machine's record in the list. */
   async 'machine.pair.claim'({ pairToken }: { pairToken: string }) {
     const { machineId: id } = await client.claimPair(pairToken);
     return { machine: { id, name: '', os: '', agentList: [] } };
@@ -51,7 +54,7 @@ export const machineAccountOperations: Operations = {
   'machine.agentCatalog.list': async () => ({ agents: await client.listAgentCatalog() }),
 };
 
-/** What a machine has found out about its agents shows before its caller goes on. */
+/** Answers after the list of machines shows which agents the machine has found. */
 export const machineAgentCommands: Operations = {
   async 'machine.agents.refresh'(
     machineId: string,

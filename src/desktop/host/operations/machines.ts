@@ -5,7 +5,7 @@ import {
   type AccountMachineRequestMethod,
 } from '@/sync/account/machineRequestMethods';
 
-/** They change nothing, so a lost connection costs no more than the answer under way. */
+/** These requests only read. If a lost connection cuts off the answer, the request is sent once more. */
 const READING: ReadonlySet<AccountMachineRequestMethod> = new Set([
   'fs.ls',
   'fs.read',

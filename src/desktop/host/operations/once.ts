@@ -1,13 +1,14 @@
 interface Once {
-  /** The same for every repetition of what a person has asked for once. */
+  /** A repeated request carries the id of the first. */
   operationId: string;
-  /** To what it is done: one thing at a time. */
+  /** What the operation changes. Only one operation at a time may change the same thing. */
   subject: string;
 }
 
 /**
- * Operations that happen once, however often they are asked for: a window that lost the answer gets
- * it again. After a failure one is tried again, unless that failure `isFinal`.
+ * Runs an operation once for each `operationId`, however often it is requested: a window that lost
+ * the answer gets the same outcome again. After a failure, the next request runs the operation
+ * again, unless the failure `isFinal`.
  */
 export function operationsOnce(
   busyFailure: string,

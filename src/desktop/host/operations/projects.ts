@@ -8,7 +8,10 @@ import { isHomeDirectoryAlias, resolveProjectDirectory } from '@/projects/projec
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 
-/** Null while the machine is away, or has no project under the path that "~" stands for. */
+/**
+ * Finds the project with the full path of a folder that is given with "~". Null if the machine does
+ * not answer or there is no such project.
+ */
 async function resolveAlias(alias: Project): Promise<ProjectAlias | null> {
   const { id: aliasId, machineId, workDir: aliasWorkDir } = alias;
   const workDir = await resolveProjectDirectory(machineId, aliasWorkDir, engineRuntime).catch(

@@ -26,7 +26,7 @@ async function open(inRoom: string[] = ['a']) {
   return { ...world, command, target };
 }
 
-test('a restart without an answer is finished by its repetition, with one new session', async () => {
+test('repeating a restart without an answer finishes it, with one new session', async () => {
   const { command, target, control, phone, sessionsOf, bindingOf } = await open();
   const restart = await target('once');
   control.next(RESTART, { type: 'hang' });
@@ -40,7 +40,7 @@ test('a restart without an answer is finished by its repetition, with one new se
   expect(sessionsOf('a')).not.toContain(restart.sessionId);
 });
 
-test('a repeated restart that finds no way out leaves the session that the first has brought', async () => {
+test('a repeated restart without an answer keeps the session that the first one has created', async () => {
   const { command, target, control, phone, sessionsOf, bindingOf } = await open();
   const restart = await target('once');
   const tryOnce = () => command('restart', restart).catch((error) => error.message);
@@ -66,7 +66,7 @@ test('a repeated restart that finds no way out leaves the session that the first
   expect(sessionsOf('a')).toContain(bindingOf('a')?.kivoSessionId);
 });
 
-test('a restart before the machines are known asks for them', async () => {
+test('a restart loads the machines if they are not known yet', async () => {
   const { command, target, sessionsOf, phone } = await open();
   const restart = await target('early');
   phone.app.useMachinesStore.setState({ machines: [] });
@@ -85,15 +85,18 @@ test('a restart that the machine refused has changed nothing, and works when tri
   expect(sessionsOf('a')).not.toContain(restart.sessionId);
 });
 
-test.each(['restart', 'remove'])('a second %s waits until the first has ended', async (action) => {
-  const { command, target } = await open();
-  const [first, second] = [await target('first'), await target('second')];
-  const running = command(action, first);
-  await expect(command(action, second)).rejects.toThrow('room_agent_busy');
-  await running;
-});
+test.each(['restart', 'remove'])(
+  'a second %s is refused until the first has ended',
+  async (action) => {
+    const { command, target } = await open();
+    const [first, second] = [await target('first'), await target('second')];
+    const running = command(action, first);
+    await expect(command(action, second)).rejects.toThrow('room_agent_busy');
+    await running;
+  },
+);
 
-test('where the second agent fails the first is in, and the retry adds only the second', async () => {
+test('if the second agent fails, the first stays in, and a retry adds only the second', async () => {
   const { command, control, sessionsOf } = await open([]);
   const agents = ['a', 'b'].map((agentIdentityId) => ({
     agentIdentityId,
@@ -114,7 +117,7 @@ test('where the second agent fails the first is in, and the retry adds only the 
   expect([sessionsOf('a').length, sessionsOf('b').length]).toEqual([1, 1]);
 });
 
-test('nothing is made for a room that is dissolved', async () => {
+test('adding an agent to a dissolved room creates no session', async () => {
   const { command, control, sessionsOf } = await open([]);
   control.changeRoom(ROOM, { status: 'archived' });
   const agents = [{ agentIdentityId: 'a', activationMode: 'paused' }];
@@ -123,7 +126,7 @@ test('nothing is made for a room that is dissolved', async () => {
   expect(sessionsOf('a')).toEqual([]);
 });
 
-test('an offline machine can be tried again, a lost room cannot', async () => {
+test('adding can be retried after an offline machine, but not in a forbidden room', async () => {
   const { command, control, phone } = await open([]);
   const agents = [{ agentIdentityId: 'a', activationMode: 'paused' }];
   const addition = { operationId: 'add', roomId: ROOM, agents };

@@ -27,14 +27,14 @@ interface InRoom {
 }
 
 interface Target extends InRoom {
-  /** The same for every repetition of what a person has asked for once. */
+  /** A repeated request carries the id of the first. */
   operationId: string;
   memberId: string;
   bindingId: string;
   sessionId: string;
 }
 
-/** The phone's own ways, which here must not lead back to the host. */
+/** The phone's ports with `engineRuntime`, because `accountRuntime` would lead back to this host. */
 const accountPorts = (): RoomAgentPorts => ({
   ...accountRoomAgentPorts(signedInId() ?? ''),
   runtime: engineRuntime,
@@ -59,14 +59,15 @@ const once = <Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Out
   return runOnce({ operationId, subject: `${roomId} ${agentIdentityId}` }, act);
 };
 
-/** So often a restart was taken back; its next try needs another new session. */
+/** How often each restart was taken back. The next attempt then needs another new session. */
 const takenBack = new Map<string, number>();
 
 async function restart(target: Target) {
   const ports = accountPorts();
   const { operationId, roomId, agentIdentityId, bindingId, sessionId } = target;
   const { session } = await read(ports, target);
-  // An earlier try, of which no answer came, may have brought the agent its new session.
+  // After an earlier attempt without an answer, the agent may have its new session already. Only
+  // the old session must not be running.
   if (session.id === sessionId && isAgentRunning(session))
     throw new Error('room_agent_session_running');
   await learnMachines();
@@ -116,7 +117,7 @@ async function asBound(
   return binding ? { sessionId, memberId, bindingId: binding.id } : null;
 }
 
-/** Only where the room itself is out of reach is there nothing to try again. */
+/** "blocked": the person may not see the room any more. "reconcile": the outcome is unknown. */
 const recoveryFrom = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
   if (isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'NOT_FOUND')) return 'blocked';
   const isKnown = error instanceof MachineRefusal || error instanceof RelayConnectionError;
@@ -125,7 +126,7 @@ const recoveryFrom = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
     : 'reconcile';
 };
 
-/** One agent after the other, and none after a failure. Those in the room already count as added. */
+/** Adds one agent after the other until one fails. Agents in the room already count as added. */
 async function add({ operationId, roomId, agents }: Addition) {
   const ports = accountPorts();
   const completed: (BoundRoomAgent & { agentIdentityId: string })[] = [];

@@ -1,5 +1,4 @@
 import { signedInId } from '@/desktop/host/events';
-import { roomListIsKnown } from '@/desktop/host/knownRoomList';
 import {
   askForMissingRooms,
   openRoom,
@@ -7,6 +6,7 @@ import {
   openRoomCaughtUp,
 } from '@/desktop/host/openRooms';
 import type { Operations } from '@/desktop/host/operations/operation';
+import { type ListAnswer, listAnswers } from '@/model/account/listAnswers';
 import { boundTo } from '@/model/async/boundTo';
 import type { RoomMessageDraft, RoomSequence } from '@/model/room/room';
 import { publishRoomLocalRead } from '@/model/room/roomEvents';
@@ -30,13 +30,34 @@ import {
   type RoomHistoryPorts,
 } from '@/sync/replica/rooms/roomHistory';
 
-/** Nothing that is stored says something only where the service has answered. */
+/**
+ * Waits until the service has answered with the list of rooms, and fails if it can't. Before that, an
+ * empty database does not mean that the account has no rooms.
+ */
+function roomListIsKnown(): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const look = (answer: ListAnswer): boolean => {
+      if (answer === 'awaited') return false;
+      if (answer === 'answered') resolve();
+      else {
+        reject(new DesktopHostError('NETWORK_UNAVAILABLE', 'The rooms are not known yet.', true));
+      }
+      return true;
+    };
+    if (look(listAnswers.getState().rooms)) return;
+    const unsubscribe = listAnswers.subscribe(({ rooms }) => {
+      if (look(rooms)) unsubscribe();
+    });
+  });
+}
+
+/** Fails if the room could not be loaded. Its empty storage says nothing about the room then. */
 function checkKnown(room: Pick<RoomConversation, 'getState'> | undefined): void {
   if (room?.getState().state !== 'failed') return;
   throw new DesktopHostError('NETWORK_UNAVAILABLE', 'The room is not known yet.', true);
 }
 
-/** The bounds of the messages between which none is missing; null before there are any. */
+/** The bounds of the stored messages between which none is missing. Null if no messages are stored. */
 async function heldWithoutGap(
   accountId: string,
   roomId: string,
@@ -47,7 +68,8 @@ async function heldWithoutGap(
     window = await db.getRoomSyncState(accountId, roomId);
   }
   if (!holdsMessages(window)) return null;
-  // A message that has just come is there before the window that will stand for it.
+  // A new message is stored before the sync state includes it. Messages that follow without a gap
+  // count too.
   let before = incrementRoomSequence(window.windowEndSequence);
   const newer = await db.getRoomMessages(accountId, roomId, { after: window.windowEndSequence });
   for (const { sequence } of newer) {
@@ -63,14 +85,14 @@ const historyOf = (accountId: string): RoomHistoryPorts => {
 };
 
 export const roomQueries: Operations = {
-  /** The list renews a room but not its details, so what both tell is taken from the list. */
+  /** Syncing the list renews a room's summary, not its details. So common facts come from the summary. */
   async getRoomSummaries(accountId: string) {
     let rooms = await db.getRoomSummaries(accountId);
     if (rooms.every(({ isVisited }) => isVisited)) {
       await roomListIsKnown();
       rooms = await db.getRoomSummaries(accountId);
     }
-    // A room may be opened before the list of a new sign-in has come.
+    // After a sign-in, a room can be opened before the list of rooms is stored.
     if (await askForMissingRooms(rooms)) rooms = await db.getRoomSummaries(accountId);
     return rooms.map((room) => ({ ...room, roomDetail: localRoomDetail(room) }));
   },
@@ -86,7 +108,7 @@ export const roomQueries: Operations = {
     return db.getRoomMembers(accountId, roomId);
   },
 
-  /** Only what is stored without a gap. Whoever reads beyond it waits for the service. */
+  /** Only from the stored range without gaps. Older messages are first fetched from the service. */
   async getRoomMessages(accountId: string, roomId: string, page: RoomMessageWindow) {
     await openRoomCaughtUp(roomId);
     let held = await heldWithoutGap(accountId, roomId);
@@ -118,7 +140,7 @@ export const roomConversationOperations: Operations = {
     return { message: await openRoom(signedInId() ?? '', roomId).sendMessage(message) };
   },
 
-  /** Nobody has read what is still missing below the newest messages. */
+  /** Everything up to this message counts as read afterwards, so missing messages are fetched first. */
   async 'room.readState.update'(read: { roomId: string; lastReadSequence: RoomSequence }) {
     const accountId = signedInId() ?? '';
     await fetchMissingMessages(historyOf(accountId), read.roomId, { onlyGaps: true });

@@ -21,7 +21,7 @@ async function open() {
   };
 }
 
-test('a room that was made or joined is in the list before the answer', async () => {
+test('a created or joined room is in the list before the operation answers', async () => {
   const { control, execute, listed } = await open();
   const { room } = (await execute('create', { name: 'Plans' })) as { room: { id: string } };
   expect(await listed()).toMatchObject([{ id: room.id, membershipRole: 'owner' }]);
@@ -34,7 +34,7 @@ test('a room that was made or joined is in the list before the answer', async ()
   expect((await listed()).map(({ id }) => id).sort()).toEqual(['r', room.id].sort());
 });
 
-test('a room whose answer was lost is not made twice', async () => {
+test('after a lost answer, creating the room again makes no second one', async () => {
   const { control, execute, listed } = await open();
   control.next('POST /rooms', { type: 'loseAnswer' });
   await expect(execute('create', { name: 'Plans' })).rejects.toThrow();
@@ -44,7 +44,7 @@ test('a room whose answer was lost is not made twice', async () => {
   expect(await listed()).toHaveLength(2);
 });
 
-test('a room whose answer was lost is not taken for the next one, of another name', async () => {
+test('after a lost answer, creating a room with another name makes another room', async () => {
   const { control, execute, listed } = await open();
   control.next('POST /rooms', { type: 'loseAnswer' });
   await expect(execute('create', { name: 'Plans' })).rejects.toThrow();
@@ -52,7 +52,7 @@ test('a room whose answer was lost is not taken for the next one, of another nam
   expect(await listed()).toMatchObject([{ name: 'Work' }, { name: 'Plans' }]);
 });
 
-test('a deleted record takes a room that was left with it, and of one that goes on only the history', async () => {
+test('deleting a record removes a room that was left, but only the history of one that goes on', async () => {
   const { control, execute, listed, phone } = await open();
   control.addRoomMember('r', userId);
   control.addRoom(userId, { id: 'own', name: 'Own' });
@@ -67,7 +67,7 @@ test('a deleted record takes a room that was left with it, and of one that goes 
   expect(await phone.app.db.getRoomMessages(userId, 'own')).toEqual([]);
 });
 
-test('a room that the list has not brought yet can be renamed', async () => {
+test('a room can be renamed before the list has stored it', async () => {
   const { control, execute, phone } = await open();
   control.addRoom(userId, { id: 'own', name: 'Own' });
   await phone.idle();

@@ -34,8 +34,8 @@ const storedRoom = async (accountId: string, roomId: string) =>
   (await db.getRoomSummaries(accountId)).find(({ id }) => id === roomId);
 
 /**
- * Stores a room as it is after a change, so that a window that reads it next finds the change. The
- * service has done it: if this fails, its event or the next sync brings the rest.
+ * Stores a room as it is after a change, so that the window's next read shows the change. A failure
+ * is only logged: the service has made the change, and its event or the next sync will store it.
  */
 async function keep(roomId: string, { isNew = false } = {}): Promise<void> {
   const accountId = account();
@@ -49,7 +49,7 @@ async function keep(roomId: string, { isNew = false } = {}): Promise<void> {
   tell(roomId);
 }
 
-/** Does something to a room at the service, and keeps what has become of the room. */
+/** Makes a change at the service, then stores the changed room. */
 const changing =
   <Input extends InRoom>(change: (input: Input) => Promise<unknown>): Operation =>
   async (input: Input) => {
@@ -64,8 +64,9 @@ async function store(room: RoomListItem): Promise<void> {
 }
 
 /**
- * Lasts until a room is made: a creation that failed may only have lost its answer. Another name is
- * another room, since nobody tells the host when the person has given up the first.
+ * The creation under way. After a failure it is kept, because the service may have made the room
+ * and only the answer was lost: the next attempt then finds that room. Another name starts another
+ * creation, since nobody tells the host that the person has given up the first.
  */
 let creation: { key: string; createRoom: typeof rooms.createRoom } | null = null;
 
@@ -95,7 +96,8 @@ async function update({ roomId, changes }: InRoom & { changes: RoomChanges }) {
   const patch: RoomPatch = await rooms.updateRoom(roomId, changes);
   await keep(roomId);
   const stored = await storedRoom(account(), roomId);
-  // One may be opened, and changed, before the list that brings it.
+  // A room can be opened and changed before the list of rooms has stored it here. Its details then
+  // come from the service.
   const room = stored ? localRoomDetail(stored) : (await rooms.getRoom(roomId)).room;
   return { room: { ...room, ...patch } };
 }
@@ -158,11 +160,11 @@ const operations: Operations = {
   'room.invitation.join': join,
 };
 
-/** "OFFLINE" promises that nothing was sent. */
+/** Fails with "OFFLINE" only before anything has been sent. */
 const whileOnline =
   (operation: Operation): Operation =>
   async (input) => {
-    // Not the account's status: that tells of a break only once it lasts.
+    // The account's status would be too late: it reports a lost connection only after a while.
     if ((await getNetworkReport()).isConnected !== false) return operation(input);
     throw new DesktopHostError('OFFLINE', 'The service cannot be reached.', true);
   };

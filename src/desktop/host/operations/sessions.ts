@@ -11,7 +11,7 @@ import type { SessionPageOptions } from '@/sync/engine/sessionLists';
 import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';
 import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 
-/** The engine stores a session without showing it; a window sees what it has just asked for. */
+/** The engine only stores the session. Listing it as well shows it in the window at once. */
 async function persistSession(session: Session): Promise<void> {
   await engineRuntime.persistSession(session);
   const isDeleted = await db.getSessionDeletion(session.id);
@@ -27,7 +27,8 @@ export const sessionCommands: Operations = {
   'session.persist': persistSession,
   async 'session.delete'(sessionId: string, policy?: NativeCleanupPolicy) {
     await engineRuntime.deleteSession(sessionId, policy);
-    // "none" takes back what was just made, of which a machine may have told the service already.
+    // "none" takes back a session that was just created. The machine may have reported that session
+    // to the service already.
     if (policy === 'none') await machineAccountClient.deleteSession(sessionId).catch(unlessGone);
   },
   'session.updateUserState': (sessionId: string, change: SessionUserStateChange) =>

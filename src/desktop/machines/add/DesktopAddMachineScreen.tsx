@@ -24,7 +24,7 @@ interface Props {
   onConnected?: (machineId: string) => void;
 }
 
-/** From a computer without the client to a machine of the account, in two steps. */
+/** Leads in two steps from a computer without the client to a machine of the account. */
 export function DesktopAddMachineScreen(props: Props) {
   const accountId = useAuthStore(({ user }) => user?.id);
   return accountId ? <AddMachine key={accountId} {...props} /> : null;

@@ -2,7 +2,7 @@ import { setupAddresses } from '@/machines/setup/setupAddresses';
 import { type DesktopControlBridge, getDesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { openUrl } from '@/platform/openUrl';
 
-/** Has the host open an address outside the app. False where it cannot. */
+/** Has the host open an address outside the app. Returns false if the host can't. */
 export async function openDesktopClientInstallGuide(
   bridge: DesktopControlBridge,
   url: string,
@@ -11,7 +11,7 @@ export async function openDesktopClientInstallGuide(
   return !!answer?.ok;
 }
 
-/** How to install the client by hand; in a window of the browser's own where the host opens none. */
+/** Opens the page about installing the client by hand. If the host can't open it, the browser does. */
 export async function openManualInstallPage(): Promise<void> {
   const bridge = getDesktopControlBridge();
   const url = setupAddresses.VANTOREL_MANUAL_INSTALL_URL;

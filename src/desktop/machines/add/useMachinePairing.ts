@@ -9,7 +9,7 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { useModel } from '@/ui/useModel';
 
-/** What is wrong with the line, or with its claim. */
+/** Why the entered code or its claim failed. */
 type Refusal = 'invalid' | 'connection-failed' | 'pair_auth_expired';
 
 function claimFailure(error: unknown): Refusal | undefined {
@@ -33,7 +33,7 @@ interface Ways {
   onConnected(machineId: string): void;
 }
 
-/** For one account. A claim counts only once the list holds its machine, and is never made twice. */
+/** A claim succeeds only once the list contains the machine, and is never sent twice. */
 export function useMachinePairing(ways: Ways) {
   return useModel(
     (inputs: () => Ways) => {

@@ -12,7 +12,7 @@ import { Text } from '@/ui/Text';
 
 interface Props {
   machine: Machine;
-  /** The machine's own command line upgrades it, and can be told to from here. */
+  /** The machine's client is upgraded by its own command line, which can be started from here. */
   isUpgradedHere: boolean;
   pending: boolean;
   error: string | null;

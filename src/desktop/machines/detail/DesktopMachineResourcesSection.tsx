@@ -29,7 +29,7 @@ interface Props {
   status: ShownMachineState;
 }
 
-/** What is on a machine, its AI tools and projects, and who else may use them. */
+/** A machine's AI tools and projects, and who else may use the machine. */
 export function DesktopMachineResourcesSection({ machine, status }: Props) {
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
@@ -117,7 +117,7 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
   );
 }
 
-/** Gets the focus back when its page is left. */
+/** The row that opens the sharing page. It gets the focus back when the person returns from there. */
 function SharingEntry({ detail, onPress }: { detail: string; onPress(): void }) {
   const { t } = useTranslation();
   const { setParams } = useDesktopNavigationRouter();

@@ -16,7 +16,7 @@ interface Common {
   onClose(): void;
 }
 
-/** Closes once the name is saved; until then it keeps what was typed. */
+/** Closes only after the name is saved, so that the typed name stays after a failure. */
 export function RenameMachineDialog(
   props: Common & { held: string; onRename(name: string): Promise<boolean> },
 ) {

@@ -26,7 +26,7 @@ interface Props {
   onOpen(dialog: MachineDialog): void;
 }
 
-/** Everything about one machine. Only its owner gets the controls. */
+/** Everything about one machine. The controls are shown only to its owner. */
 export function MachineSections(props: Props) {
   const { machine, status, control, pending, onOpen } = props;
   const { t } = useTranslation();

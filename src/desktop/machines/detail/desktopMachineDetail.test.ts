@@ -20,7 +20,7 @@ function openPage() {
   return { ...detail, calls, isCurrent };
 }
 
-test('one command runs at a time, and a new one clears what the last has said', async () => {
+test('one command runs at a time, and a new command clears the last failure', async () => {
   const { calls, ...detail } = openPage();
   calls.rename.mockRejectedValueOnce(new Error('{"error":"Too long"}'));
   expect(await Promise.all([detail.rename(' Loft '), detail.remove()])).toEqual([false, false]);
@@ -32,7 +32,7 @@ test('one command runs at a time, and a new one clears what the last has said', 
   expect(detail.getState()).toMatchObject({ pending: false, failure: null });
 });
 
-test('a pause that the service tells of after its request has failed ends the question', async () => {
+test('the question closes if the service reports the pause although its request has failed', async () => {
   const detail = openPage();
   detail.open('pause');
   expect(await detail.pause()).toBe(false);
@@ -42,12 +42,15 @@ test('a pause that the service tells of after its request has failed ends the qu
   expect(detail.getState()).toMatchObject({ dialog: null, failure: null });
 });
 
-test.each(['page', 'account'])('what ends after its %s has gone says nothing', async (gone) => {
-  const { calls, isCurrent, ...detail } = openPage();
-  calls.remove.mockRejectedValue(new Error('late'));
-  const removed = detail.remove();
-  if (gone === 'page') detail.stop();
-  else isCurrent.mockReturnValue(false);
-  expect(await removed).toBe(false);
-  expect(detail.getState()).toMatchObject({ pending: false, failure: null });
-});
+test.each(['page', 'account'])(
+  'a command that ends after the %s has gone reports nothing',
+  async (gone) => {
+    const { calls, isCurrent, ...detail } = openPage();
+    calls.remove.mockRejectedValue(new Error('late'));
+    const removed = detail.remove();
+    if (gone === 'page') detail.stop();
+    else isCurrent.mockReturnValue(false);
+    expect(await removed).toBe(false);
+    expect(detail.getState()).toMatchObject({ pending: false, failure: null });
+  },
+);

@@ -8,13 +8,13 @@ export type MachineDialog = 'rename' | 'pause' | 'remove' | 'upgrade';
 interface DesktopMachineDetailState {
   dialog: MachineDialog | null;
   pending: boolean;
-  /** Why the last command has failed; it stands in the open dialog, or on the page. */
+  /** Why the last command has failed. Shown in the open dialog, or else on the page. */
   failure: MachineCommandFailure | null;
 }
 
 /**
- * The commands of a desktop's page of one machine, one at a time. Each tells whether it has succeeded, and
- * none changes the machine here: the host reports what has been done.
+ * The commands on a machine's page, which run one at a time. Each returns whether it has succeeded. The
+ * machine's record is not changed here, because the host reports the change.
  */
 export function createDesktopMachineDetail(commands: MachineCommands, isCurrent: () => boolean) {
   const store = createStore<DesktopMachineDetailState>()(() => ({
@@ -26,7 +26,7 @@ export function createDesktopMachineDetail(commands: MachineCommands, isCurrent:
 
   const open = (dialog: MachineDialog | null) => store.setState({ dialog, failure: null });
 
-  /** The service may tell of a pause whose answer was lost; the question must not outlast it. */
+  /** If a pause has lost its answer, the service may still report it. Then the question closes. */
   function dropSettledQuestion(): void {
     const { dialog, pending } = store.getState();
     if (dialog === 'pause' && !pending && commands.machine()?.remoteAccessDisabledAt) open(null);

@@ -24,7 +24,7 @@ test.each([
   ['another machine', { machineId: 'm2' }, 'cli'],
   ["the user's own client", {}, 'cli'],
   ['an old client of the app', { launcher: 'desktop-managed' }, 'unknown'],
-  ['one that stands still', { running: false, launcher: 'unknown' }, 'cli'],
+  ['a stopped client', { running: false, launcher: 'unknown' }, 'cli'],
 ])('who upgrades %s', (_, fields, owner) => {
   const status = { ...here, ...fields } as DesktopControlStatus;
   const source = { kind: 'global-cli' };

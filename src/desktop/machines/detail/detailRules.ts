@@ -6,7 +6,7 @@ import type { DesktopControlStatus } from '@/platform/desktopHost/bridge';
 
 export type DesktopMachineDetailSurface =
   | { kind: 'loading' | 'missing' | 'forbidden' | 'offline' | 'error' }
-  /** The machine is known from before, whatever has become of the list. */
+  /** The machine is known already, so it is shown whatever happens to the list. */
   | { kind: 'content'; notice: 'offline' | 'error' | null };
 
 export function resolveDesktopMachineDetailSurface(
@@ -20,8 +20,8 @@ export function resolveDesktopMachineDetailSurface(
 }
 
 /**
- * Whether the machine's client is upgraded by its own command line, and so from here. On this
- * computer that holds only for a client that the user installed.
+ * Tells whether the machine's client is upgraded by its own command line ("cli"), which can be started from
+ * here. On this computer this is so only for a client that the user has installed.
  */
 export function resolveDesktopMachineUpdateOwner(known: {
   machineId: string;

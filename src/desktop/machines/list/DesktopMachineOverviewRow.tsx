@@ -9,7 +9,7 @@ import { StatusDot } from '@/ui/status/StatusDot';
 
 interface Props {
   machine: Machine;
-  /** It is the computer that the app runs on. */
+  /** The machine is the computer on which the app runs. */
   local: boolean;
   /** Absent while the projects are not known. */
   projectCount: number | undefined;

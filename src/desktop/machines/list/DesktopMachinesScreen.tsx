@@ -23,7 +23,7 @@ function countByMachine(projects: readonly Project[]): Map<string, number> {
   return counts;
 }
 
-/** The account's machines, this computer's first. */
+/** The account's machines. This computer is listed first. */
 export function DesktopMachinesScreen() {
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
@@ -34,7 +34,7 @@ export function DesktopMachinesScreen() {
   const areProjectsKnown = useListAnswer('projects') === 'answered';
   const isLocal = ({ id }: { id: string }) => id === status?.machineId;
   const ordered = [...machines.filter(isLocal), ...machines.filter((each) => !isLocal(each))];
-  // A page of its own: `navigate` would turn this one into it, and Back would lead past the list.
+  // `push` opens a page of its own. `navigate` would replace this list, and Back would skip it.
   const openAdding = () => router.push(ADD_MACHINE);
 
   return (

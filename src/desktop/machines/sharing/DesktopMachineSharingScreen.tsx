@@ -17,7 +17,7 @@ interface Props {
   onBack?: () => void;
 }
 
-/** Only the owner of a machine gets past this. */
+/** Shows the sharing page only to the machine's owner. */
 export function DesktopMachineSharingScreen({ machineIdOverride, onBack }: Props) {
   const params = useLocalSearchParams<{ machineId?: string }>();
   const machineId = machineIdOverride ?? params.machineId;

@@ -23,7 +23,7 @@ import { desktopMachineSharingClient } from './desktopMachineSharingClient';
 import { InviteDialog } from './InviteDialog';
 import { RevokeDialog } from './RevokeDialog';
 
-/** Where the owner of a machine lets others use it, and takes that back: one thing at a time. */
+/** Here the owner lets others use the machine, and takes that back. One change runs at a time. */
 export function DesktopMachineSharingWorkspace(props: { machine: Machine; onBack?: () => void }) {
   const { machine, onBack } = props;
   const { t } = useTranslation();
@@ -32,7 +32,7 @@ export function DesktopMachineSharingWorkspace(props: { machine: Machine; onBack
     () =>
       createMachineSharing(machine.id, {
         ...desktopMachineSharingClient,
-        // The host reads the machines again itself.
+        // Nothing to do: the host reloads the machines itself.
         reloadMachines: async () => {},
         isCurrent: whileSameAccount(),
       }),

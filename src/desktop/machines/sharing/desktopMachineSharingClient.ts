@@ -25,7 +25,7 @@ const call = accountCalls(
 const textOrNull = read.nullable(read.text);
 const timeOrNull = read.nullable(read.time);
 
-/** Who has access is no matter for guesses: a grant is whole, or the list is no answer. */
+/** One incomplete grant makes the whole list unreadable. A list of who has access must not be a guess. */
 const readGrants = allOf(
   strictly(readMachineGrant, {
     granteeId: textOrNull,
@@ -43,7 +43,7 @@ const readInvite = strictly(readMachineInvite, {
   expiresAt: timeOrNull,
 });
 
-/** Who else may use a machine of the account, by the host. */
+/** Reads and changes through the host who else may use a machine. */
 export const desktopMachineSharingClient = {
   listGrants: (machineId: string): Promise<MachineGrant[]> =>
     call('machine.grants.list', { machineId }, memberOf('grants', readGrants)),

@@ -5,7 +5,10 @@ import type { Machine } from '@/model/machine/machine';
 type SharingSurface =
   'owner' | 'guest' | 'missing' | Exclude<DesktopMachineListSurface, 'ready' | 'empty'>;
 
-/** A stored machine has no role until the service's list has come, and may turn out to be anybody's. */
+/**
+ * Decides what the sharing page shows. A stored machine has no role until the service's list has arrived,
+ * so it is not known before whether the person owns the machine.
+ */
 export function resolveDesktopMachineSharingSurface(known: {
   machine: Pick<Machine, 'role'> | undefined;
   list: DesktopMachineListSurface;

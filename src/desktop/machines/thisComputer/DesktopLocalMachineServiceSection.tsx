@@ -21,7 +21,7 @@ import type { DesktopControlView } from './useDesktopControlState';
 interface Props {
   machineId: string;
   control: DesktopControlView;
-  /** Whether the service sees this computer; absent while nobody knows. */
+  /** Whether the service sees this computer online; absent while this is unknown. */
   serverOnline: boolean | undefined;
 }
 
@@ -32,7 +32,7 @@ const SHOWN = {
   attention: { label: 'agents_runtime_needs_attention', tone: 'warning' },
 } as const;
 
-/** The service on the computer that the app runs on: what lets phones and the web reach it. */
+/** The client's background service on this computer, through which phones and browsers reach it. */
 export function DesktopLocalMachineServiceSection({ machineId, control, serverOnline }: Props) {
   const { t } = useTranslation();
   const { bridge, status, connectorSource, refresh } = control;

@@ -11,7 +11,7 @@ const LOGGED_SETUP_EVENTS = 80;
 
 export interface DesktopControl {
   available: boolean;
-  /** Nothing has been heard yet. */
+  /** The host has not answered yet. */
   loading: boolean;
   status: DesktopControlStatus | null;
   appVersion: string | null;
@@ -24,7 +24,7 @@ export interface DesktopControl {
   error: string | null;
 }
 
-/** What the host knows of this computer: whether it is a machine of the account, and runs. */
+/** The client on this computer, as the host reports it: whether it is paired, and running. */
 export function createDesktopControl({ available, bridge } = getDesktopControlAvailability()) {
   const store = createStore<DesktopControl>()(() => ({
     available,
@@ -55,7 +55,7 @@ export function createDesktopControl({ available, bridge } = getDesktopControlAv
     });
   }
 
-  /** Never fails: what went wrong stands in the state. */
+  /** Never fails: an error is shown in the state. */
   async function refresh(): Promise<void> {
     if (!bridge) return;
     if (!hasHeard) setState({ loading: true });

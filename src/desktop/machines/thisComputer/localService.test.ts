@@ -67,7 +67,7 @@ test.each([
   await expect(runDesktopLocalServiceAction(bridge, action, 'failed')).rejects.toThrow(text);
 });
 
-test('the words for the client name where it is from, and what is wrong', () => {
+test('the client’s text names its source and its fault', () => {
   const old = { ...running, launcher: 'desktop-managed', cliVersion: '0.2.1' } as const;
   expect(getDesktopConnectorSourceLabel(old, null)).toBe('不受支持的旧版 Client · 0.2.1');
   expect(getDesktopConnectorSourceLabel(null, { kind: 'global-cli' })).toBe('独立 Client');
@@ -85,7 +85,7 @@ const stateWith = (fields: Partial<DesktopControlState>): DesktopControlState =>
   ...fields,
 });
 
-test('a reading that fails keeps what is known, and the next word of the host clears it', async () => {
+test('a failed reading keeps the known state, and the host’s next report clears the error', async () => {
   const end = vi.fn();
   const bridge = {
     getState: vi.fn(async () => stateWith({ appVersion: '2.0.0' })),
@@ -113,7 +113,7 @@ test('a reading that fails keeps what is known, and the next word of the host cl
   expect(end).toHaveBeenCalledTimes(2);
 });
 
-test('two quick presses stop the service once, and a half stop is a failure', async () => {
+test('two quick clicks stop the service once, and an incomplete stop is a failure', async () => {
   const stopDaemon = vi.fn(async () => ({ ...running, running: false }));
   const refresh = vi.fn(async () => {});
   const actions = createLocalServiceActions({

@@ -6,13 +6,13 @@ import type {
 } from '@/platform/desktopHost/bridge';
 
 export interface DesktopControlStateOptions {
-  /** There is no control bridge. */
+  /** The host has no control bridge. */
   unavailable?: boolean;
   connectorMissing?: boolean;
   setupRunning?: boolean;
-  /** Whether the service sees the machine online; absent while nobody knows. */
+  /** Whether the service sees the machine online; absent while this is unknown. */
   serverOnline?: boolean;
-  /** The machine stands in the account's list. */
+  /** The machine is in the account's list. */
   serverMachineKnown?: boolean;
 }
 
@@ -33,7 +33,7 @@ type Status = DesktopControlStatus | null | undefined;
 
 export const isServiceRunning = (status: Status): boolean => !!status?.running && !status.stale;
 
-/** First match. A client that the app did not find as installed by the user is left alone. */
+/** The first match counts. A client that the user has not installed is never changed. */
 export function getDesktopControlStateKey(
   status: Status,
   options: DesktopControlStateOptions = {},
@@ -63,7 +63,7 @@ export interface DesktopLocalServicePresentation {
 
 export function resolveDesktopLocalServicePresentation(seen: {
   state: DesktopControlStateKey;
-  /** The page's machine is this computer. */
+  /** The machine on the page is this computer. */
   matchingMachine: boolean;
   bridgeAvailable: boolean;
   running: boolean;
@@ -89,7 +89,7 @@ export function resolveDesktopLocalServicePresentation(seen: {
     : { status: 'stopped', canToggle: true, toggle: 'start' };
 }
 
-/** Starts or stops the service, and believes only a status that shows it. */
+/** Starts or stops the service. Succeeds only if the returned status shows the change. */
 export async function runDesktopLocalServiceAction(
   bridge: Pick<DesktopControlBridge, 'startDaemon' | 'stopDaemon'>,
   action: 'start' | 'stop',

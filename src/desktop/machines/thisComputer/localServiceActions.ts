@@ -5,16 +5,16 @@ import type { DesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { runDesktopLocalServiceAction } from './localService';
 
 interface Calls {
-  /** Null where there is none, or it speaks of another machine. */
+  /** Null if there is no bridge, or if the page shows another machine. */
   bridge(): DesktopControlBridge | null;
-  /** Shows this computer's state as it then is. */
+  /** Reads and shows this computer's state again. */
   refresh(): Promise<void>;
-  /** For a failure that says nothing itself. */
+  /** The text for a failure without a message. */
   failedText(): string;
   isCurrent(): boolean;
 }
 
-/** Starting, stopping and exporting the log of this computer's service, one thing at a time. */
+/** Starts and stops this computer's service and opens its log. One action runs at a time. */
 export function createLocalServiceActions(calls: Calls) {
   const store = createStore(() => ({ busy: false, failure: '' }));
   let isShown = false;

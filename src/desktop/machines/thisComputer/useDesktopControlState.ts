@@ -1,7 +1,7 @@
 import { createDesktopControl } from '@/desktop/machines/thisComputer/desktopControl';
 import { useModel } from '@/ui/useModel';
 
-/** Follows this computer's own service for as long as the caller is shown. */
+/** Follows the state of this computer while the component is mounted. */
 export function useDesktopControlState() {
   const [state, { bridge, refresh }] = useModel(() => createDesktopControl(), []);
   return { ...state, bridge, refresh };

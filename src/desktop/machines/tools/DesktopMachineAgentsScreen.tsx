@@ -31,7 +31,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
   const { machine, surface, retry } = useDesktopMachine(machineId);
-  // Still there when the guide closes, which takes the list's place.
+  // Kept here, because the guide replaces the list and the typed name must still be there afterwards.
   const [toolName, setToolName] = useState('');
   const { state, tools, answerImport } = useDesktopMachineTools(machineId);
 

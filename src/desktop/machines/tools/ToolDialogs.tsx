@@ -9,7 +9,7 @@ import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Text } from '@/ui/Text';
 
-/** The session may still be running elsewhere, which only the person knows. */
+/** Asks before an import: only the person knows whether the session is still running elsewhere. */
 export function ConfirmImportDialog(props: { onCancel(): void; onConfirm(): void }) {
   const { t } = useTranslation();
   return (

@@ -11,7 +11,7 @@ export interface AgentCatalogEntry {
   id: string;
   name: string;
   website?: string;
-  /** Such as "darwin-arm64"; on every platform where none is named. */
+  /** Such as "darwin-arm64". Absent or empty: every platform. */
   platforms?: string[];
 }
 
@@ -49,7 +49,7 @@ const readEntry = strictly(
 export const listAgentCatalog = (): Promise<AgentCatalogEntry[]> =>
   call('machine.agentCatalog.list', {}, memberOf('agents', allOf(readEntry)));
 
-/** In the catalog under names of their own, while this client has them built in. */
+/** Agents that are built into this client, under the ids that the catalog gives them. */
 const BUILT_IN = ['codebuddy-code', 'codex-acp', 'opencode'];
 
 const platformOf = (os: string): string => {
@@ -59,7 +59,7 @@ const platformOf = (os: string): string => {
 
 const folded = (name: string) => name.trim().toLowerCase();
 
-/** What could still be installed on a machine: the built-in agents, then those of the catalog. */
+/** The agents that can still be installed on a machine: the built-in ones, then the catalog's. */
 export function selectInstallableAgents(
   machine: Pick<Machine, 'os' | 'agentList'> | undefined,
   installed: readonly { type: string; info?: MachineAgentInfo }[],

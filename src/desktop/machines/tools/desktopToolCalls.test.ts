@@ -8,7 +8,7 @@ const signIn = (id: string) => useAuthStore.setState({ user: { id, name: id } })
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test('an import that outlasts its account reaches neither the host nor the next account', async () => {
+test('an import that ends after its account has changed reaches neither the host nor the next account', async () => {
   const command = vi.fn(async () => {
     signIn('next');
     return { ok: true, value: null };

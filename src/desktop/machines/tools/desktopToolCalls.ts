@@ -9,7 +9,7 @@ import { askMachine } from '@/sync/account/askMachine';
 
 const readSessions = allOf(readExternalAgentSession);
 
-/** The tools of a machine by the desktop's host, which tells of every change itself. */
+/** Calls a machine's tools through the host, which reports every change itself. */
 export function desktopToolCalls(
   machineId: string,
 ): Omit<MachineToolsCalls, 'confirmImport' | 'openSession'> {

@@ -5,7 +5,7 @@ import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useModel } from '@/ui/useModel';
 import { desktopToolCalls } from './desktopToolCalls';
 
-/** The tools of a machine by the desktop's host. While `answerImport` is there, an import waits for it. */
+/** The model of a machine's tools. While `answerImport` is set, an import waits for the person's answer. */
 export function useDesktopMachineTools(machineId: string) {
   const router = useDesktopNavigationRouter();
   const [question, setQuestion] = useState<{ answer(isConfirmed: boolean): void } | null>(null);

@@ -22,7 +22,7 @@ interface Props {
   onClose(): void;
 }
 
-/** Closing it tells the machine nothing: opened again, it shows how far the upgrade has come. */
+/** Closing the dialog does not stop the upgrade. Opened again, the dialog shows its progress. */
 export function DesktopMachineUpgradeDialog({ machine, machineName, onClose }: Props) {
   const { t } = useTranslation();
   const { id } = machine;

@@ -35,7 +35,7 @@ import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { createProjectCreation } from './projectCreation';
 
-/** What two codes mean here in particular. */
+/** Texts for two failures that have their own meaning here. */
 const WORDS = new Map<string, PlainMessageKey>([
   ['project_context_required', 'working_dir_placeholder'],
   ['permission_denied', 'machines_permission_body'],
@@ -51,7 +51,7 @@ interface Props {
   onClose(): void;
 }
 
-/** The folder that becomes a project, on the machine that was chosen. */
+/** Asks for the folder on the chosen machine that becomes a project. */
 export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }: Props) {
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
@@ -113,7 +113,8 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
     onBusyChange(pending);
     return () => onBusyChange(false);
   }, [pending, onBusyChange]);
-  // Before the focus is back from the picker: the next Escape is for this dialog.
+  // A layout effect runs before the focus is back from the picker, so that the next Escape closes this
+  // dialog.
   useLayoutEffect(() => {
     onNestedDialogChange(isPickerOpen);
     return () => onNestedDialogChange(false);
@@ -134,7 +135,8 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
     try {
       const path = await pickDesktopProjectDirectory();
       if (!isCurrent()) return;
-      // A host that knows no paths of its own still reaches this computer as any other machine.
+      // The host can't choose a folder of this computer itself. The picker asks this computer like any
+      // other machine.
       if (path === undefined) setIsPickerOpen(true);
       else if (path && endsInBlank(path)) creation.setExternalError(t('dir_ends_in_blank'));
       else if (path) creation.setWorkDir(path);

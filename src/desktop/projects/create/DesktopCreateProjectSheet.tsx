@@ -13,7 +13,7 @@ import { Text } from '@/ui/Text';
 import { CreateProjectMachine } from './CreateProjectMachine';
 import { MachineSelector } from './MachineSelector';
 
-/** Makes a folder of a machine a project. Shown wherever somebody opens the machine picker. */
+/** Turns a machine's folder into a project. Shown when the machine picker is opened, from any page. */
 export function DesktopCreateProjectSheet() {
   const isOpen = useSheetsStore((state) => state.machinePickerOpen);
   const accountId = useAuthStore((state) => state.user?.id);

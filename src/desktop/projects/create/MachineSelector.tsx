@@ -14,7 +14,7 @@ interface Props {
 
 const OWN_KEYS = ['ArrowUp', 'ArrowDown', 'Home', 'End'];
 
-/** The system's own list, which a keyboard and a screen reader know. */
+/** A native `select`, which works with a keyboard and a screen reader by itself. */
 export function MachineSelector({ machines, selected, disabled, onSelect }: Props) {
   const { t } = useTranslation();
   const { colors } = useTheme();

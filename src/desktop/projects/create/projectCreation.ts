@@ -12,11 +12,11 @@ interface ProjectCreationState {
   workDir: string;
   pending: boolean;
   error: string;
-  /** Counts up whenever the field should have the focus again. */
+  /** Grows each time that the field should get the focus again. */
   focusWorkDirRequest: number;
 }
 
-/** Read anew at each look. */
+/** Read again at each check, because all of it may change while the dialog is open. */
 interface Surroundings {
   accountId: string | null;
   machine: Machine | undefined;
@@ -35,7 +35,7 @@ interface ProjectCreationOptions {
   describeError(error: unknown): string;
 }
 
-/** Makes the project of a folder of one machine; the folder may be named from "~" on. */
+/** Creates the project for a folder of one machine. The folder's path may begin with "~". */
 export function createProjectCreation(options: ProjectCreationOptions) {
   const { accountId, machineId, current } = options;
   const store = createStore<ProjectCreationState>(() => ({
@@ -92,7 +92,7 @@ export function createProjectCreation(options: ProjectCreationOptions) {
       if (takesInput()) fail(error);
     },
 
-    /** Never fails: what went wrong stands in the state. */
+    /** Never fails: an error is shown in the state. */
     async create(): Promise<void> {
       if (!takesInput() || current().accountId !== accountId) return;
       const isCurrent = attempts.begin();

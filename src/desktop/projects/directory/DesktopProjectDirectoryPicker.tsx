@@ -44,7 +44,7 @@ interface Props {
   onClose(): void;
 }
 
-/** Walks through the folders of a machine until one is chosen. */
+/** Lets the person walk through a machine's folders and choose one. */
 export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialog }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -59,7 +59,7 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
   const { path, loading, error } = state;
   const isRoots = path === FILE_SYSTEM_ROOTS_PATH;
 
-  // What was searched for, and how far down was looked, belongs to one folder.
+  // The search text and the number of shown folders start anew in each folder.
   const [{ folder, query, shown }, setView] = useState(firstView(path));
   if (folder !== path) setView(firstView(path));
   const matching = filterDirBrowserEntries(state.folders, query);

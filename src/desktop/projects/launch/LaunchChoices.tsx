@@ -39,7 +39,7 @@ interface ModelProps {
   selected: string | null;
   disabled: boolean;
   onSelect(modelId: string | null): void;
-  /** A model that leaves no choice is only named. */
+  /** With a single model there is no choice: only its name is shown. */
   compact?: boolean;
   autoSelectOnlyModel?: boolean;
 }

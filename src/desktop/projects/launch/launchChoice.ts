@@ -25,13 +25,13 @@ export interface ProjectLaunchState extends Choice {
   agentList: readonly string[];
   launching: boolean;
   refreshingTools: boolean;
-  /** Why nothing was started; the screen has the words. */
+  /** Why nothing was started, as the key of a text. */
   error: LaunchFailure | null;
 }
 
 /**
- * The choice of agent and model for a new conversation in one project. Only what the person chooses is
- * remembered. `isCurrent` tells whether the dialog still belongs to whoever is signed in.
+ * The choice of agent and model for a new session in one project. Only the person's own choices are
+ * remembered. `isCurrent`: the dialog still belongs to the account that is signed in.
  */
 export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurrent: () => boolean) {
   const { machineId, workDir } = context;
@@ -62,11 +62,11 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     };
   });
   const { getState, setState } = store;
-  /** Not offered for a moment, it is selected again as soon as it is back. */
+  /** If the machine does not offer this choice for a moment, it is selected again as soon as it is back. */
   let wanted: Choice = getState();
   let hasChosen = false;
 
-  /** The machine has told of itself anew: only what it offers is selected. */
+  /** Called when the machine's record has changed. Selects only what the machine offers. */
   function followMachine(): void {
     const agentList = keptIfSame(getState().agentList, getDesktopLaunchAgents(findMachine()));
     const { selectedAgent, selectedModel } = wanted;
@@ -79,7 +79,7 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     }
   }
 
-  /** Defaults are not stored: right after a start, the dialog opens before the service has told them. */
+  /** Right after a start, the dialog can open before the service has sent the project's defaults. */
   function followDefaults(): void {
     const key = buildProjectKey(machineId, workDir);
     const { projects } = useProjectsStore.getState();
@@ -107,7 +107,7 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     findMachine,
     remember,
 
-    /** Gives the end of following. */
+    /** Follows the machine and the project's defaults, until the returned function is called. */
     follow(): () => void {
       followMachine();
       followDefaults();
@@ -129,7 +129,7 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
       const models = modelsOf(selectedAgent);
       const isOffered = selectedModel === null || !!findModel(models, selectedModel);
       if (!isCurrent() || launching || !isOffered) return;
-      // An only model is chosen without the person.
+      // A single model is selected automatically, which is no choice of the person.
       hasChosen ||= models.length > 1;
       choose({ selectedAgent, selectedModel });
     },

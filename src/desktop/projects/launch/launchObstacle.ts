@@ -4,7 +4,7 @@ import { isViewOnly } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import { getDesktopLaunchAgents } from '@/projects/launch/launchRules';
 
-/** The screen has the words for each. */
+/** Each is the key of a text. */
 export type LaunchFailure =
   | 'desktop_client_missing_body'
   | 'machine_offline_error'
@@ -21,7 +21,7 @@ interface LaunchSituation {
 export const isMachineReachable = (machine?: Machine): machine is Machine =>
   !!machine?.online && !machine.remoteAccessDisabledAt;
 
-/** What speaks against a launch, in the words for somebody who has pressed the button. */
+/** Why a session can't be started, for a person who has clicked the button. */
 export function launchRefusal({
   machine,
   agentType,
@@ -39,7 +39,7 @@ interface ShownSituation extends Pick<DesktopAccountRuntimeState, 'status'> {
   surface: DesktopMachineListSurface;
 }
 
-/** The same for somebody whose button can't be pressed: what there is to do, or to wait for. */
+/** Why the button is disabled: what the person can do, or has to wait for. */
 export function launchObstacle({ machine, isClientMissing, status, surface }: ShownSituation) {
   const reason = status?.phase === 'blocked' ? status.connectivity?.reason : undefined;
   if (isClientMissing) return 'desktop_client_missing_body';

@@ -9,7 +9,7 @@ import { createDesktopLaunchChoice } from './launchChoice';
 import { isMachineReachable, launchRefusal } from './launchObstacle';
 
 interface ProjectLaunchPorts {
-  /** The dialog still belongs to whoever is signed in. */
+  /** The dialog still belongs to the account that is signed in. */
   isCurrent(): boolean;
   isAccountReady(): boolean;
   isClientMissing(): boolean;
@@ -18,7 +18,7 @@ interface ProjectLaunchPorts {
   onLaunched(session: Session): void;
 }
 
-/** Starts a new conversation in one project with what is chosen. */
+/** Starts a session in one project, with the chosen agent and model. */
 export function createProjectLaunch(context: ProjectLaunchContext, ports: ProjectLaunchPorts) {
   let stopFollowing: (() => void) | undefined;
   const isCurrent = () => !!stopFollowing && ports.isCurrent();
@@ -48,7 +48,7 @@ export function createProjectLaunch(context: ProjectLaunchContext, ports: Projec
       stopFollowing = undefined;
     },
 
-    /** What the machine finds comes with its record, as any other change of it. */
+    /** Has the machine look for its agents. The result arrives as a change of the machine's record. */
     async refreshTools(): Promise<void> {
       if (!isIdle() || !isMachineReachable(choice.findMachine())) return;
       setState({ refreshingTools: true, error: null });

@@ -26,7 +26,7 @@ interface Props {
   onEnterRoom?(session: Session): void;
 }
 
-/** What can be done with an agent in a room, each thing after a question. */
+/** The actions on an agent in a room. Each one needs a confirmation. */
 export function AgentActions({ panel, data, state, isLocked, onEnterRoom }: Props) {
   const { t } = useTranslation();
   const guard = useParticipationActionGuard();

@@ -8,7 +8,7 @@ import {
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 
-/** How the agent's conversation runs. Draws nothing while that is as the agent is set. */
+/** The settings with which the agent's session runs. Shown only if they differ from the agent's own. */
 export function AgentRuntime({ data }: { data: RoomAgentSnapshot }) {
   const { t } = useTranslation();
   const [expanded, setExpanded] = useState(false);

@@ -12,7 +12,7 @@ interface Props {
   roomId: string;
   agentIdentityId: string;
   onClose(): void;
-  /** The person goes on to another page, and whatever lies beneath has to close as well. */
+  /** Called when the person goes to another page, so that the dialogs beneath close too. */
   onLeave?(): void;
 }
 
@@ -21,7 +21,7 @@ const sizeIn = ({ width, height }: { width: number; height: number }) => ({
   height: Math.min(680, Math.max(420, height - 48)),
 });
 
-/** One's own agent in a room, above whatever was open. It is open for as long as it is mounted. */
+/** A dialog with one's own agent in a room. Open while mounted. */
 export function DesktopRoomAgentDetailsDialog(props: Props) {
   const { roomId, agentIdentityId, onClose, onLeave } = props;
   const { t } = useTranslation();

@@ -20,7 +20,7 @@ interface Props {
   disabled: boolean;
 }
 
-/** The row that tells an agent's work mode, and the dialog that changes it. */
+/** The row that shows an agent's work mode, and the dialog that changes it. */
 export function DesktopRoomAgentModeControl({ data, change, disabled }: Props) {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);

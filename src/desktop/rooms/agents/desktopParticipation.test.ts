@@ -29,7 +29,7 @@ async function open() {
   };
 }
 
-test('a restart without an answer blocks every action until its repetition has told', async () => {
+test('a restart without an answer blocks every action until its repetition has an answer', async () => {
   const { actions, perform, phone, control, commanded, session, sessionsOf, screen } = await open();
   const before = session();
   control.next(RESTART, { type: 'hang' });
@@ -48,7 +48,7 @@ test('a restart without an answer blocks every action until its repetition has t
   expect(screen.onRestarted.mock.calls).toMatchObject([[before, { id: session() }]]);
 });
 
-test('what is said of a refused restart goes with the next action, and a failed stop has no retry', async () => {
+test('the next action clears the failure of a refused restart, and a failed stop has no retry', async () => {
   const { actions, perform, control, commanded } = await open();
   control.next(RESTART, { type: 'refuse', error: 'room_agent_session_running' });
   await perform('restart');
@@ -69,7 +69,7 @@ test('what is said of a refused restart goes with the next action, and a failed 
   expect(actions.getState().error).toBeNull();
 });
 
-test('a mode that another device has set first is not overwritten, and shows', async () => {
+test('a mode that another device has set meanwhile is shown and not overwritten', async () => {
   const { panel, control } = await open();
   control.setRoomAgentMode(ROOM, 'a', 'mention_only');
   await panel.mode.choose('paused');
@@ -80,7 +80,7 @@ test('a mode that another device has set first is not overwritten, and shows', a
 });
 
 test.each(['stop', 'restart', 'remove'] as const)(
-  'the page is held during a %s, and free after it',
+  'the page cannot be left during a %s, and is free afterwards',
   async (action) => {
     const { perform, screen } = await open();
     const told: unknown[] = [];
@@ -91,7 +91,7 @@ test.each(['stop', 'restart', 'remove'] as const)(
   },
 );
 
-test('an agent that is taken out leaves nothing to repeat, and a late answer nobody to tell', async () => {
+test('a removal that ends under another account reports nothing', async () => {
   const { perform, screen, panel, phone } = await open();
   const memberId = panel.getState().data?.member.id;
   const release = phone.hold('answer', `DELETE /rooms/${ROOM}/members/${memberId}`);

@@ -21,7 +21,7 @@ interface Target {
   agentIdentityId: string;
 }
 
-/** The host tells of the room and of agents when it has stored a change. */
+/** Reads the agent from the host, and again whenever the host reports a change of the room or of agents. */
 const hostSnapshots = ({ roomId, agentIdentityId }: Target): SnapshotSource => ({
   isSignedIn: whileSameAccount(),
   read: () => readDesktopRoomAgent({ roomId, agentIdentityId }),
@@ -36,7 +36,7 @@ const hostSnapshots = ({ roomId, agentIdentityId }: Target): SnapshotSource => (
     ),
 });
 
-/** One's own agent in a room as the desktop's host serves it. */
+/** The model of one's own agent in a room, which reads and changes the agent through the desktop's host. */
 export const createDesktopParticipation = (
   target: Target,
   screen: ModeChangeScreen & Pick<RoomAgentActionPorts, 'onRestarted' | 'onRemoved'>,

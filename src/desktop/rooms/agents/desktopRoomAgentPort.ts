@@ -11,7 +11,7 @@ import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import type { RoomAgentModeChange } from '@/rooms/agents/participation/modeChange';
 import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
 
-/** The host tells what is the matter by a short code in the message. */
+/** The message is a short code of the host for what has failed. */
 class DesktopRoomAgentError extends DesktopHostError {
   override name = 'DesktopRoomAgentError';
 }
@@ -36,7 +36,7 @@ const readParts = read.record<RoomAgentSnapshot>({
   binding: read.needed(readSessionBinding),
 });
 
-/** All five tell of the room and the agent that were asked for, and of one session. */
+/** The five records must belong to the requested room and agent, and to the same session. */
 function readSnapshot(value: unknown, { roomId, agentIdentityId }: RoomAgent): RoomAgentSnapshot {
   const parts = readParts(value);
   const belongTogether =
@@ -53,7 +53,7 @@ function readSnapshot(value: unknown, { roomId, agentIdentityId }: RoomAgent): R
 export const readDesktopRoomAgent = async (agent: RoomAgent): Promise<RoomAgentSnapshot> =>
   readSnapshot(await host.sync('room.agent.get', [agent]), agent);
 
-/** Fails with "agent_mode_conflict" where another device was first. */
+/** Fails with "agent_mode_conflict" if another device has changed the mode meanwhile. */
 export const setDesktopRoomAgentMode = async (
   change: RoomAgentModeChange,
 ): Promise<RoomAgentSnapshot> =>
@@ -65,10 +65,10 @@ export interface DesktopRoomAgentTarget extends RoomAgent {
   sessionId: string;
 }
 
-/** The same `operationId` never restarts or removes twice. */
+/** A repeated request with the same `operationId` does not restart or remove the agent again. */
 type Operation = DesktopRoomAgentTarget & { operationId: string };
 
-/** Gives the agent's new session, which proves the restart. */
+/** Returns the agent's new session, which proves the restart. */
 export async function restartDesktopRoomAgent(target: Operation): Promise<Session> {
   const answer = await host.sync('room.agent.restart', [target]);
   const session = isRecord(answer) ? readSession(answer.session) : undefined;
@@ -87,7 +87,7 @@ export async function removeDesktopRoomAgent(target: Operation): Promise<void> {
 }
 
 export interface DesktopRoomAgentAddRequest {
-  /** The same for every try of one selection. */
+  /** Every attempt to add the same selection has the same id. */
   operationId: string;
   roomId: string;
   agents: RoomAgentChoice[];
@@ -103,14 +103,14 @@ interface AddedAgent {
 interface AddFailure {
   agentIdentityId: string;
   code: string;
-  /** "blocked": no further try can help. */
+  /** "blocked": trying again cannot help. */
   recovery: 'retry' | 'reconcile' | 'blocked';
 }
 
 export interface DesktopRoomAgentAddResult {
   completed: AddedAgent[];
   pendingAgentIds: string[];
-  /** Tells why the first pending agent is not in the room yet. */
+  /** Why the first pending agent is not in the room yet. */
   failure?: AddFailure;
 }
 
@@ -133,7 +133,7 @@ const readAddition = read.record<DesktopRoomAgentAddResult>({
   }),
 });
 
-/** Every agent is told of once, and what is still pending has a reason. */
+/** Whether the answer names every agent once, and a reason if some are pending. */
 function isWhole(result: DesktopRoomAgentAddResult, { agents }: DesktopRoomAgentAddRequest) {
   const { completed, pendingAgentIds, failure } = result;
   const told = [...completed.map(({ agentIdentityId }) => agentIdentityId), ...pendingAgentIds];

@@ -14,14 +14,14 @@ import type {
 } from './desktopRoomAgentPort';
 
 export interface RoomAgentActionsState {
-  /** What waits for the person's yes. */
+  /** The action that waits for the person's confirmation. */
   asked: { action: ParticipationAction; agentName: string } | null;
   busy: ParticipationAction | null;
   /** Why the last action failed, as a short code. */
   error: string | null;
   /** The failed action can be repeated as it was. */
   canRetry: boolean;
-  /** Nobody knows whether it was done: only its repetition can tell, and nothing else may begin. */
+  /** The outcome is unknown. Only a repetition can tell, so no other action may begin. */
   isBlocked: boolean;
 }
 
@@ -39,7 +39,7 @@ interface PendingAction {
   target: DesktopRoomAgentTarget & { operationId: string };
 }
 
-/** After one of these nothing has been done, so any action may follow. */
+/** After these failures nothing was changed, so any action may follow. */
 const REFUSALS = new Set([
   'room_agent_busy',
   'room_agent_session_running',
@@ -49,13 +49,14 @@ const REFUSALS = new Set([
 ]);
 
 /**
- * Stop, restart and removal of one's own agent in a room, one at a time and each after a question.
+ * Stops, restarts and removes one's own agent in a room. Each action needs a confirmation, and one runs at
+ * a time.
  *
  *     at rest ──confirm──▶ busy ──done──▶ at rest
  *        ▲                 │  ▲
  *        │◀────refused─────┤  │ retry: the same operation
  *     confirm              ▼  │
- *        └──────────── blocked, while the outcome is not known
+ *        └──────────── blocked, while the outcome is unknown
  */
 export function createRoomAgentActions(
   { loader, isCurrent, canManage }: Panel,
@@ -145,7 +146,7 @@ export function createRoomAgentActions(
       const { asked, isBlocked } = getState();
       setState({ asked: null });
       if (!asked || !target || isBlocked || !canManage()) return;
-      // A new action takes the place of one that was refused, and of what was said about it.
+      // A new action replaces a refused one, and clears its failure.
       setState({ error: null, canRetry: false });
       pending = null;
       if (asked.action === 'stop') return stop(target.sessionId);

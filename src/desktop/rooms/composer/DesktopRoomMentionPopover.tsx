@@ -16,7 +16,7 @@ interface Props {
   onSelect(member: RoomMember): void;
 }
 
-/** Whom one may mention, above the text that one goes on typing. */
+/** Lists the members who can be mentioned, above the field in which the person goes on typing. */
 export function DesktopRoomMentionPopover({ items, activeIndex, onSelect }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
@@ -58,7 +58,7 @@ export function DesktopRoomMentionPopover({ items, activeIndex, onSelect }: Prop
   );
 }
 
-/** The list closes when the text loses the focus. */
+/** Keeps the focus in the text field during a click. The list closes when the field loses it. */
 const keepsFocusInText = {
   onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
 } as object;
@@ -143,6 +143,6 @@ const useStyles = themedStyles((colors) => ({
   lit: { backgroundColor: colors.surfaceHover },
   active: { backgroundColor: colors.brandLight },
   name: { flexShrink: 1, minWidth: 0 },
-  // It has what the name leaves, and at least its icon.
+  // Takes the width that the name leaves, but at least the width of its icon.
   status: { flexGrow: 1, flexBasis: 22, minWidth: 22, justifyContent: 'flex-end' },
 }));

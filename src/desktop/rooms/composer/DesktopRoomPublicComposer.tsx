@@ -41,19 +41,19 @@ import { useMentionList } from './useMentionList';
 import { useOwnFocus } from './useOwnFocus';
 
 interface Props extends RoomComposerInputs {
-  /** Empty for somebody who may not write. */
+  /** Null if the person may not write. */
   ref?: Ref<RoomComposerHandle>;
   accountId: string;
   room: Room;
   membership: RoomMembership | null;
-  /** False while another pane covers it: no microphone stays open then. */
+  /** False while another pane covers the composer. A dictation ends then. */
   isShown: boolean;
   opening: Opening;
-  /** Files dropped on this view are for the room. */
+  /** Files that are dropped on this view are attached. */
   dropTarget: RefObject<object | null>;
 }
 
-/** Where a message to everybody in the room is written. A key press draws nothing else again. */
+/** The composer for messages to the whole room. A key press draws only this component again. */
 export function DesktopRoomPublicComposer({ membership, ...props }: Props) {
   const { t } = useTranslation();
   const key = roomReadOnlyKey(props.room, membership);
@@ -142,7 +142,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
           onKeyPress={(event) => {
             const press = event.nativeEvent as unknown as KeyboardEvent;
             if (mentions.takeKey(press)) event.preventDefault();
-            // Offline it begins a new line, or the next words would run on in this one.
+            // Offline nothing can be sent, so Enter adds a line break.
             else if (
               blocked !== 'offline' &&
               resolveDesktopComposerKeyboardAction(press) === 'submit'

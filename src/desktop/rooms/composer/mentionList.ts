@@ -10,15 +10,15 @@ import { nextMenuIndex } from '@/ui/desktop/menu/menuRules';
 export const DESKTOP_MENTION_LIST_ID = 'desktop-room-mention-list';
 export const desktopMentionOptionId = (memberId: string) => `desktop-room-mention-${memberId}`;
 
-/** Each person, and after them the agents that they have brought. */
+/** Lists each person, followed by the agents that they have brought. */
 export const flattenMentionGroups = (groups: readonly RoomMemberGroup[]): RoomMember[] =>
   groups.flatMap(({ human, agents }) => [human, ...agents]);
 
-/** Those whom the letters typed behind the "@" may mean. */
+/** The members that match the text after the "@". A person also matches if one of their agents does. */
 export const findMentioned = (members: readonly RoomMember[], userId: string, query: string) =>
   flattenMentionGroups(filterRoomMemberGroups(groupRoomMembers(members, userId), query));
 
-/** The first whose own name has these letters: a person also stands there for their agents. */
+/** The index of the first member whose own name matches. */
 export const bestMentioned = (items: readonly RoomMember[], query: string): number => {
   const letters = query.toLowerCase();
   return Math.max(
@@ -31,7 +31,7 @@ type MentionKeyAction = { type: 'close' } | { type: 'select' } | { type: 'move';
 
 type Key = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'isComposing' | 'keyCode'>;
 
-/** What a key in the text does to the list above it; null for one that belongs to the text. */
+/** What a key press does in the list of mentions. Null if the key belongs to the text. */
 export function resolveDesktopMentionKey(
   press: Key,
   activeIndex: number,

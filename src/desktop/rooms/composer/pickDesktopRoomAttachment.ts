@@ -1,9 +1,21 @@
 import { guessMimeType } from '@/files/fileTypes';
+import { isHeicFile } from '@/model/message/mediaTypes';
 import { pickDesktopFile } from '@/platform/desktopHost/files';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
-import { acceptsDesktopRoomAttachmentKind, type DesktopRoomAttachmentKind } from './attachmentKind';
 
-/** One file, or none when the person calls it off. The host's dialog lets through either kind. */
+export type DesktopRoomAttachmentKind = 'media' | 'file';
+
+/** A HEIC picture is sent as a file, so it is accepted as either kind. */
+export function acceptsDesktopRoomAttachmentKind(
+  mimeType: string,
+  kind: DesktopRoomAttachmentKind,
+  name: string,
+): boolean {
+  if (isHeicFile({ name, mimeType })) return true;
+  return /^(image|video)\//i.test(mimeType) === (kind === 'media');
+}
+
+/** Returns none if the person cancels. The host's dialog offers all files, so the kind is checked here. */
 export async function pickDesktopRoomAttachment(
   kind: DesktopRoomAttachmentKind,
 ): Promise<RoomAttachmentSource[]> {

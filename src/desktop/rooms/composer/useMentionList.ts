@@ -5,7 +5,7 @@ import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
 import { useModelState } from '@/ui/useModel';
 import { bestMentioned, findMentioned, resolveDesktopMentionKey } from './mentionList';
 
-/** The members whom a composer offers while one types a name, and what the keys do among them. */
+/** The members that a composer offers while the person types a name, and the keys of that list. */
 export function useMentionList(
   composer: RoomComposerModel,
   members: readonly RoomMember[],
@@ -17,7 +17,7 @@ export function useMentionList(
     () => (pickerOpen ? findMentioned(members, accountId, query) : []),
     [members, accountId, query, pickerOpen],
   );
-  // It begins anew with each change of the text.
+  // The marked row counts only until the text changes.
   const [mark, setMark] = useState<{ text: string; index: number } | null>(null);
   const index = mark?.text === text ? mark.index : bestMentioned(items, query);
   const activeIndex = Math.max(0, Math.min(index, items.length - 1));
@@ -27,7 +27,7 @@ export function useMentionList(
     items,
     activeIndex,
     onSelect,
-    /** True for a key that was meant for the list, and not for the text. */
+    /** Returns true if the key was meant for the list, and not for the text. */
     takeKey(press: KeyboardEvent): boolean {
       const action = pickerOpen && resolveDesktopMentionKey(press, activeIndex, items.length);
       const active = items[activeIndex];

@@ -3,8 +3,9 @@ import { isBlankArea } from '@/chat/composer/desktop/composerFocus';
 import { useLatest } from '@/ui/useLatest';
 
 /**
- * Tells when the person puts the cursor into a field, with the mouse or with Tab. The app does so too,
- * as when a conversation opens or a dialog closes, and so does a window that comes back to the front.
+ * Calls `onOwnFocus` when the person puts the cursor into a field, with the mouse or with Tab. The app also
+ * sets the focus, as when a conversation opens or a dialog closes, and so does a window that comes back to
+ * the front. These don't count.
  */
 export function useOwnFocus(field: RefObject<object | null>, onOwnFocus: () => void): void {
   const latest = useLatest(onOwnFocus);
@@ -12,14 +13,14 @@ export function useOwnFocus(field: RefObject<object | null>, onOwnFocus: () => v
     const element = field.current as HTMLElement | null;
     let isOwn = false;
     const isFocused = () => document.activeElement === element;
-    // The browser moves the focus once the event is over.
+    // The browser moves the focus only after this event.
     const lookAfterwards = () =>
       setTimeout(() => {
         if (isOwn || !isFocused()) return;
         isOwn = true;
         latest()();
       });
-    // A press on a button may lead the cursor here too.
+    // Clicks on buttons don't count, although the app may move the cursor here after them.
     function press({ target }: MouseEvent): void {
       if (target === element || isBlankArea(target)) lookAfterwards();
     }

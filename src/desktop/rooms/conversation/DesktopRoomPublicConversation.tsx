@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { conversationView } from '@/chat/composer/useConversationKeys';
 import { useOpening } from '@/chat/composer/useFocusOnOpening';
@@ -8,26 +9,28 @@ import {
   RoomAttachmentViewer,
 } from '@/rooms/attachments/RoomAttachmentViewer';
 import type { RoomComposerHandle } from '@/rooms/composer/useRoomComposer';
+import type { RoomLoadPhase } from '@/rooms/conversation/roomConversationState';
+import { RoomLoadState } from '@/rooms/transcript/RoomLoadState';
 import { RoomOfflineBanner } from '@/rooms/transcript/RoomOfflineBanner';
 import type { RoomTimelineHandle } from '@/rooms/transcript/timeline/RoomTimeline';
 import { useRoomOnShow } from '@/rooms/useRoomOnShow';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
-import { DesktopRoomPublicLoadState } from './DesktopRoomPublicLoadState';
+import { LoadState } from '@/ui/status/LoadState';
 import type { DesktopRoomMessageActions } from './DesktopRoomPublicMessage';
 import { DesktopRoomPublicTimeline } from './DesktopRoomPublicTimeline';
 import { useDesktopRoomConversationModel } from './useDesktopRoomConversationModel';
 
 interface Props {
   roomId: string;
-  /** Whether the host has this conversation on show. */
+  /** Whether the surrounding page shows this conversation. */
   readActive: boolean;
-  /** Grows each time that the person turns to it; null while they write to an agent beside it. */
+  /** Grows each time the person selects this conversation; null while they write to an agent beside it. */
   turn: number | null;
 }
 
-/** What everybody in a room says to each other. */
+/** A room's own conversation, which all members see. */
 export function DesktopRoomPublicConversation(props: Props) {
   const accountId = useAuthStore(({ user }) => user?.id ?? '');
   if (!accountId) return null;
@@ -40,7 +43,7 @@ function Conversation(props: Props & { accountId: string }) {
   const presented = useAppIsActive() && readActive;
   useRoomOnShow(accountId, roomId, presented);
   const offline = useNetworkStatus() === 'offline';
-  // Nothing counts as read before the list has found its place.
+  // False at first: nothing counts as read before the list has reached its position.
   const [following, setFollowing] = useState(false);
   const [held, conversation] = useDesktopRoomConversationModel({
     accountId,
@@ -114,5 +117,24 @@ function Conversation(props: Props & { accountId: string }) {
         <RoomAttachmentViewer roomId={roomId} opened={opened} onClose={() => setOpened(null)} />
       )}
     </View>
+  );
+}
+
+interface LoadStateProps {
+  state: RoomLoadPhase;
+  offline: boolean;
+  retry: () => void;
+}
+
+/** Replaces a conversation that can't be shown. Offline there is no retry. */
+export function DesktopRoomPublicLoadState({ state, offline, retry }: LoadStateProps) {
+  const { t } = useTranslation();
+  if (state !== 'failed' || !offline) return <RoomLoadState state={state} retry={retry} />;
+  return (
+    <LoadState
+      state="offline"
+      text={t('desktop_room_offline_unavailable')}
+      testID="desktop-room-public-offline"
+    />
   );
 }

@@ -24,7 +24,7 @@ export interface DesktopRoomMessageActions {
 
 interface Props {
   message: RoomMessage;
-  /** The author, while still in the room. */
+  /** The author's membership. Undefined if the author has left the room. */
   member: RoomMember | undefined;
   currentUserId: string;
   actions: DesktopRoomMessageActions;
@@ -136,12 +136,15 @@ function Author({ name, agent, member, onMention }: AuthorProps) {
 
 interface HoverLineProps {
   createdAt: string;
-  /** Null where there is nothing to copy. */
+  /** Null if there is nothing to copy. */
   text: string | null;
   isShown: boolean;
 }
 
-/** Keeps its place while it is not seen, or the pointer would move the conversation. */
+/**
+ * The message's time and copy button, visible on hover. The line keeps its height while it is invisible.
+ * Otherwise the pointer would move the conversation.
+ */
 function HoverLine({ createdAt, text, isShown }: HoverLineProps) {
   const { t } = useTranslation();
   const styles = useStyles();
@@ -176,7 +179,7 @@ function HoverLine({ createdAt, text, isShown }: HoverLineProps) {
 
 const useStyles = themedStyles((colors) => ({
   system: { paddingHorizontal: 32, paddingTop: 2, paddingBottom: 14 },
-  // The far side keeps clear of the other side's avatars.
+  // The wide margin is as wide as the avatars of the other side.
   row: {
     flexDirection: 'row',
     alignItems: 'flex-start',
@@ -208,7 +211,7 @@ const useStyles = themedStyles((colors) => ({
   text: { maxWidth: '100%' },
   hoverLine: { height: 22, flexDirection: 'row', alignItems: 'center', gap: 6 },
   unseen: { opacity: 0 },
-  // An unseen time would still be copied with the message.
+  // An invisible time would still be copied with the message.
   time: { userSelect: 'none' },
   copy: { padding: 3, borderRadius: 4, outlineColor: colors.brand },
 }));

@@ -30,12 +30,12 @@ interface Props
   presented: boolean;
   loadOlder(): void;
   actions: DesktopRoomMessageActions;
-  /** Whether the person is reading along at the end. Until told otherwise, they are not. */
+  /** Reports whether the person is at the newest message. Before the first report they are not. */
   onFollowing(following: boolean): void;
   ref?: Ref<RoomTimelineHandle>;
 }
 
-/** Further from the oldest message than this, in pixels or in views, no older page is needed. */
+/** Nearer than this to the oldest message, in pixels or heights of the view, older ones are loaded. */
 const NEAR_START = 1600;
 const NEAR_START_VIEWS = 4;
 
@@ -45,7 +45,7 @@ const COLUMN = {
   alignSelf: 'center',
 } as const;
 
-/** The messages of a room, which open where they were left. */
+/** The messages of a room. The list opens at the position where the person left it. */
 export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline(props: Props) {
   const { accountId, roomId, members, messages, presented, actions, onFollowing } = props;
   const { t } = useTranslation();
@@ -92,7 +92,10 @@ export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline
     currentUserId: accountId,
     isWatched: presented && props.hasCaughtUp,
   });
-  /** The time belongs to the row above it: no row may change its height when older ones come. */
+  /**
+   * The time between two messages is drawn in the row of the older one. Otherwise a row would change its
+   * height when older messages are loaded above it.
+   */
   const renderRow = useCallback(
     (message: RoomMessage, newer: RoomMessage | undefined) => (
       <>

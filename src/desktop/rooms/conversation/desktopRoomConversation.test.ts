@@ -6,7 +6,7 @@ import { createDesktopRoomConversation } from './desktopRoomConversation';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A plain number cannot tell sequences apart from here on. */
+/** From here on, a plain number is not exact enough for a sequence. */
 const BASE = 2n ** 53n;
 const at = (number: number) => String(BASE + BigInt(number));
 const numberOf = ({ sequence }: RoomMessage) => Number(BigInt(sequence) - BASE);
@@ -18,7 +18,7 @@ const says = (number: number) =>
 const refusal = (code: string) => new DesktopRoomDataError(code, 'No');
 const draft = { clientMessageId: 'c', text: 'Mine', attachmentIds: [], mentionMembershipIds: [] };
 
-/** An open conversation on a host that holds so many messages. */
+/** Opens a conversation whose host has `count` messages. */
 async function open(count: number) {
   let held = range(1, count).map(says);
   let signedIn = true;
@@ -34,7 +34,7 @@ async function open(count: number) {
       membershipId: 'me' as string | null,
     })),
     listMembers: vi.fn(async (): Promise<RoomMember[]> => []),
-    // Fresh objects each time, as they come over a bridge.
+    // New objects each time, as a bridge returns them.
     listMessages: vi.fn(async (_: string, { before = '', limit = 0 }) => {
       const below = held.filter(({ sequence }) => BigInt(sequence) < BigInt(before));
       return {
@@ -88,7 +88,7 @@ async function open(count: number) {
   };
 }
 
-test('the window opens with one page, grows by what is asked for, and keeps what has not changed', async () => {
+test('the conversation opens with one page, grows by older pages, and keeps unchanged messages', async () => {
   const { room, calls, shown, arrives } = await open(1000);
   expect(shown()).toEqual(range(701, 1000));
   expect(calls.listMessages).toHaveBeenCalledOnce();
@@ -110,8 +110,8 @@ test('the window opens with one page, grows by what is asked for, and keeps what
   expect(room.getState().hasOlder).toBe(false);
 });
 
-describe('a host that has the newest page, and not yet what lies before it', () => {
-  /** It holds 400 messages, and then only the newest 50 of 3,000 without a gap. */
+describe('a host that has the newest page, but a gap before it', () => {
+  /** The host has 400 messages. Then 2,600 more arrive, and at first it has only the newest 50 of them. */
   async function fallBehind() {
     const window = await open(400);
     const read = window.calls.listMessages.getMockImplementation();
@@ -125,7 +125,7 @@ describe('a host that has the newest page, and not yet what lies before it', () 
     };
   }
 
-  test('shows that to whoever reads along', async () => {
+  test('shows the newest page to a person at the end', async () => {
     const { room, shown, arrives } = await fallBehind();
     room.setActive(true);
     await arrives(2600);
@@ -133,7 +133,7 @@ describe('a host that has the newest page, and not yet what lies before it', () 
     expect(room.getState().hasOlder).toBe(true);
   });
 
-  test('shows it to a reader of older messages who returns', async () => {
+  test('shows the newest page to a reader of older messages who returns', async () => {
     const { room, shown, arrives, settle } = await fallBehind();
     room.setActive(false, true);
     await arrives(2600);
@@ -172,7 +172,7 @@ test('a new message shows before the older pages have been read again', async ()
   expect(shown()).toEqual(range(401, 1001));
 });
 
-test('members are read again only when more than messages has changed, or a read has failed', async () => {
+test('members are read again only after a change beyond messages, or after a failed read', async () => {
   const { calls, arrives, revise, settle } = await open(5);
   await arrives();
   expect(calls.listMembers).toHaveBeenCalledTimes(1);
@@ -183,7 +183,7 @@ test('members are read again only when more than messages has changed, or a read
   expect(calls.listMembers).toHaveBeenCalledTimes(3);
 });
 
-test('ten revisions during one refresh cause one more', async () => {
+test('ten revisions during one refresh cause one more refresh', async () => {
   const { calls, revise, settle } = await open(5);
   calls.getRoom.mockClear();
   revise();
@@ -204,7 +204,7 @@ test("one's own message shows at once, survives an older copy, and never shows t
   expect(shown()).toEqual(range(1, 51));
 });
 
-test('the newest message is reported as read once, while it is looked at and is the last', async () => {
+test('the newest message is reported as read once, while the person sees it', async () => {
   const { room, calls, arrives } = await open(120);
   expect(calls.updateReadState).not.toHaveBeenCalled();
   calls.updateReadState.mockRejectedValueOnce(new Error('offline'));
@@ -223,7 +223,7 @@ test('the newest message is reported as read once, while it is looked at and is 
 });
 
 test.each([
-  // After 5, 10 and 20 seconds, however often the host's copy changes meanwhile.
+  // Repeated after 5, 10 and 20 seconds, however often the host's copy changes meanwhile.
   ['NETWORK_UNAVAILABLE', 4],
   ['FORBIDDEN', 1],
   ['HTTP_400', 1],
@@ -238,7 +238,7 @@ test.each([
   expect(calls.updateReadState).toHaveBeenCalledTimes(times);
 });
 
-test('messages show although the members have yet to come', async () => {
+test('messages are shown before the members are known', async () => {
   const { calls, room, revise, settle, shown } = await open(0);
   calls.listMembers.mockReturnValueOnce(new Promise(() => {}));
   revise();
@@ -250,7 +250,7 @@ test.each([
   ['FORBIDDEN', 'forbidden', 1],
   ['AUTH_REQUIRED', 'forbidden', 0],
   ['NOT_FOUND', 'failed', 0],
-])('a read refused with %s empties the room until one succeeds', async (code, state, drops) => {
+])('a read refused with %s empties the room until a read succeeds', async (code, state, drops) => {
   const { room, calls, told, revise, settle } = await open(3);
   calls.getRoom.mockRejectedValueOnce(refusal(code));
   revise();
@@ -262,7 +262,7 @@ test.each([
   expect(room.getState().state).toBe('ready');
 });
 
-test('a refused message leaves the room to the next read; a read that fails is repeated', async () => {
+test('a refused message does not close the room, and a failed read is repeated', async () => {
   const { room, calls, told, shown, arrives, settle } = await open(3);
   calls.sendMessage.mockRejectedValueOnce(refusal('FORBIDDEN'));
   await expect(room.sendMessage(draft)).rejects.toThrow('No');
@@ -277,7 +277,7 @@ test('a refused message leaves the room to the next read; a read that fails is r
   expect(shown()).toEqual([1, 2, 3, 4]);
 });
 
-test('an older page that was refused waits for the person, one without an answer for the network', async () => {
+test('a refused older page waits for the person, and an unanswered one for the network', async () => {
   const { room, calls, settle, returnOnline } = await open(1000);
   const offline = new Error('offline');
   const fail = async (error: Error) => {
@@ -293,7 +293,7 @@ test('an older page that was refused waits for the person, one without an answer
   await fail(offline);
   expect(room.getState()).toMatchObject({ olderLoadFailed: false, messages: { length: 600 } });
 
-  // A network that has just returned may not reach anybody yet.
+  // A network that has just returned may not work yet.
   calls.listMessages.mockRejectedValueOnce(offline).mockRejectedValueOnce(offline);
   await room.loadOlderMessages();
   returnOnline();
@@ -301,7 +301,7 @@ test('an older page that was refused waits for the person, one without an answer
   expect(room.getState()).toMatchObject({ olderLoadFailed: false, messages: { length: 900 } });
 });
 
-test('after a sign-out nothing moves, yet a message that was taken is told to its sender', async () => {
+test('after a sign-out nothing is read, but an accepted message is still confirmed', async () => {
   const { room, calls, shown, revise, settle, signOut } = await open(3);
   const sent = room.sendMessage(draft);
   signOut();

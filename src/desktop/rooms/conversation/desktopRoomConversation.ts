@@ -34,7 +34,7 @@ import { createDesktopRoomMessages } from './desktopRoomMessages';
 
 const LOOK_AFTER_MS = [0, 500, 2000];
 
-/** Until then, the host tells of a room as it was when the app last ran. */
+/** Until the service has answered with the list of rooms, the host's copy may be old. */
 const areRoomsKnown = (): boolean => listAnswers.getState().rooms === 'answered';
 
 interface DesktopRoomConversationPorts {
@@ -42,19 +42,19 @@ interface DesktopRoomConversationPorts {
   roomId: string;
   isSignedIn(): boolean;
   client: DesktopRoomConversationPort;
-  /** Calls back whenever the host's copy of the room has changed, and says whether only by messages. */
+  /** Calls the listener whenever the host's copy of the room has changed. */
   subscribeRevision(listener: (change: { onlyMessages: boolean }) => void): () => void;
-  /** Calls back when the device goes from offline to online; gives the end of that. */
+  /** Calls the listener when the device is online again. Returns a function that ends this. */
   onNetworkReturn(listener: () => void): () => void;
-  /** Has the host ask the service for what has changed. */
+  /** Has the host ask the service for changes. */
   requestSync(): Promise<unknown>;
-  /** The person may no longer see the room. */
+  /** The person may not see the room any more. */
   onForbidden(): void;
 }
 
 /**
- * The desktop's conversation of a room: a window on the host's copy, read again at each revision.
- * The host mends gaps and keeps the store.
+ * A room's conversation on the desktop. It shows the newest part of the messages that the host has stored,
+ * and reads that part again after each revision. The host itself stores messages and closes gaps.
  */
 export function createDesktopRoomConversation(
   ports: DesktopRoomConversationPorts,
@@ -63,12 +63,15 @@ export function createDesktopRoomConversation(
   const shown = createStore<RoomConversationState>(() => EMPTY_ROOM_CONVERSATION);
   const runs = currentOnly();
   const memberReads = currentOnly();
-  /** Whether the run that was latest at the time of the call still goes on. */
+  /**
+   * Whether the conversation is still running. Each start sets a new function. A request keeps the function
+   * with which it began, and so notices that its run has ended.
+   */
   let isOpen = () => false;
   let isActive = false;
-  /** The list keeps what it shows. */
+  /** The person reads older messages, so the list must not jump to the newest ones. */
   let isReadingOlder = false;
-  /** The host's copy has changed since the refresh under way began. */
+  /** The host's copy has changed since the running refresh began. */
   let isRevised = false;
   let owesMembers = true;
   let membershipId: string | null | undefined;
@@ -76,9 +79,12 @@ export function createDesktopRoomConversation(
   let ask: (work: 'refresh' | 'older') => Promise<void> = async () => {};
 
   const refreshRetry = new RetryTimer(() => void ask('refresh'));
-  /** Waits while the last older page has failed without an answer. */
+  /** Waits for the next attempt after an older page has got no answer. */
   const olderRetry = new RetryTimer(() => void loadOlderMessages());
   const readReport = createRoomReadReport({
+    roomId,
+    isVisible: () => isActive && isOpen(),
+    getReadThrough: () => readThrough.desktop(shown.getState()),
     send: (sequence) => client.updateReadState(roomId, sequence),
   });
   const roomMessages = createDesktopRoomMessages({
@@ -90,13 +96,9 @@ export function createDesktopRoomConversation(
     onPatienceOver: () => void ask('refresh'),
   });
 
-  function reportRead(): void {
-    if (isActive && isOpen()) readReport.read(roomId, readThrough.desktop(shown.getState()));
-  }
-
   function show(change: Partial<RoomConversationState>): void {
     shown.setState(change);
-    reportRead();
+    readReport.update();
   }
 
   function takeFailure(error: unknown): void {
@@ -121,7 +123,7 @@ export function createDesktopRoomConversation(
     });
   }
 
-  /** The host may have to ask the service for them, and no message waits for that. */
+  /** Runs beside the messages. These don't wait if the host has to ask the service for the members. */
   async function readMembers(): Promise<void> {
     const [isWanted, isNewest] = [isOpen, memberReads.begin()];
     owesMembers = false;
@@ -136,7 +138,7 @@ export function createDesktopRoomConversation(
     }
   }
 
-  /** Gives null when nobody waits any more. */
+  /** Returns null if the conversation has ended meanwhile. */
   async function readContext(): Promise<Room | null> {
     const isWanted = isOpen;
     if (owesMembers) void readMembers();
@@ -235,7 +237,7 @@ export function createDesktopRoomConversation(
 
     loadOlderMessages,
 
-    /** What was entered is still sent when the room has been left. */
+    /** A message is still sent after the person has left the conversation. */
     async sendMessage(body: RoomMessageDraft): Promise<RoomMessage> {
       const isWanted = isOpen;
       const { state, membership } = shown.getState();
@@ -247,13 +249,13 @@ export function createDesktopRoomConversation(
         if (isWanted() && shown.getState().state === 'ready') roomMessages.takeOwn(message);
         return message;
       } catch (error) {
-        // That does not say whether the room can still be read: only a read does.
+        // A refused message does not mean that the room can't be read. Only the next reading tells.
         if (desktopRoomLoss(error)) void loadInitial();
         throw error;
       }
     },
 
-    /** The host is not told when it has the newest messages, so it is looked at a few times. */
+    /** Searches the newest messages a few times, because nobody reports when the host has them. */
     async hasSent(trace: RoomMessageTrace): Promise<boolean> {
       const listNewer = (after: RoomSequence) =>
         client.listMessages(roomId, { after, limit: DESKTOP_ROOM_MESSAGE_PAGE_SIZE });
@@ -270,7 +272,7 @@ export function createDesktopRoomConversation(
       isActive = active;
       isReadingOlder = readsOlder;
       if (roomMessages.isLeftBehind() && !readsOlder) void ask('refresh');
-      reportRead();
+      readReport.update();
     },
   };
 }

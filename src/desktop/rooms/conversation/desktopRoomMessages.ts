@@ -21,23 +21,23 @@ interface Ports {
   getShown(): RoomConversationState;
   show(change: Partial<RoomConversationState>): void;
   isReadingOlder(): boolean;
-  /** Asks for another refresh. */
+  /** Requests another refresh. */
   onPatienceOver(): void;
 }
 
 /**
- * The window that the desktop's conversation has on its host's copy of the messages. One's own
- * message shows from the answer on, until a page brings the host's copy of it.
+ * The part of the host's messages that the conversation shows. One's own message is shown as soon as the
+ * service has accepted it, until a page contains the host's copy.
  */
 export function createDesktopRoomMessages(ports: Ports) {
   const { roomId, client, getShown, show } = ports;
   const acknowledged = new Map<string, RoomMessage>();
-  /** The list has kept what it shows while the host had the newest page. */
+  /** The host has the newest page, but the list has stayed at older messages. */
   let isLeftBehind = false;
-  /** Until then, a list that is far from the newest message is held back. */
+  /** Until this time, a list that is far behind the newest message is not shown yet. */
   let patienceEnds = 0;
 
-  /** The new window. An object that says what the held one says is the held one. */
+  /** Shows a new list of messages. Unchanged ones keep their objects, and so their rows. */
   function lay(list: readonly RoomMessage[], change: Partial<RoomConversationState>): void {
     for (const { id } of list) acknowledged.delete(id);
     const held = getShown().messages;
@@ -48,7 +48,7 @@ export function createDesktopRoomMessages(ports: Ports) {
     show({ ...change, messages: keptIfSame(held, messages) });
   }
 
-  /** The host is about to get the newest page. */
+  /** Whether the first page should wait, because the host is about to receive the newest messages. */
   function isHeldBack({ lastSequence }: Room, page: NewestPage): boolean {
     const wait = patienceEnds - performance.now();
     if (getShown().state !== 'loading' || wait <= 0 || page.messages.length === 0) return false;
@@ -57,15 +57,15 @@ export function createDesktopRoomMessages(ports: Ports) {
     return true;
   }
 
-  /** The page shows above the list at once, if it leads down to that. */
+  /** Shows the newest page at once if it joins the messages that are shown already. */
   function layNewest(page: NewestPage): void {
     const list = withNewestPage(getShown(), page, true);
     if (list) lay(list.messages, { tail: list.tail });
   }
 
   /**
-   * The last page leads further down than what was shown. Kept whole, one new message would bring a
-   * page of old ones with it.
+   * The last page may begin with older messages than those that were shown. They are cut off. Otherwise
+   * each new message would bring a page of old ones with it.
    */
   function layWhole(page: NewestPage, oldest: RoomSequence | undefined): void {
     const list = withNewestPage(getShown(), page, ports.isReadingOlder());
@@ -88,8 +88,9 @@ export function createDesktopRoomMessages(ports: Ports) {
     },
 
     /**
-     * The newest page shows at once; then all else that was shown is read again, page by page. Gives
-     * whether it came to the end: what has come meanwhile goes first, and reads all the way itself.
+     * Shows the newest page at once, then reads all other shown messages again, page by page. Returns
+     * whether that was completed. It stops at a new revision, because the next refresh reads everything
+     * anyway.
      */
     async refresh(room: Room, isWanted: () => boolean, isRevised: () => boolean): Promise<boolean> {
       const oldest = getShown().messages[0]?.sequence;
@@ -100,7 +101,7 @@ export function createDesktopRoomMessages(ports: Ports) {
         read = [...messages, ...read];
         const page = { messages: read, hasMore, through: read.at(-1)?.sequence ?? '0' };
         const first = messages[0]?.sequence;
-        // A shorter page ends with what the host holds without a gap.
+        // If a page is shorter, the host has no more messages without a gap.
         const isLast = !first || !hasMore || messages.length < limit;
         if (isLast || !oldest || !isAfter(first, oldest)) {
           if (!isHeldBack(room, page)) layWhole(page, oldest);
@@ -126,7 +127,7 @@ export function createDesktopRoomMessages(ports: Ports) {
       show({ messages: mergeRoomMessages(getShown().messages, [message]) });
     },
 
-    /** Deleted history does not come back by one's own messages. */
+    /** After the history was deleted, one's own old messages must not reappear. */
     forgetOwnBelow(floor: RoomSequence): void {
       for (const { id, sequence } of acknowledged.values()) {
         if (isAfter(floor, sequence)) acknowledged.delete(id);

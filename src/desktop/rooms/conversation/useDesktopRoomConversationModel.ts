@@ -21,7 +21,7 @@ interface Inputs {
   following: boolean;
 }
 
-/** The account's conversation of a room, for as long as the screen lives. */
+/** The model of a room's conversation. */
 export function useDesktopRoomConversationModel({
   accountId,
   roomId,

@@ -5,8 +5,8 @@ const ROW = '[role=article]';
 const controlsOf = (row: Element) => row.querySelectorAll<HTMLElement>('button');
 
 /**
- * To be called before Tab does its work: leaves it the controls of one row, and so a short way past
- * a long list. It is the row in use, or else the last one in view.
+ * Called before Tab takes effect. Only the controls of one row stay reachable with Tab: those of the row
+ * with the focus, or else of the last visible row. So Tab leads past a long list in a few steps.
  */
 function keepOneTabStop(list: Element): void {
   const rows = [...list.querySelectorAll(ROW)];
@@ -24,7 +24,7 @@ const STEPS: Record<string, 'nextElementSibling' | 'previousElementSibling'> = {
   ArrowUp: 'previousElementSibling',
 };
 
-/** From a control in one row the arrows lead to the next row that has any. */
+/** The arrow keys lead from a control in one row to the next row that has controls. */
 function stepBetweenRows(event: KeyboardEvent): void {
   const step = STEPS[event.key];
   if (!step || !(event.target instanceof Element)) return;
@@ -35,7 +35,7 @@ function stepBetweenRows(event: KeyboardEvent): void {
   controlsOf(row)[0]?.focus();
 }
 
-/** A list of messages is one stop for Tab, and the arrows lead through its rows. */
+/** Tab stops only once in the list of messages, and the arrow keys lead through its rows. */
 export function useRowKeys(frame: RefObject<View | null>): void {
   useEffect(() => {
     const list = frame.current as unknown as HTMLElement | null;

@@ -5,7 +5,7 @@ import { desktopListMenuPosition } from '@/ui/desktop/menu/menuRules';
 import type { RoomEntryStart } from './roomEntry';
 
 interface Props {
-  /** The button that opened it, at which it stands. */
+  /** The button that opened the menu. The menu is beside it. */
   triggerRef: RefObject<object | null>;
   onClose(): void;
   onChoose(start: RoomEntryStart): void;
@@ -13,7 +13,7 @@ interface Props {
 
 const MENU_WIDTH = 210;
 
-/** The two ways to another room. It is open for as long as it is mounted. */
+/** The menu with two ways to a new room: create one, or join by a link. Open while mounted. */
 export function DesktopRoomEntryMenu({ triggerRef, onClose, onChoose }: Props) {
   const { t } = useTranslation();
   const choose = (start: RoomEntryStart) => () => {

@@ -30,7 +30,7 @@ const STAGES = {
   failure: Failure,
 };
 
-/** Creates a room or joins one by its link. It is open for as long as it is mounted. */
+/** Creates a room, or joins one by its link. Open while mounted. */
 export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }: Props) {
   const { t } = useTranslation();
   const userId = useAuthStore(({ user }) => user?.id);
@@ -48,11 +48,11 @@ export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }
   );
   const { stage } = state;
   const Stage = STAGES[stage];
-  /** Where the stage begins: its field, or else what leads on. */
+  /** Gets the focus when a stage begins: the stage's field, or else its main button. */
   const start = useRef<TextInput & View>(null);
   const content = useRef<View>(null);
 
-  // The control that had the focus went with the stage before.
+  // The control that had the focus has disappeared with the previous stage.
   const shown = useRef(stage);
   useEffect(() => {
     if (shown.current !== stage) focusWebModal(content.current, start.current);

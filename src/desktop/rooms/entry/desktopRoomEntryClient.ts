@@ -60,7 +60,7 @@ const readOffer = read.record<RoomInvitationExchange>({
   ),
 });
 
-/** Only an answer about the room that was asked for. */
+/** Refuses an answer about another room. */
 const exchangeOf =
   (roomId: string): read.Reader<RoomInvitationExchange> =>
   (value) => {
@@ -74,7 +74,7 @@ const readJoin = strictly(readRoomInvitationJoinResult, {
   joinRequestId: (id) => (id === undefined ? true : nonEmptyText(id)),
 });
 
-/** How a person comes into a room: by creating one, or by an invitation. */
+/** Creates rooms, and joins them by an invitation, through the host. */
 export const desktopRoomEntryClient = {
   async create(name: string): Promise<CreatedRoom> {
     return (await call('room.create', newRoom(name), readCreation)).room;

@@ -1,4 +1,4 @@
-import type { RefObject } from 'react';
+import { type RefObject, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextInput, View } from 'react-native';
 import { visibleName } from '@/model/text/visibleText';
@@ -10,13 +10,13 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Field } from '@/ui/input/Field';
 import { Text } from '@/ui/Text';
+import { useLatest } from '@/ui/useLatest';
 import { EntryFooter, type StageProps } from './EntryFooter';
 import { canJoin } from './roomEntry';
-import { useWholePaste } from './useWholePaste';
 
 const useUserName = () => useAuthStore(({ user }) => user?.name.trim() ?? '');
 
-/** Tells under which name the person comes in. */
+/** Says under which name the person joins. */
 function Identity() {
   const { t } = useTranslation();
   const name = useUserName();
@@ -64,7 +64,7 @@ export function Creation({ state, entry, start }: StartingStage) {
   );
 }
 
-/** Asks for the link of a room, alone or as it was copied with its words. */
+/** Asks for a room's link. The whole text of a copied invitation works too. */
 export function InvitationLink({ state, entry, start }: StartingStage) {
   const { t } = useTranslation();
   const change = (link: string) => entry.type({ link });
@@ -88,7 +88,7 @@ export function InvitationLink({ state, entry, start }: StartingStage) {
         compact
         label={t('paste')}
         disabled={state.busy}
-        // Whoever denies the app the clipboard knows why nothing comes.
+        // Needs no message: the person has refused the app access to the clipboard.
         onPress={() => readText().then(change, () => {})}
         testID="desktop-room-invite-paste"
       />
@@ -105,13 +105,33 @@ export function InvitationLink({ state, entry, start }: StartingStage) {
   );
 }
 
+/**
+ * A single-line field joins the lines of a pasted text, and the link of an invitation would run into the
+ * next words. This passes on the text as it was copied.
+ */
+function useWholePaste(field: RefObject<object | null>, onPaste: (text: string) => void): void {
+  const latest = useLatest(onPaste);
+  useEffect(() => {
+    const input = field.current;
+    if (!(input instanceof HTMLElement)) return;
+    function paste(event: ClipboardEvent): void {
+      const text = event.clipboardData?.getData('text') ?? '';
+      if (!text.includes('\n')) return;
+      event.preventDefault();
+      latest()(text);
+    }
+    input.addEventListener('paste', paste);
+    return () => input.removeEventListener('paste', paste);
+  }, [field, latest]);
+}
+
 const POLICIES = {
   open: 'spaces_join_directly',
   approval: 'spaces_join_requires_approval',
   closed: 'room_invite_closed',
 } as const;
 
-/** Shows the room, and takes the application where it asks for one. */
+/** Shows the room. If it needs approval, the person writes a note with their request. */
 export function Preview({ state, entry, start }: StartingStage) {
   const { t } = useTranslation();
   const { invited } = state;

@@ -34,7 +34,7 @@ function open(start: RoomEntryStart, joinPolicy: InvitedRoom['joinPolicy'] = 'op
   return { entry, client, calls, user };
 }
 
-test('a room that was created opens, and two quick presses create one', async () => {
+test('two quick clicks create one room, which then opens', async () => {
   const { entry, client, calls } = open('create');
   await entry.create();
   entry.type({ name: ' Plans ' });
@@ -43,7 +43,7 @@ test('a room that was created opens, and two quick presses create one', async ()
   expect(calls).toEqual(['refresh', 'close', 'new']);
 });
 
-test('a room whose answer was lost is asked for by its first name, and takes the one typed since', async () => {
+test('after a lost answer the room is requested by its first name, and then renamed', async () => {
   const { entry, client, calls } = open('create');
   client.create.mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''));
   client.rename.mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''));
@@ -57,7 +57,7 @@ test('a room whose answer was lost is asked for by its first name, and takes the
   expect(calls).toEqual(['refresh', 'close', 'new']);
 });
 
-test('a refused name is not sent again, whatever came before it', async () => {
+test('a refused name is not sent again, not even after a lost answer', async () => {
   const { entry, client } = open('create');
   client.create
     .mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''))
@@ -77,7 +77,7 @@ test.each([
   `${LINK}&x=1`,
   LINK.slice(0, -1),
   'http://localhost:4000/spaces/r/',
-])('"%s" is no invitation, and nobody is asked', async (link) => {
+])('"%s" is no invitation, and nothing is requested', async (link) => {
   const { entry, client } = open('join-link');
   entry.type({ link });
   await entry.exchange();
@@ -85,7 +85,7 @@ test.each([
   expect(client.exchange).not.toHaveBeenCalled();
 });
 
-test('a room that asks for approval needs a note, and the request can be taken back', async () => {
+test('a room that needs approval asks for a note, and the request can be withdrawn', async () => {
   const { entry, client, calls } = open('join-link', 'approval');
   client.join.mockResolvedValue({ outcome: 'pending_approval', roomId: 'r', joinRequestId: 'q' });
   entry.type({ link: `Come in：${LINK}\nInstall：https://example.com/install.md` });
@@ -102,7 +102,7 @@ test('a room that asks for approval needs a note, and the request can be taken b
   expect([entry.getState().stage, ...calls]).toEqual(['cancelled', 'refresh', 'refresh']);
 });
 
-test('a join whose answer was lost is tried again with a fresh handle, or found to be done', async () => {
+test('a join without an answer is repeated with a new handle, or found to have succeeded', async () => {
   const { entry, client, calls } = open('join-link');
   entry.type({ link: LINK });
   await entry.exchange();
@@ -123,7 +123,7 @@ test('a join whose answer was lost is tried again with a fresh handle, or found 
   expect(calls).toEqual(['refresh', 'close', 'r']);
 });
 
-test('a note outlasts the handle that it was sent with', async () => {
+test('a note is kept when its join handle has expired', async () => {
   const { entry, client } = open('join-link', 'approval');
   entry.type({ link: LINK, note: 'Hi' });
   await entry.exchange();
@@ -137,7 +137,7 @@ test('a note outlasts the handle that it was sent with', async () => {
   expect(entry.getState()).toMatchObject({ stage: 'failure', failure: 'invite_unavailable' });
 });
 
-test('whoever is not let in is told so, though the invitation is good', async () => {
+test('a refused join is shown as forbidden, although the invitation is valid', async () => {
   const { entry, client } = open('join-link');
   entry.type({ link: LINK });
   await entry.exchange();
@@ -146,7 +146,7 @@ test('whoever is not let in is told so, though the invitation is good', async ()
   expect(entry.getState()).toMatchObject({ stage: 'failure', failure: 'forbidden' });
 });
 
-test('a room that has come to ask for approval is shown anew, and not joined as it was', async () => {
+test('a room that needs approval by now is shown again, and not joined without a note', async () => {
   const { entry, client } = open('join-link');
   entry.type({ link: LINK });
   await entry.exchange();
@@ -163,7 +163,7 @@ test('a room that has come to ask for approval is shown anew, and not joined as 
   });
 });
 
-test('a retry that another sign-in overtakes joins nobody', async () => {
+test('a retry does not join the room for another account', async () => {
   const { entry, client, user } = open('join-link');
   entry.type({ link: LINK });
   await entry.exchange();
@@ -176,7 +176,7 @@ test('a retry that another sign-in overtakes joins nobody', async () => {
   expect(client.join).toHaveBeenCalledOnce();
 });
 
-test('nothing closes during a request, and its answer is lost on the next account', async () => {
+test('the dialog stays open during a request, whose answer the next account does not see', async () => {
   const { entry, client, calls, user } = open('create');
   let answer = (_room: { id: string; name: string }) => {};
   client.create.mockReturnValue(new Promise((resolve) => (answer = resolve)));

@@ -20,11 +20,11 @@ export interface RoomEntryState {
   busy: boolean;
   name: string;
   link: string;
-  /** What goes with the request to join a room that asks for approval. */
+  /** The person's note in the request to join a room that needs approval. */
   note: string;
   invited: InvitedRoom | null;
   pendingRoomId: string;
-  /** Empty where only the list knows of the request. */
+  /** Empty if the answer did not name the request, which then can be withdrawn only in the list. */
   joinRequestId: string;
   failure: RoomEntryFailure | null;
   /** Where the failure happened, and where a retry leads back to. */
@@ -32,7 +32,7 @@ export interface RoomEntryState {
 }
 
 interface RoomEntryPorts {
-  /** Whoever is signed in at the moment. */
+  /** The person who is signed in now. */
   user(): { id: string; name: string } | null;
   /** The list of rooms has changed. */
   onRefresh(): void;
@@ -55,7 +55,10 @@ function classifyFailure(error: unknown): RoomEntryFailure {
 export const canJoin = ({ busy, invited, note }: RoomEntryState): boolean =>
   !busy && !!invited && mayJoin(invited, note);
 
-/** One new room. The host knows the repetition of a try whose answer was lost by its first name. */
+/**
+ * Creates one room. After a lost answer, the host recognises the repeated request by the room's name. So
+ * the first name is sent again, and the room renamed afterwards.
+ */
 function roomInMaking({ create, rename }: DesktopRoomEntryClient) {
   let firstName: string | undefined;
   let id: string | undefined;
@@ -64,7 +67,7 @@ function roomInMaking({ create, rename }: DesktopRoomEntryClient) {
     try {
       id ??= (await create(firstName)).id;
     } catch (error) {
-      // A refused name has made no room.
+      // With a refused name, no room was created.
       if (isDenied(error)) firstName = undefined;
       throw error;
     }
@@ -74,13 +77,13 @@ function roomInMaking({ create, rename }: DesktopRoomEntryClient) {
 }
 
 /**
- * One entry into a room:
+ * The steps by which a person enters a room:
  *
  *     create ───────────────────────────────┐
  *     join-link ──▶ join-preview ───────────┴─▶ the room opens
  *          └──────────────┴──▶ pending ──▶ cancelled
  *
- * A failure stands in the place of its stage, and a retry leads back there with all that was typed.
+ * A failure replaces its stage. A retry leads back to that stage, with everything that was typed.
  */
 export function createRoomEntry(
   start: RoomEntryStart,
@@ -107,7 +110,7 @@ export function createRoomEntry(
   const fail = (failure: RoomEntryFailure) =>
     setState(({ stage }) => ({ stage: 'failure', failedStage: stage, failure }));
 
-  /** One request at a time. How it ended is shown only to the dialog and the account that asked. */
+  /** Runs one request at a time. Only the same account sees the outcome, in the same dialog. */
   async function request<Answer>(
     ask: (isWanted: () => boolean) => Promise<Answer>,
     show: (answer: Answer) => void,
@@ -185,7 +188,7 @@ export function createRoomEntry(
 
     retry: () => setState(({ failedStage }) => ({ stage: failedStage, failure: null })),
 
-    /** Not while a request is on its way: its outcome would be lost. */
+    /** Does nothing during a request, whose outcome would be lost. */
     close: (): void => {
       if (!getState().busy) ports.onClose();
     },

@@ -4,7 +4,7 @@ import {
   clearRoomListSnapshots,
   type RoomListSnapshot,
   setRoomListSnapshot,
-} from '@/storage/documents/roomListSnapshot';
+} from '@/model/stores/roomListSnapshot';
 import { createDesktopRoomList } from './desktopRoomList';
 
 const room = (id: string, fields: Partial<RoomSummary> = {}) =>
@@ -37,7 +37,7 @@ function open(read: () => Promise<RoomListSnapshot>) {
   return { ...ports, list, ids: () => list.getState().rooms.map(({ id }) => id) };
 }
 
-test('a list is known from the store at once, and a read that is overtaken does not show', async () => {
+test('the known list is shown at once, and an overtaken read is dropped', async () => {
   setRoomListSnapshot('me', listed(room('a')));
   let answer = (_list: RoomListSnapshot) => {};
   const { list, ids } = open(() => new Promise((resolve) => (answer = resolve)));
@@ -50,7 +50,7 @@ test('a list is known from the store at once, and a read that is overtaken does 
   expect(list.getState().rooms[1]).toBe(before);
 });
 
-test('only a list that was never known counts as failed, and a retry asks the host first', async () => {
+test('only a list that was never known counts as failed, and a retry begins with a reconcile', async () => {
   const { list, read, reconcile, ids } = open(() => Promise.reject(new Error('no host')));
   await vi.waitFor(() => expect(list.getState()).toMatchObject({ loading: false, failed: true }));
   read.mockResolvedValue(listed(room('a'), room('b', { pinnedAt: '2026-02-02' })));
@@ -62,7 +62,7 @@ test('only a list that was never known counts as failed, and a retry asks the ho
   expect(read).toHaveBeenCalledTimes(2);
 });
 
-test('a change shows with the next list, and a refusal is told to the one who asked', async () => {
+test('a change is shown with the next list, and a failure only to the account that asked', async () => {
   const { list, updatePreference, deleteRoomRecord, read, isSignedIn, tell } = open(async () =>
     listed(room('a')),
   );

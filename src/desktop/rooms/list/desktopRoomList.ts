@@ -2,13 +2,13 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomJoinRequest, RoomSummary } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
-import { orHeld } from '@/model/value/deepEqual';
 import {
   asListed,
   getRoomListSnapshot,
   type RoomListSnapshot,
   subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
+} from '@/model/stores/roomListSnapshot';
+import { orHeld } from '@/model/value/deepEqual';
 
 export interface DesktopRoomListState {
   /** In the order shown. */
@@ -16,7 +16,7 @@ export interface DesktopRoomListState {
   /** The account's own requests to join a room. */
   pendingRequests: readonly RoomJoinRequest[];
   loading: boolean;
-  /** Nothing is known of the rooms yet, and asking for them has failed. */
+  /** The rooms are not known yet, and the request for them has failed. */
   failed: boolean;
 }
 
@@ -24,9 +24,9 @@ interface Ports {
   accountId: string;
   /** Whether that account is still the one signed in. */
   isSignedIn(): boolean;
-  /** What the host holds. */
+  /** Reads the list from the host. */
   read(): Promise<RoomListSnapshot>;
-  /** Has the host compare what it holds with the service. */
+  /** Has the host compare its data with the service. */
   reconcile(): Promise<unknown>;
   updatePreference(roomId: string, pinned: boolean): Promise<unknown>;
   deleteRoomRecord(roomId: string): Promise<unknown>;
@@ -35,7 +35,7 @@ interface Ports {
 
 type Failure = 'spaces_pin_failed' | 'spaces_delete_failed';
 
-/** The account's rooms as the host tells them. A change shows with the list that comes after it. */
+/** The account's rooms, read from the host. A change is shown with the next list. */
 export function createDesktopRoomList(ports: Ports) {
   const snapshot = () => getRoomListSnapshot(ports.accountId);
   const initial = snapshot();
@@ -51,7 +51,7 @@ export function createDesktopRoomList(ports: Ports) {
   const isCurrent = () => !!end && ports.isSignedIn();
   const reads = currentOnly(isCurrent);
 
-  /** A room's object stays until the room differs, and with it its row. */
+  /** An unchanged room keeps its object, so that its row is not drawn again. */
   function show({ rooms, pendingRequests }: RoomListSnapshot): void {
     isKnown = true;
     const held = new Map(getState().rooms.map((room) => [room.id, room]));

@@ -13,10 +13,10 @@ const joined = (sequence: number) =>
 const said = { ...joined(2), kind: 'text', text: 'Hi' } as RoomMessage;
 
 test.each([
-  ['finds it among what the host holds', [said, joined(3)], said],
-  ['waits while the host holds nothing yet', [], null],
-  ['waits while the host holds only the first messages', [said], null],
-])('the message that stands for a room: %s', async (_, messages, found) => {
+  ['is found among the host’s messages', [said, joined(3)], said],
+  ['is unknown while the host has no messages', [], null],
+  ['is unknown while the host has only the first messages', [said], null],
+])('the preview message of a room %s', async (_, messages, found) => {
   vi.spyOn(desktopRoomDataPort, 'readMessages').mockResolvedValue({ messages, hasMore: false });
   const answer = resolveDesktopRoomListPreview('me', 'team', joined(3));
   await (found ? expect(answer).resolves.toBe(found) : expect(answer).rejects.toThrow());

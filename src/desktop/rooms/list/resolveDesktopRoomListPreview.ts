@@ -6,8 +6,9 @@ import { resolveRoomMessagePreview } from '@/rooms/preview/roomPreview';
 const PREVIEW_PAGE = 50;
 
 /**
- * Finds the message that stands for a room among those that the host holds. Each page begins with the
- * message that bounds it: a host without that is still fetching the room, and cannot tell yet.
+ * Finds a room's preview message among the messages that the host has stored. Each page must end with the
+ * message `bound`. If that message is missing, the host is still fetching the room, and the preview is
+ * unknown.
  */
 export const resolveDesktopRoomListPreview: RoomPreviewResolver = (accountId, roomId, latest) =>
   resolveRoomMessagePreview(latest, async (bound) => {

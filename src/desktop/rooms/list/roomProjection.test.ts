@@ -26,7 +26,7 @@ function start() {
   };
 }
 
-test('three revisions during a slow read lead to one more, and only that is published', async () => {
+test('three revisions during a slow read cause one more read, and only its list is published', async () => {
   const { answers, read, publish, readSnapshot, stop } = start();
   await read(1);
   for (const room of ['a', 'b', null]) publishRoomReplicaRevision(room, ['messages']);
@@ -43,7 +43,7 @@ test('three revisions during a slow read lead to one more, and only that is publ
   expect(readSnapshot).toHaveBeenCalledTimes(2);
 });
 
-test.each(['signed out', 'stopped'])('nobody hears of a read that fails once %s', async (how) => {
+test.each(['signed out', 'stopped'])('a read that fails once %s is not reported', async (how) => {
   const { answers, read, isCurrent, onError, stop } = start();
   await read(1);
   if (how === 'stopped') stop();

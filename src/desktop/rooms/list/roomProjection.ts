@@ -10,7 +10,7 @@ interface ProjectionOptions<Snapshot> {
   onError(error: unknown): void;
 }
 
-/** Reads the host's list again after each of its revisions. Gives the end of that. */
+/** Reads the host's list of rooms again after each revision. Returns a function that ends this. */
 export function startDesktopRoomProjection<Snapshot>(
   options: ProjectionOptions<Snapshot>,
 ): () => void {

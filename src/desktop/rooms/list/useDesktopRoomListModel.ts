@@ -7,7 +7,7 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { useModel } from '@/ui/useModel';
 import { createDesktopRoomList } from './desktopRoomList';
 
-/** The account's rooms for a list of them. */
+/** The model of a list of the account's rooms. */
 export function useDesktopRoomListModel() {
   const accountId = useAccountId();
   const [state, { retry, togglePin, removeRoom }] = useModel(

@@ -2,12 +2,12 @@ import { useEffect } from 'react';
 import { useAccountId } from '@/agents/agentPorts';
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
+import { getRoomListSnapshot, setRoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { removeRoomDraft } from '@/storage/documents/roomDrafts';
-import { getRoomListSnapshot, setRoomListSnapshot } from '@/storage/documents/roomListSnapshot';
 import { startDesktopRoomProjection } from './roomProjection';
 
-/** Keeps the window's list of rooms as the host has it. `accountId` is the host's account. */
+/** Keeps the window's list of rooms equal to the host's. `accountId` is the host's account. */
 export function useDesktopRoomProjection(accountId: string | null): void {
   const signedInId = useAccountId();
   useEffect(() => {

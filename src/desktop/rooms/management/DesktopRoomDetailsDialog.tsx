@@ -26,7 +26,7 @@ const sizeFor = (
   height: Math.min(HEIGHTS[page], Math.max(360, height - (page === 'invite' ? 24 : 48))),
 });
 
-/** A room's details and management above whatever was open. It is open for as long as it is mounted. */
+/** A dialog with a room's details and management. Open while mounted. */
 export function DesktopRoomDetailsDialog({ roomId, onClose }: Props) {
   const { t } = useTranslation();
   const [page, setPage] = useState<DesktopRoomManagementPage>('overview');

@@ -35,22 +35,22 @@ interface Props {
   page: DesktopRoomManagementPage;
   onNavigate(page: DesktopRoomManagementPage): void;
   onBack(): void;
-  /** The room is out of reach: `onBack` unless given. */
+  /** Replaces `onBack` if the room is unavailable. */
   onUnavailableBack?(): void;
-  /** The person has left the room, dissolved it or deleted it from the list. */
+  /** The person has left the room, dissolved it, or deleted it from the list. */
   onExitRoom?(): void;
-  /** Given by a dialog, which shows a button for it. */
+  /** Given by a dialog around the panel. The panel then has a close button. */
   onClose?(): void;
   showBack?: boolean;
-  /** One of the panel's own dialogs lies above it, or none any more. */
+  /** Reports whether a dialog of the panel is open above it. */
   onNestedDialogChange?(isOpen: boolean): void;
 }
 
-/** A room's details and management; its owner decides where each page stands. */
+/** A room's details and management. The surrounding component decides where the pages are shown. */
 export function DesktopRoomManagementPanel(props: Props) {
   const accountId = useAccountId();
   if (!accountId) return <LoadState state="loading" />;
-  // Nothing that was open or typed goes over to another account or room.
+  // With a new key, nothing that was open or typed is carried over to another account or room.
   return <Panel key={`${accountId} ${props.roomId}`} accountId={accountId} {...props} />;
 }
 
@@ -62,7 +62,7 @@ function Panel(props: Props & { accountId: string }) {
   const router = useDesktopNavigationRouter();
   const [dialog, setDialog] = useState<ShownDialog | null>(null);
   const [isEditing, setIsEditing] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies(page): a page is first there to be read
+  // biome-ignore lint/correctness/useExhaustiveDependencies(page): each page first opens for reading
   useEffect(() => setIsEditing(false), [page]);
   const [state, management] = useModel(
     () =>
@@ -78,7 +78,8 @@ function Panel(props: Props & { accountId: string }) {
   const permissions = resolveDesktopRoomPermissions(accountId, room, members);
 
   const hasDialog = dialog !== null;
-  // Before the focus is back from the upper dialog: the next Escape is for the one below.
+  // A layout effect runs before the focus is back from the upper dialog, so that the next Escape closes the
+  // lower one.
   useLayoutEffect(() => {
     if (!hasDialog) return;
     onNestedDialogChange?.(true);

@@ -6,7 +6,7 @@ import {
   DesktopRoomManagementPanel,
 } from './DesktopRoomManagementPanel';
 
-/** One page of a room's management as a page of the workspace. */
+/** One page of a room's management, as a page of the workspace. */
 export function DesktopRoomManagementScreen(props: {
   roomId: string;
   page: DesktopRoomManagementPage;

@@ -12,7 +12,7 @@ interface Props {
   onBack(): void;
 }
 
-/** Stands in a page's place while there is no room to show. */
+/** Replaces a page while there is no room to show. */
 export function NoRoom({ state, management, onBack }: Props) {
   const { t } = useTranslation();
   if (state.failure === 'unavailable') {

@@ -29,7 +29,7 @@ const call = accountCalls(
   'Desktop Room management response is invalid.',
 );
 
-/** An operation whose answer says nothing. */
+/** Runs an operation whose answer is not needed. */
 async function order(operation: string, input: object): Promise<void> {
   await call(operation, input, ignored);
 }
@@ -64,7 +64,7 @@ const readRequest = strictly(readJoinApplication, {
   message: nullable(text),
 });
 
-/** A link that ends some day is none that could be passed on here. */
+/** Accepts only an active link without an expiry. */
 const readInvitation = read.record<{ invite: RoomInvitation }>({
   invite: read.needed(
     strictly(readInviteLink, {
@@ -87,11 +87,11 @@ const readRequests = read.record<{ joinRequests: RoomJoinApplication[] }>({
 
 interface RoomDetail {
   room: Room;
-  /** Without it the account is no member. */
+  /** Null if the account is no member. */
   membershipId: string | null;
 }
 
-/** One room's details, people and invitation, as the host reads and changes them. */
+/** Reads and changes a room's details, members and invitation through the host. */
 export const desktopRoomManagementClient = {
   getRoom: (roomId: string): Promise<RoomDetail> =>
     call(
@@ -113,7 +113,7 @@ export const desktopRoomManagementClient = {
   getInviteLink: async (roomId: string): Promise<RoomInvitation> =>
     (await call('room.inviteLink.get', { roomId }, readInvitation)).invite,
 
-  /** The former link is dead from then on. */
+  /** The previous link stops working. */
   resetInviteLink: async (roomId: string): Promise<RoomInvitation> =>
     (await call('room.inviteLink.reset', { roomId }, readInvitation)).invite,
 
@@ -130,7 +130,7 @@ export const desktopRoomManagementClient = {
 
   leaveRoom: (roomId: string) => order('room.leave', { roomId }),
   deleteRoomRecord: (roomId: string) => call('room.record.delete', { roomId }, ignored),
-  /** Dissolves it for everybody. */
+  /** Dissolves the room for everybody. */
   deleteRoom: (roomId: string) => order('room.delete', { roomId }),
 };
 

@@ -12,18 +12,18 @@ interface Loaded {
   room: Room | null;
   /** In the host's order. */
   members: RoomMember[];
-  /** Only the owner learns of them. */
+  /** Only the owner sees them. */
   requests: RoomJoinApplication[];
 }
 
 export interface RoomManagementState extends Loaded {
   invite: RoomInvitation | null;
   loading: boolean;
-  /** The invitation is being asked for. */
+  /** The invitation's link is loading. */
   inviting: boolean;
-  /** What is being changed, one thing at a time. */
+  /** The running change. Only one change runs at a time. */
   busy: string | null;
-  /** "unavailable": the account may no longer see the room, and nothing of it is left here. */
+  /** "unavailable": the account may not see the room any more, and the room's data was removed here. */
   failure: 'unavailable' | 'load' | ChangeFailure | null;
 }
 
@@ -35,18 +35,18 @@ export interface ManagedRoomOptions {
   client: DesktopRoomManagementClient;
 }
 
-/** Why the last change was not made. */
+/** Why the last change has failed. */
 export const changeFailureIn = ({ failure }: RoomManagementState): ChangeFailure | null =>
   failure === 'load' || failure === 'unavailable' ? null : failure;
 
 const NOTHING: Loaded = { room: null, members: [], requests: [] };
 
 /**
- * One room as the host tells it. Nothing shows before that: after each change, done or refused, the
- * room is read again, and that reading alone decides whether there is still a room.
+ * One room as the host reports it. A change is shown only after the host reports it: the room is read again
+ * after each change, even after a refused one. Only this reading decides whether the room still exists.
  *
  *     reading ◀──events── at rest ──a change──▶ busy ──▶ reading ──▶ at rest
- *        └────── a change makes it stale ────────▶┘
+ *        └────── a change outdates it ──────────▶┘
  */
 export function createManagedRoom({ accountId, roomId, isSignedIn, client }: ManagedRoomOptions) {
   const store = createStore<RoomManagementState>()(() => ({
@@ -62,7 +62,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
   const isCurrent = () => !!unsubscribe && isSignedIn();
   const readings = currentOnly(isCurrent);
   let isReading = false;
-  /** Something has changed since the newest reading began. */
+  /** Something has changed since the last reading began. */
   let isOutdated = false;
 
   async function read(): Promise<Loaded> {
@@ -78,7 +78,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
     };
   }
 
-  /** After a failure what is shown stays, unless the room has gone. */
+  /** Reads and shows the room. If that fails, the shown data stays, unless the room is gone. */
   async function show(failure: 'load' | ChangeFailure): Promise<void> {
     const isWanted = readings.begin();
     isReading = true;
@@ -102,7 +102,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
     }
   }
 
-  /** What is told during a reading or a change leads to one more reading, after it. */
+  /** Events during a reading or a change lead to one more reading afterwards. */
   async function refresh(): Promise<void> {
     isOutdated = true;
     if (isReading || getState().busy || !isCurrent()) return;
@@ -116,16 +116,16 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
     isCurrent,
     refresh,
 
-    /** Gives whether the host has done it. Nothing more is shown of a room that the person `leaves`. */
+    /** Returns whether the change was made. A room that the person `leaves` is not read again. */
     async change(busy: string, act: () => Promise<unknown>, { leaves = false } = {}) {
       if (getState().busy || !isCurrent()) return false;
-      // A reading on its way may have looked before the change.
+      // A running reading may have begun before the change, so its answer is dropped.
       const isWanted = readings.begin();
       isReading = false;
       setState({ busy, loading: false, failure: null });
       const failure = await act().then(() => null, changeFailure);
       if (!isWanted()) return false;
-      // What was refused can be corrected during the reading that follows.
+      // After a refusal, the person can correct the change during the reading that follows.
       if (failure) setState({ busy: null, failure });
       if (failure || !leaves) await show(failure ?? 'load');
       if (!isCurrent()) return false;

@@ -12,12 +12,12 @@ import {
 import { describeConfirmation, settle } from './dialogs/confirmation';
 import { createRoomManagement } from './roomManagement';
 
-/** A busy machine may take its time. */
+/** Long enough for a busy test machine. */
 const PATIENTLY = { timeout: 20_000 };
 
 vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
 
-/** A room with Ben in it, as its owner has it open, or as Ben has. */
+/** Opens a room in which Ben is a member, as its owner or as Ben. */
 async function open(as: 'owner' | 'Ben' = 'owner') {
   const world = await startRoom();
   const accountId = as === 'owner' ? world.ownerId : await world.signIn(BEN);
@@ -36,7 +36,7 @@ async function open(as: 'owner' | 'Ben' = 'owner') {
 test.each([
   ['the rejection of somebody who is a member by now', 'owner', 'spaces_manage_action_failed'],
   ['a rename that only the owner may make', 'Ben', 'failure_forbidden'],
-] as const)('refusing %s leaves the room as it is', async (_, as, failure) => {
+] as const)('a refusal of %s leaves the room as it is', async (_, as, failure) => {
   const { room, control, apply, client, settled } = await open(as);
   const request = apply('1');
   await room.reload();
@@ -45,7 +45,7 @@ test.each([
   expect(await isDone).toBe(false);
   expect(room.getState()).toMatchObject({ room: { name: 'Atlas' }, busy: null, failure });
 
-  // The room's events do not take the word away before it is read.
+  // The room's events do not clear the failure before the person has read it.
   publishRoomReplicaRevision('r', ['members']);
   await settled();
   expect(room.getState().failure).toBe(failure);
@@ -59,7 +59,7 @@ test.each([
   ['DELETE /rooms/r', 'owner', ({ room }) => room.dissolve()],
   ['POST /rooms/r/leave', 'Ben', ({ room }) => room.leave()],
 ] satisfies [string, 'owner' | 'Ben', (world: Awaited<ReturnType<typeof open>>) => unknown][])(
-  '%s is done although its answer was lost, and not where it never arrived',
+  '%s succeeds although its answer was lost, and fails if it never arrived',
   async (call, as, act) => {
     const world = await open(as);
     const { room, control } = world;
@@ -75,7 +75,7 @@ test.each([
   },
 );
 
-test('a question about a member who has left meanwhile is over', async () => {
+test('the question about a member who has left meanwhile is moot', async () => {
   const { room, control, ben } = await open();
   const remove = { kind: 'remove', member: ben } as const;
   control.next('DELETE */members/*', REFUSED);
@@ -85,7 +85,7 @@ test('a question about a member who has left meanwhile is over', async () => {
   expect(await settle(room, remove)).toBe('moot');
 });
 
-test('a question to somebody who has lost the room stays open, unless all is done', async () => {
+test('without the owner’s rights a question stays open, unless its change is already made', async () => {
   const { room, control, ben, apply } = await open();
   const request = apply('1');
   const [owner] = control.roomMembers('r');
@@ -109,7 +109,7 @@ test('a question to somebody who has lost the room stays open, unless all is don
   expect(await settle(room, { kind: 'dissolve', roomName: 'Atlas' })).toBe('moot');
 });
 
-test('a room that may no longer be seen leaves nothing behind, and can come back', async () => {
+test('the data of a forbidden room is removed, and is back once the room is allowed again', async () => {
   const { room, control } = await open();
   control.forbidRoom('r');
   expect(await room.rename('New')).toBe(false);
@@ -119,7 +119,7 @@ test('a room that may no longer be seen leaves nothing behind, and can come back
   expect(room.getState()).toMatchObject({ room: { name: 'Atlas' }, failure: null });
 });
 
-test('a reading from before a change shows nothing old and lets no second change begin', async () => {
+test('a reading that began before a change is dropped, and no second change can begin', async () => {
   const { room, client, control } = await open();
   const before = holdAnswer(client, 'listMembers');
   const reading = room.reload();
@@ -140,7 +140,7 @@ test('a reading from before a change shows nothing old and lets no second change
   expect(room.getState()).toMatchObject({ room: { name: 'New' }, busy: null });
 });
 
-test('ten revisions during one reading lead to one more', async () => {
+test('ten revisions during one reading cause one more reading', async () => {
   const { room, client, control, settled } = await open();
   const held = holdAnswer(client, 'listMembers');
   void room.reload();
@@ -156,7 +156,7 @@ test('ten revisions during one reading lead to one more', async () => {
   expect(control.requests('GET /rooms/*/members')).toHaveLength(2);
 });
 
-test('a link stays on show through a reading and a lost answer, until it is made anew', async () => {
+test('a link stays visible during a reading and after a failed one, until it is reset', async () => {
   const { room, control } = await open();
   await room.loadInvite();
   const { invite } = room.getState();
@@ -171,7 +171,7 @@ test('a link stays on show through a reading and a lost answer, until it is made
   expect(room.getState().invite).toBeNull();
 });
 
-test('somebody who does not own the room changes only its name, and can leave it', async () => {
+test('a member who is not the owner can only rename and leave the room', async () => {
   const { room, control, ben, apply } = await open('Ben');
   const refused = [
     room.setJoinPolicy('closed'),
@@ -186,7 +186,7 @@ test('somebody who does not own the room changes only its name, and can leave it
   expect(await room.leave()).toBe(true);
 });
 
-test('an owner can neither leave nor be removed, nor set a limit that is none', async () => {
+test('an owner can neither leave nor be removed, nor set an invalid limit', async () => {
   const { room, control } = await open();
   const [owner] = control.roomMembers('r');
   const refused = [room.leave(), room.removeMember(owner?.id ?? ''), room.setAgentLimit(6)];
@@ -194,7 +194,7 @@ test('an owner can neither leave nor be removed, nor set a limit that is none', 
   expect(control.requests()).toEqual([]);
 });
 
-test('a change that ends under another account shows nothing there', async () => {
+test('a change that ends under another account is not shown there', async () => {
   const { room, client, isSignedIn } = await open();
   const change = holdAnswer(client, 'updateRoom');
   const renaming = room.rename('New');

@@ -14,7 +14,7 @@ import {
 } from '@/rooms/settings/roomChanges';
 import { createManagedRoom, type ManagedRoomOptions } from './managedRoom';
 
-/** All that can be changed in a room. Each gives whether it was done, and does only what is allowed. */
+/** All changes of a room. Each checks the person's rights, and returns whether it was made. */
 export function createRoomManagement(options: ManagedRoomOptions) {
   const { accountId, roomId, client } = options;
   const managed = createManagedRoom(options);
@@ -27,7 +27,7 @@ export function createRoomManagement(options: ManagedRoomOptions) {
     return resolveDesktopRoomPermissions(accountId, room, members);
   }
 
-  /** Whoever has lost the right since they were asked is told so. */
+  /** Shows a failure if the person has lost the owner's rights since the question was opened. */
   function mayManage(): boolean {
     const { canManage } = may();
     const isLost = !canManage && getState().room?.status === 'active';
@@ -45,7 +45,7 @@ export function createRoomManagement(options: ManagedRoomOptions) {
   return {
     ...readable(managed.store),
 
-    /** Asked for by a person: it also takes away what is said of an earlier failure. */
+    /** Called by the person, and so also clears an earlier failure. */
     async reload(): Promise<void> {
       clearFailure();
       await managed.refresh();
@@ -53,7 +53,7 @@ export function createRoomManagement(options: ManagedRoomOptions) {
 
     clearFailure,
 
-    /** The link that is held stays on show meanwhile. A closed room has none. */
+    /** The known link stays visible while it is loaded again. A closed room has no link. */
     async loadInvite(): Promise<void> {
       const { room } = getState();
       if (!isCurrent() || !room || room.joinPolicy === 'closed' || !may().canViewInvite) return;
@@ -91,7 +91,8 @@ export function createRoomManagement(options: ManagedRoomOptions) {
       request: RoomJoinApplication,
       decision: 'approve' | 'reject',
     ): Promise<boolean> =>
-      // Whoever has lost the right no longer sees any request, and is told of the right alone.
+      // The rights are checked first: without them, no request is listed, and the request would only seem
+      // to be gone.
       mayManage() &&
       getState().requests.some(({ id }) => id === request.id) &&
       change('review', () => reviewJoinRequest(client, roomId, request, decision)),

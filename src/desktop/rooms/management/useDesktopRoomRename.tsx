@@ -8,7 +8,7 @@ import { DesktopRoomRenameDialog } from './dialogs/DesktopRoomRenameDialog';
 interface Props {
   roomId: string;
   currentName: string;
-  /** Gives whether the room has the name now. Without it the host is asked at once. */
+  /** Returns whether the room has the new name. Without this function the host is asked directly. */
   save?(name: string): Promise<boolean>;
   returnFocusRef?: RefObject<object | null>;
   onClose(): void;
@@ -20,7 +20,7 @@ const renameAtHost = (roomId: string) => (name: string) =>
     () => false,
   );
 
-/** Gives a room another name, which shows once the host reports it. Open for as long as mounted. */
+/** Renames a room. The new name is shown once the host reports it. Open while mounted. */
 export function DesktopRoomRename({ roomId, currentName, returnFocusRef, ...props }: Props) {
   const { save = renameAtHost(roomId), onClose } = props;
   const [shownName] = useState(currentName);

@@ -8,7 +8,7 @@ import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 
 type Operations = Record<string, (...args: unknown[]) => unknown>;
 
-/** The window and its host, which is the client of `roomWorld`. */
+/** A desktop window in `roomWorld`. The client of that world is the window's host. */
 export async function hostWorld(options?: Parameters<typeof roomWorld>[0]) {
   const world = await roomWorld(options);
   const { syncCommands, accountOperations } = world.phone.app.desktopHost;
@@ -39,7 +39,7 @@ export async function hostWorld(options?: Parameters<typeof roomWorld>[0]) {
   return {
     ...world,
     command,
-    /** What the window has asked of the host by this name. */
+    /** The arguments of the window's commands with this name. */
     commanded: (name: string) =>
       command.mock.calls.flatMap(([{ operation, args }]) => (operation === name ? args : [])),
   };

@@ -14,11 +14,11 @@ interface Props {
   title: string;
   titleRef?: Ref<View>;
   onOpenDetails(): void;
-  /** Absent for somebody who may not. */
+  /** Absent if the person may not rename the room. */
   onRename?: () => void;
 }
 
-/** A room's name, with a menu, and the way to its details. */
+/** A room's name with a context menu, and the button for the room's details. */
 export function DesktopRoomHeader({ title, titleRef, onOpenDetails, onRename }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();

@@ -15,7 +15,7 @@ interface Props {
   testID?: string;
 }
 
-/** Only the selected one has its name beside the picture; all say it to a pointer that rests. */
+/** Only the selected tab shows its name. The others have it as a tooltip. */
 export function DesktopRoomTab({ name, agent, selected, onPress, testID }: Props) {
   const styles = useStyles();
   return (

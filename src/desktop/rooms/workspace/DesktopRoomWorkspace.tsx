@@ -15,14 +15,14 @@ interface Props {
   accountId: string;
   width: number;
   isSplit: boolean;
-  /** Above the room's pane, while that stands beside an agent's. */
+  /** Shown above the room's pane if an agent's pane is beside it. */
   roomHeader: ReactNode;
   roomTitle: string;
-  /** Each stays mounted through every change of the layout. */
+  /** Both panes stay mounted when the layout changes. */
   roomPane: ReactNode;
   agentPane: ReactNode;
   agents: readonly RoomWorkspaceAgent[];
-  /** Whose chat shows; null for the room's own conversation. */
+  /** The agent whose chat is shown; null for the room's own conversation. */
   shownAgent: RoomWorkspaceAgent | null;
   onSelect(sessionId: string | null): void;
   onOpenDetails(of: 'room' | 'agent'): void;
@@ -37,7 +37,7 @@ export function DesktopRoomWorkspace(props: Props) {
   const tabs = useRef<View>(null);
   const roomWidth = isSplit ? { width: split.width } : styles.fills;
 
-  /** The arrows only move the focus: a chat that opens claims the machine. */
+  /** The arrow keys only move the focus: each chat that opens sends requests to its machine. */
   function onKeyDown(event: { key: string; preventDefault(): void; stopPropagation(): void }) {
     const list = tabs.current as unknown as HTMLElement;
     const choices = [...list.querySelectorAll<HTMLElement>('[role=tab]')];

@@ -26,9 +26,9 @@ import { useLeaveDeletedRoom } from './useLeaveDeletedRoom';
 
 interface Props extends RoomWorkspaceEntrance {
   roomId: string;
-  /** Beside another column of its page: one pane at a time, however wide. */
+  /** Beside another column of its page, the workspace shows one pane at a time, however wide it is. */
   embedded?: boolean;
-  /** False: the page shows it by itself, and the person may be at something else there. */
+  /** False: the page has opened the room by itself, so the room does not take the cursor. */
   isChosen?: boolean;
 }
 
@@ -59,7 +59,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
     !embedded && getDesktopRoomWorkspaceMode(availableWidth, agents.length > 0) === 'split';
   const shownAgent = activeAgent ?? (isSplit ? (agents[0] ?? null) : null);
 
-  // Of the two conversations side by side, the cursor goes to the one that was chosen last.
+  // With two conversations side by side, the one that was chosen last gets the cursor.
   const [choice, setChoice] = useState({ sessionId: initialAgentSessionId ?? null, turn: 0 });
   const turnTo = (sessionId: string | null) =>
     (isChosen || choice.turn > 0) && choice.sessionId === sessionId ? choice.turn : null;
@@ -75,7 +75,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   const rename = useDesktopRoomRename(roomId, room?.name ?? '', header);
   const { canManage } = resolveDesktopRoomPermissions(accountId, room, members);
 
-  // Until the members have come, there is no count rather than "0".
+  // No count is shown before the members are known.
   const count = members.length > 0 ? ` (${members.length})` : '';
   const title = room ? `${room.name}${count}` : t('workspace_spaces');
   const roomHeader = (

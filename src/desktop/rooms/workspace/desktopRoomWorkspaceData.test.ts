@@ -22,7 +22,7 @@ async function open(roomId: string, accountId = 'me') {
   return { ...data, atOnce };
 }
 
-test('one of the last twelve rooms opens with what was read, and is read again', async () => {
+test('the last twelve rooms open with their known data, and are read again', async () => {
   const rooms = Array.from({ length: 13 }, (_, index) => `room ${index}`);
   for (const id of rooms) expect((await open(id)).atOnce.loadState).toBe('loading');
   const second = await open('room 1');
@@ -50,7 +50,7 @@ test.each([
   expect((await open('team')).atOnce.loadState).toBe(room ? 'ready' : 'loading');
 });
 
-test('only the newest read counts, and only what concerns the room asks for one', async () => {
+test('only the newest read counts, and only revisions of the room cause a read', async () => {
   const data = await open('r');
   readRoom.mockClear();
   let answer = (_: { room: Room }) => {};
@@ -70,7 +70,7 @@ test('only the newest read counts, and only what concerns the room asks for one'
   expect(data.getState().room?.name).toBe('r');
 });
 
-test('a room shows before its members are known, and until then nobody says who is in it', async () => {
+test('a room is shown before its members are known', async () => {
   let answer = (_: RoomMember[]) => {};
   readMembers.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   const opening = open('slow');

@@ -15,7 +15,7 @@ interface DesktopRoomWorkspacePorts {
   readMembers(accountId: string, roomId: string): Promise<RoomMember[]>;
 }
 
-/** The rooms read last, so that one opened again shows at once. The newest read stands last. */
+/** The rooms that were read last, to show them at once when they open again. The latest is at the end. */
 const recent = new Map<string, Snapshot>();
 const RECENT_ROOMS = 12;
 
@@ -26,7 +26,7 @@ function remember(key: string, snapshot: Snapshot): void {
   if (recent.size > RECENT_ROOMS && oldest !== undefined) recent.delete(oldest);
 }
 
-/** On the desktop: from the rooms read last, then from the host. */
+/** Loads a room's workspace: first from the rooms that were read last, then from the host. */
 export function createDesktopRoomWorkspaceData(ports: DesktopRoomWorkspacePorts) {
   const { accountId, roomId, isSignedIn } = ports;
   const key = `${accountId}:${roomId}`;
@@ -36,7 +36,7 @@ export function createDesktopRoomWorkspaceData(ports: DesktopRoomWorkspacePorts)
     known: recent.get(key) ?? null,
     showsRetry: false,
 
-    /** The room does not wait for its members. */
+    /** Shows the room before its members are known. */
     async read(show) {
       try {
         const membersRead = ports.readMembers(accountId, roomId);

@@ -6,7 +6,7 @@ import type { DesktopSplitPanel } from '@/desktop/window/windowState/windowState
 
 /** The narrowest workspace that shows the room and an agent side by side. */
 export const DESKTOP_ROOM_SPLIT_BREAKPOINT = 720;
-/** What either side of the room's split keeps. */
+/** The least width of the room's pane and of the agent's pane side by side. */
 const PANE_MIN_WIDTH = 360;
 
 export const getDesktopRoomWorkspaceMode = (width: number, hasAgents: boolean) =>
@@ -19,8 +19,8 @@ interface DesktopSplitWidth {
 }
 
 /**
- * The width of the left pane. What a person has chosen stays stored as it is, and is shown as far as
- * the window allows. Null stands for the width that nobody chose.
+ * The width of the left pane. The width that the person has chosen stays stored, and is limited here to
+ * what the window allows. Null means that no width was chosen.
  */
 export function getDesktopSplitWidth(
   panel: DesktopSplitPanel,

@@ -6,7 +6,7 @@ import {
 } from '@/desktop/window/windowState/windowState';
 import { getDesktopSplitWidth } from './splitLayout';
 
-/** The movable edge between two panes, as `DesktopSplitResizeHandle` takes it. */
+/** The width of the left of two panes, as props of `DesktopSplitResizeHandle`. */
 export function useDesktopSplitWidth(
   accountId: string,
   panel: DesktopSplitPanel,
@@ -17,7 +17,7 @@ export function useDesktopSplitWidth(
   return {
     ...getDesktopSplitWidth(panel, available, preview ?? stored),
     onPreview,
-    /** Null goes back to the width that nobody chose. */
+    /** Null goes back to the automatic width. */
     onCommit: (width: number | null) =>
       desktopShellWindowState.setSplitWidth(accountId, panel, width),
   };

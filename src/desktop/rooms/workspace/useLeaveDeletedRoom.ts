@@ -4,10 +4,10 @@ import type { Room } from '@/model/room/room';
 import { isRoomReadOnly } from '@/rooms/roomStanding';
 
 /**
- * Leads on from a room whose record the person has deleted, wherever they did so. A room that can
- * only be read goes in no other way, and any other that goes is said to be out of reach.
+ * Leaves the page of a room after the person has deleted the room's record, here or elsewhere. Only a
+ * read-only room can disappear in this way. Any other room that disappears is shown as unavailable.
  *
- * `scope`: the account and the room that the state is about.
+ * `scope`: the account and the room to which the state belongs.
  */
 export function useLeaveDeletedRoom(
   scope: string,

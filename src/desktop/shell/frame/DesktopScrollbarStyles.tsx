@@ -5,8 +5,8 @@ const LISTS = ['desktop-sidebar-navigation-list', 'desktop-room-public-messages'
 const TABS = '[data-testid="desktop-room-agent-tabs"]';
 
 /**
- * Thin scroll bars for the long lists, and the brand's colour around whatever has the keyboard and
- * names no other. A system that forces its own colours keeps them.
+ * Thin scroll bars for the long lists, and a focus ring in the brand's colour for controls that set
+ * no colour of their own. Where the system forces its colours, these stay.
  */
 export function DesktopScrollbarStyles() {
   const { colors, isDark } = useTheme();

@@ -1,5 +1,5 @@
 import { usePathname } from 'expo-router';
-import { type ComponentProps, type ReactNode, useCallback, useRef } from 'react';
+import { type ComponentProps, type ReactNode, useCallback, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, useWindowDimensions, View } from 'react-native';
 import { DesktopProjectFilePreviewPanel } from '@/desktop/files/DesktopProjectFilePreviewPanel';
@@ -7,7 +7,6 @@ import { useDesktopProjectFilesController } from '@/desktop/files/DesktopProject
 import { useProjectFileRows } from '@/desktop/files/useProjectFileRows';
 import { DesktopScrollbarStyles } from '@/desktop/shell/frame/DesktopScrollbarStyles';
 import { NavigationRail } from '@/desktop/shell/frame/NavigationRail';
-import { useHostCommands } from '@/desktop/shell/frame/useHostCommands';
 import { useNavigationPane } from '@/desktop/shell/frame/useNavigationPane';
 import { DesktopSidebar } from '@/desktop/sidebar/DesktopSidebar';
 import { SidebarDialogs, type SidebarDialogsHandle } from '@/desktop/sidebar/SidebarDialogs';
@@ -27,20 +26,22 @@ import {
   desktopShellWindowState,
   useDesktopWindowState,
 } from '@/desktop/window/windowState/windowState';
+import { type DesktopHostCommand, getDesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useLatest } from '@/ui/useLatest';
 import { useModelState } from '@/ui/useModel';
 
-/** In a narrower window the file takes the place of the screen. */
+/** From this window width on, an open file is beside the screen, otherwise in its place. */
 const FILE_BESIDE_FROM = 1120;
 
 interface Props {
   onDeleteSession: (sessionId: string) => void;
-  /** The screen of the route. It stays mounted whatever stands beside it. */
+  /** The route's screen. It stays mounted while a file takes its place. */
   children: ReactNode;
 }
 
-/** The frame of every signed-in screen: the way to everything else on the left, the screen beside it. */
+/** The frame of every signed-in screen: the navigation, the screen, and an open project file. */
 export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
@@ -59,7 +60,7 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
   const addRoomButton = useRef<View>(null);
   const sidebar = { onDeleteSession, dialogs, addRoomButton, ...fileRows };
 
-  /** Neither Tab nor a screen reader goes to what the opened navigation covers. */
+  /** Neither Tab nor a screen reader reaches the content while the navigation lies above it. */
   const coverable = useCallback(
     (view: View | null) => {
       if (view) (view as unknown as HTMLElement).inert = pane.overlayOpen;
@@ -92,7 +93,7 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
         key="content"
         ref={coverable}
         testID={settingsOpen ? 'desktop-settings-surface' : 'desktop-workspace-surface'}
-        // What was typed there is still there when the file closes.
+        // The screen is only hidden, so that typed text is still there when the file closes.
         aria-hidden={showsFile && !fileBeside}
         style={[styles.content, showsFile && !fileBeside && styles.covered]}
       >
@@ -130,6 +131,18 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
   );
 }
 
+/** Carries out the commands that the person gives in the shell's menu or by its shortcuts. */
+function useHostCommands(answers: Record<DesktopHostCommand, () => void>): void {
+  const latest = useLatest(answers);
+  useEffect(
+    () =>
+      getDesktopControlBridge()?.app?.subscribeCommands?.(({ command }) => {
+        if (Object.hasOwn(latest(), command)) latest()[command]();
+      }),
+    [latest],
+  );
+}
+
 interface FullSidebarProps {
   accountId: string;
   windowWidth: number;
@@ -157,7 +170,7 @@ function FullSidebar({ accountId, windowWidth, sidebar }: FullSidebarProps) {
 
 const useStyles = themedStyles((colors) => ({
   row: { flex: 1, flexDirection: 'row' },
-  /** The sidebar's edge reaches into the content, and has to lie above it. */
+  /** The sidebar's resize handle reaches into the content, and has to lie above it. */
   sidebar: { zIndex: 1 },
   content: { flex: 1, minWidth: 0 },
   covered: { display: 'none' },

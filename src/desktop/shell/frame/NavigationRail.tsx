@@ -8,7 +8,7 @@ import { Icon } from '@/ui/Icon';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** Stands where the sidebar is not, and brings it back. */
+/** The narrow strip that replaces the hidden sidebar, with a button that shows the sidebar again. */
 export function NavigationRail(props: { overlayOpen: boolean; onToggle: () => void }) {
   const { overlayOpen, onToggle } = props;
   const { t } = useTranslation();

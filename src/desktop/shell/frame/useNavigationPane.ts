@@ -12,8 +12,8 @@ import { elementWithTestId, focusTestId } from '@/ui/desktop/focusTestId';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 
 /**
- * What stands left of the content: the sidebar or a rail, and in a narrow window the rail with the
- * sidebar above the content for as long as one stays on the same page.
+ * Decides what is left of the content: the sidebar, or a rail if the sidebar is hidden. A narrow window
+ * always has the rail. There the sidebar opens above the content, until the person goes to another page.
  */
 export function useNavigationPane(accountId: string, settingsOpen: boolean) {
   const isCompact = shouldUseCompactDesktopNavigation(useWindowDimensions().width);
@@ -21,7 +21,7 @@ export function useNavigationPane(accountId: string, settingsOpen: boolean) {
     accountId,
     ({ navigation }) => navigation.sidebarVisible,
   );
-  // Rooms differ in their query alone.
+  // All rooms have the same path and differ only in the query.
   const place = usePathname() + JSON.stringify(useGlobalSearchParams());
   const [openedAt, setOpenedAt] = useState<string | null>(null);
   const overlayOpen = isCompact && !settingsOpen && openedAt === place;
@@ -52,7 +52,7 @@ export function useNavigationPane(accountId: string, settingsOpen: boolean) {
   return { showsSidebar, overlayOpen, toggle, dismissOverlay };
 }
 
-/** The control that was pressed is gone: the focus goes to what came in its place. */
+/** The button with the focus disappears. The focus moves to the sidebar, or to the rail's button. */
 function useFocusAfterToggle(sidebarVisible: boolean, isWide: boolean): void {
   const was = useRef(sidebarVisible);
   useEffect(() => {
@@ -69,7 +69,7 @@ function useFocusInOverlay(isOpen: boolean): void {
     const stop = focusSidebar();
     return () => {
       stop();
-      // The row that was chosen in it has gone along.
+      // A row that was chosen in the sidebar had the focus, and is gone with the sidebar.
       requestAnimationFrame(() => {
         if (isFocusFree()) focusTestId('desktop-navigation-toggle');
       });
@@ -77,7 +77,7 @@ function useFocusInOverlay(isOpen: boolean): void {
   }, [isOpen]);
 }
 
-/** The sidebar has its rows only on the next frame. The result calls the waiting off. */
+/** Waits a frame, until the sidebar has its rows. The returned function cancels this. */
 function focusSidebar(): () => void {
   const frame = requestAnimationFrame(() => {
     const sidebar = elementWithTestId('desktop-workspace-sidebar');

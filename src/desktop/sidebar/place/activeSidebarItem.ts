@@ -14,8 +14,8 @@ export interface OpenPlace {
 }
 
 /**
- * The row of what is open beside the sidebar. That of a session counts also while its project is
- * closed, or opening the project again would scroll to it.
+ * The key of the row whose page is open. An open session always has its own row's key, even while
+ * its closed project hides that row. Otherwise opening the project would scroll to the session.
  */
 export function findActiveItemKey(
   items: readonly SidebarTreeItem[],

@@ -1,4 +1,4 @@
-/** Whether the list was only pulled back because its content or its frame has shrunk. */
+/** Whether the list has moved only because its content or its height has shrunk. */
 export function isDesktopNavigationResizeClamp(
   offset: number,
   savedOffset: number,
@@ -12,10 +12,10 @@ export function isDesktopNavigationResizeClamp(
 }
 
 /**
- * Brings the saved offset back once the lists are loaded and measured, and again after each resize.
- * Until then nothing that the list does by itself counts as the person's scrolling, unless they have
- * taken it in hand: from then on the saved offset is the one where they are. A call for
- * another account than the current one is a late event, and ignored.
+ * Restores the saved scroll offset once the lists are loaded and measured, and again after each
+ * resize. Until then, scroll events come from the list itself and are not saved. If the person
+ * scrolls before that, their offset is saved, and then restored. Calls for another account than the
+ * current one come from late events and are ignored.
  */
 export class DesktopNavigationScrollRestoration {
   private contentMeasured = false;

@@ -10,15 +10,19 @@ interface Shown {
 }
 
 /**
- * Scrolls to the row of what has been opened, once, unless it is in sight. Where the sidebar starts
- * out it stays: there the remembered offset comes back. Gives the list's report of what is in sight.
+ * Scrolls once to the row of a newly opened page, unless that row is visible. The page that is open
+ * at the start is left out, because the remembered scroll offset is restored there. Returns the
+ * list's `onViewableItemsChanged`.
  */
 export function useActiveItemInView(
   { items, activeKey, pathname }: Shown,
   listRef: RefObject<FlashListRef<SidebarTreeItem> | null>,
 ) {
   const handledKey = useRef<string | null>(null);
-  /** Null once it has been left. The root only leads on to the remembered place. */
+  /**
+   * The page at the start; null once the person has left it. The root page redirects, and then the
+   * page it leads to counts as the first.
+   */
   const startPath = useRef<string | null>(pathname);
   const keysInView = useRef<ReadonlySet<string>>(new Set());
 

@@ -11,12 +11,12 @@ import {
 const RESIZE_ENDS_AFTER_MS = 150;
 const TOUCHES = ['pointerdown', 'wheel', 'keydown'];
 
-/** Remembers how far the sidebar is scrolled, and brings it back there once all its lists are `ready`. */
+/** Remembers the sidebar's scroll offset, and restores it once all lists of the sidebar are `ready`. */
 export function useNavigationScroll(accountId: string, ready: boolean) {
   const listRef = useRef<FlashListRef<SidebarTreeItem>>(null);
   const [restoration] = useState(() => new DesktopNavigationScrollRestoration(accountId, ready));
 
-  /** Where the list is on its way to: it may still be too short to reach it. */
+  /** The offset that is still to be reached. The list may be too short for it at first. */
   const target = useRef<number | null>(null);
 
   const restore = useCallback(() => {
@@ -33,7 +33,7 @@ export function useNavigationScroll(accountId: string, ready: boolean) {
 
   useEffect(() => {
     if (!ready) return;
-    // The last answer may leave the content as high as it was, and then nothing reports its size.
+    // If the last answer does not change the content's height, the list reports no new size.
     const frame = requestAnimationFrame(() => {
       restoration.markContentMeasured(accountId);
       restore();
@@ -52,7 +52,7 @@ export function useNavigationScroll(accountId: string, ready: boolean) {
       clearTimeout(rest);
       rest = setTimeout(endResize, RESIZE_ENDS_AFTER_MS);
     };
-    // Whoever takes the list in hand is not moved any more.
+    // As soon as the person clicks, scrolls or presses a key, the list is not moved any more.
     const letGo = ({ target: touched }: Event) => {
       target.current = null;
       const list: HTMLElement | undefined = listRef.current?.getScrollableNode();

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { NavigationChange } from '@/desktop/sidebar/useDesktopSidebarWindowState';
 
-/** The section of a new place opens by itself; none ever closes so. */
+/** Opens the section of a newly opened page. Never closes one. */
 export function useSectionsFollowPlace(
   pathname: string,
   change: (update: NavigationChange) => void,

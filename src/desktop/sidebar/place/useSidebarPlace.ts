@@ -5,7 +5,7 @@ import type { Session } from '@/model/session/session';
 import { getActiveRoomNavigationId } from '@/rooms/roomNavigation';
 import type { OpenPlace } from './activeSidebarItem';
 
-/** What is open beside the sidebar. `sessions`: those that stand under its projects. */
+/** The page that is open beside the sidebar. `sessions` are those that are listed under projects. */
 export function useSidebarPlace(sessions: readonly Session[]): OpenPlace & { pathname: string } {
   const pathname = usePathname();
   const { machineId, workDir, roomId } = useGlobalSearchParams();

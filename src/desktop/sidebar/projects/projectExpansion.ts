@@ -1,6 +1,6 @@
 type ExpansionMap = Readonly<Record<string, boolean>>;
 
-/** So few projects start out open. */
+/** Up to this number, all projects start open. */
 const FEW = 2;
 
 export const isDesktopProjectExpanded = (
@@ -10,8 +10,8 @@ export const isDesktopProjectExpanded = (
 ): boolean => expanded[projectKey] ?? projectCount <= FEW;
 
 /**
- * Decides for each new project how it starts, so that it stays so when others come or go. The same
- * map when there is nothing to decide.
+ * Stores for each new project whether it starts open, so that this does not change when other
+ * projects come or go. Returns the same map if there is no new project.
  */
 export function initializeDesktopProjectExpansion(
   expanded: ExpansionMap,

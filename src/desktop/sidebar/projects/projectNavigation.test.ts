@@ -24,7 +24,7 @@ const branchesOf = (given: Partial<ProjectBranchesInput>) =>
     ...given,
   });
 
-test('projects of machines that have left are gone, and the machine list names the others', () => {
+test('projects of removed machines are hidden, and the others show their machine’s current name', () => {
   const sessions = [aSession('a', { machineName: 'Old' }), aSession('b', { machineId: 'gone' })];
   const records: Project[] = [aProject('X', '/empty'), aProject('gone', '/x')];
   const machines = [aMachine('X', { name: ' Studio ', online: false, role: 'granted' })];
@@ -91,7 +91,7 @@ test.each([
   expect(stepToSession(sessions, path, -1)?.id ?? null).toBe(last);
 });
 
-test('an agent’s sessions are not walked through', () => {
+test('J and K skip the sessions of agents', () => {
   const all = [...sessions, aSession('c', { agentIdentityId: 'agent' })];
   expect(listProjectSessions(all, [aMachine('X')])).toEqual(sessions);
 });

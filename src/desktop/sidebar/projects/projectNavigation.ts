@@ -37,8 +37,8 @@ export interface ProjectBranchesInput {
 }
 
 /**
- * Gives a function that lists the projects of the account's machines, pinned ones first. A branch
- * stays the same object while it shows the same, and only the projects that changed are summed up.
+ * Returns a function that lists the projects of the account's machines, pinned ones first. A
+ * project that has not changed keeps its branch object, so that its row is not drawn again.
  */
 export function createProjectBranches() {
   const summarise = createProjectSummariser();
@@ -86,7 +86,7 @@ type RouteValue = string | readonly string[] | undefined;
 const singleText = (value: RouteValue): string =>
   (typeof value === 'string' ? value : value?.length === 1 && value[0]) || '';
 
-/** The project of the open chat, or else the one that the route names. */
+/** The project of the open chat, or else the project in the route's parameters. */
 export function getActiveSidebarProjectKey(route: {
   pathname: string;
   machineId?: RouteValue;
@@ -102,7 +102,7 @@ export function getActiveSidebarProjectKey(route: {
   return machineId && workDir ? buildProjectKey(machineId, workDir) : null;
 }
 
-/** The keys rest while a chat is open that the sidebar's projects do not list, such as an agent's. */
+/** J and K do nothing while a chat is open that is not listed under a project, such as an agent's. */
 export function shouldEnableProjectSessionShortcuts(
   pathname: string,
   sessions: readonly Session[],
@@ -114,7 +114,7 @@ export function shouldEnableProjectSessionShortcuts(
   );
 }
 
-/** What J and K walk through: the order of the store, whatever the tree shows of it. */
+/** The sessions that J and K step through, in the order of the store, also those of closed projects. */
 export function listProjectSessions(
   sessions: readonly Session[],
   machines: readonly Machine[],
@@ -123,7 +123,7 @@ export function listProjectSessions(
   return filterProjectSessions(sessions).filter(({ machineId }) => known.has(machineId));
 }
 
-/** Null where there is nowhere to go: no session at all, or the end of the list. */
+/** Null if there is no session, or none further in this direction. */
 export function stepToSession(
   sessions: readonly Session[],
   pathname: string,

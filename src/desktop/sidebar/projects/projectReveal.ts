@@ -7,14 +7,15 @@ interface Seen {
 }
 
 /**
- * Tells when the sidebar has to open the active project: after each navigation to one, but not when
- * the start leads from the workspace's root to the remembered place, whose scroll offset comes back.
+ * Decides when the sidebar has to open the active project: after each navigation to a project. The
+ * redirect from the root page to the remembered place does not count, because the remembered scroll
+ * offset is restored then.
  */
 export class DesktopSidebarProjectReveal {
   private seen: Seen | null = null;
   private pending = false;
 
-  /** True once for each reveal, as soon as the list has the project. */
+  /** Returns true once after each navigation, as soon as the project is listed. */
   take(accountId: string, pathname: string, key: string | null, isKnown: boolean): boolean {
     const projectKey = key ?? '';
     const { seen } = this;

@@ -13,7 +13,7 @@ interface Reveal {
   session: { projectKey: string; index: number } | null;
 }
 
-/** The same record when it shows all of it already. */
+/** Opens the project and lists the session. Returns the same record if both are shown already. */
 export function revealProject(
   navigation: DesktopShellNavigation,
   { branches, ready, projectKey, session }: Reveal,

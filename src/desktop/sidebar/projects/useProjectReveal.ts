@@ -12,7 +12,7 @@ interface Shown extends Pick<OpenPlace, 'projectKey' | 'sessionId'> {
   ready: boolean;
 }
 
-/** Opens the project of what is open, and lists its session, after each change of place. */
+/** After each navigation, opens the active project in the sidebar and lists the open session there. */
 export function useProjectReveal(shown: Shown, change: (update: NavigationChange) => void): void {
   const { accountId, pathname, projectKey, sessionId, branches, ready } = shown;
   const [reveal] = useState(() => new DesktopSidebarProjectReveal());

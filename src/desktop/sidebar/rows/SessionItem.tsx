@@ -38,7 +38,7 @@ interface Props {
   onDelete(sessionId: string): void;
 }
 
-/** A session under its project: its title, and what else must be seen at a glance. */
+/** A session's row under its project. */
 export function SessionItem({ session, onRename, onDelete }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -119,7 +119,7 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
   );
 }
 
-/** The room in which the session's agent takes part is asked for each time the menu opens. */
+/** The room of the session's agent. It is requested each time the menu opens. */
 function useBoundRoomId(sessionId: string, isMenuOpen: boolean): string | null {
   const [roomId, setRoomId] = useState<string | null>(null);
   useEffect(() => {
@@ -137,7 +137,7 @@ function useBoundRoomId(sessionId: string, isMenuOpen: boolean): string | null {
   return roomId;
 }
 
-/** The outside chat in which the session answers. */
+/** Names the external chat in which the session answers. */
 function ChannelBadge({ type }: { type: string | undefined }) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -164,7 +164,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     alignItems: 'center',
     gap: 6,
     marginHorizontal: 8,
-    // This brings the title in line with that of the project.
+    // Aligns the session's title with the project's.
     paddingLeft: 32,
     paddingRight: 8,
     borderRadius: desktopControlMetrics.radiusSmall,
@@ -175,7 +175,7 @@ const useStyles = themedStyles((colors, isDark) => ({
   active: { backgroundColor: colors.selectionBackground },
   offline: { opacity: 0.74 },
   title: { flexShrink: 1, marginRight: 'auto' },
-  // The plain brand colour is too dark for the ground of a selection there.
+  // In the dark theme, the plain brand colour is too dark on a selected row.
   activeCalling: isDark ? { color: colors.brandMuted } : {},
   rail: {
     ...StyleSheet.absoluteFill,

@@ -22,11 +22,11 @@ interface Props {
   onToggleExpanded(): void;
   onCreateSession(): void;
   onTogglePin(): void;
-  /** The person has confirmed it. */
+  /** Called after the person has confirmed the removal. */
   onRemove(): void;
 }
 
-/** A project's row. Its two buttons come with the pointer or the keyboard's focus. */
+/** A project's row. Its two buttons appear on hover and with the keyboard's focus. */
 export function SidebarProjectHeader({ branch, ...actions }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -90,7 +90,7 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
           />
         </View>
       </View>
-      {/* Inside the row, the pointer on the menu would count as on the row. */}
+      {/* Outside of the row. Inside, hovering the menu would count as hovering the row. */}
       {isMenuOpen && (
         <ProjectMenu
           branch={branch}
@@ -179,7 +179,7 @@ const useStyles = themedStyles((colors, isDark) => ({
   offline: { flexShrink: 0 },
   unread: { marginLeft: 'auto' },
   buttons: { flexDirection: 'row' },
-  // The buttons stay in the page, or the keyboard could not reach them.
+  // Invisible, but still in the page. Otherwise the keyboard could not reach the buttons.
   hidden: { width: 0, overflow: 'hidden', opacity: 0, pointerEvents: 'none' },
   menu: { width: MENU_WIDTH },
   heading: { gap: 2, paddingHorizontal: 10, paddingVertical: 6 },

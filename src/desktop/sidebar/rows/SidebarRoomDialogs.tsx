@@ -18,7 +18,7 @@ interface Props {
   onRefresh(): void;
 }
 
-/** What lies above the list of rooms. A row cannot hold it: it is drawn anew for another room. */
+/** The menu and dialogs of the room list. A row can't hold them: the list reuses it for another room. */
 export function SidebarRoomDialogs({ dialog, setDialog, addRoomButton, ...props }: Props) {
   const close = () => setDialog(null);
   if (!dialog) return null;

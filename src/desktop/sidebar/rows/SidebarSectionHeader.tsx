@@ -14,7 +14,7 @@ interface Props {
   label: string;
   expanded: boolean;
   onToggle(): void;
-  /** Its parts get `-toggle`, `-chevron`, `-unread` and `-action` after it. */
+  /** The parts have this id with `-toggle`, `-chevron`, `-unread` or `-action` at its end. */
   testID: string;
   action?: { label: string; onPress(): void; buttonRef?: Ref<View> };
   unreadCount?: number;

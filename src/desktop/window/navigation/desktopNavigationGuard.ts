@@ -1,4 +1,4 @@
 import { createNavigationGuard } from '@/ui/frame/navigationGuard';
 
-/** For whatever leads to another page from outside the page that is shown. */
+/** Lets the open page ask about unsaved work before anything outside of that page navigates. */
 export const desktopNavigationGuard = createNavigationGuard();

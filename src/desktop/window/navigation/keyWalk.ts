@@ -1,13 +1,14 @@
 let isWalking = false;
 
 /**
- * Somebody looks through the sessions by key: no text field may take the next one. A press in a frame is
- * heard there alone, but it gives the frame the focus.
+ * True while the person steps through the sessions with the keyboard. No text field may take the
+ * focus then, or it would get the next key. A click ends this. Clicks inside an iframe are not
+ * heard here, but they give the iframe the focus.
  */
 export const isWalkingByKey = (): boolean =>
   isWalking && !(document.activeElement instanceof HTMLIFrameElement);
 
-/** The walk lasts until the pointer is used again. */
+/** Lasts until the next click. */
 export function noteWalkByKey(): void {
   if (isWalking) return;
   isWalking = true;

@@ -2,7 +2,10 @@ import { useRouter } from 'expo-router';
 import { useMemo } from 'react';
 import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
 
-/** The router of all that leads away from an open screen, which may have unsaved work to hold it. */
+/**
+ * A router for everything that leads away from the open screen. That screen can hold back a
+ * navigation until the person has decided about unsaved work.
+ */
 export function useDesktopNavigationRouter(): ReturnType<typeof useRouter> {
   const router = useRouter();
   return useMemo(

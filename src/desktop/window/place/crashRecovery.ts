@@ -10,10 +10,7 @@ interface DesktopCrashRecoveryEntry {
 
 const KEY = 'vantorel.desktop.crashRecovery.v1';
 
-/**
- * The window has one entry, for the account that was used last. False when the place is not
- * remembered.
- */
+/** Stores the place of the account that was used last. Returns false if it was not stored. */
 export function recordDesktopCrashRecoveryRoute(
   href: string,
   accountId: string,
@@ -30,7 +27,7 @@ export function recordDesktopCrashRecoveryRoute(
   }
 }
 
-/** Another account's entry stays for when that one is back; a useless one is removed. */
+/** An entry of another account stays stored until that account is back. An unusable entry is removed. */
 export function readDesktopCrashRecoveryRoute(
   accountId: string,
   storage = windowStorage('local'),
@@ -44,13 +41,13 @@ export function readDesktopCrashRecoveryRoute(
     const place = sanitizeDesktopRecoveryHref(read.text(entry.href));
     if (place) return place;
   } catch {
-    // An entry that cannot be read serves nobody, and is removed like a useless one.
+    // An unreadable entry is removed below.
   }
   removeEntry(storage);
   return null;
 }
 
-/** Called when nothing stands at the address any more, so that no start leads there. */
+/** Called when the page does not exist any more, so that the next start does not open it. */
 export function forgetDesktopCrashRecoveryRoute(
   accountId: string,
   href: string,
@@ -60,7 +57,7 @@ export function forgetDesktopCrashRecoveryRoute(
   if (storage && held && held === sanitizeDesktopRecoveryHref(href)) removeEntry(storage);
 }
 
-/** Called when the session is gone, so that no start leads to it. */
+/** Called when the session is deleted, so that the next start does not open it. */
 export function forgetDesktopCrashRecoverySession(
   accountId: string,
   sessionId: string,
@@ -74,6 +71,6 @@ function removeEntry(storage: Pick<Storage, 'removeItem'>): void {
   try {
     storage.removeItem(KEY);
   } catch {
-    // The next entry replaces it.
+    // The next entry replaces this one.
   }
 }

@@ -52,7 +52,7 @@ test.each([
   expect(sanitizeDesktopRecoveryHref(href)).toBeNull();
 });
 
-test('an address names the drafts that lie open there', () => {
+test('an address tells which conversations, with their drafts, are open there', () => {
   expect(getDesktopDraftReferences('/room-workspace?roomId=r1&scopedAgentSessionId=s1')).toEqual([
     { kind: 'room', roomId: 'r1' },
     { kind: 'session', sessionId: 's1', roomId: 'r1' },

@@ -1,10 +1,10 @@
-/** The workspace form of a router path: without its group and without slashes at the end. */
+/** Removes the router's group "(main)" and slashes at the end. */
 export function normalizeDesktopPathname(path: string): string {
   const inGroup = path.replace(/^\/\(main\)(?=\/|$)/, '') || '/';
   return inGroup.length > 1 ? inGroup.replace(/\/+$/, '') || '/' : inGroup;
 }
 
-/** The settings, and the pages that only they lead to: none of them is a place in the workspace. */
+/** The settings and their sub-pages, which are not part of the workspace. */
 const SETTINGS_PAGES = new Set(['/profile', '/general-settings', '/chat-font-size']);
 
 export const isDesktopSettingsPathname = (path: string): boolean =>
@@ -13,7 +13,7 @@ export const isDesktopSettingsPathname = (path: string): boolean =>
 export const isDesktopWorkspaceRoot = (path: string): boolean =>
   normalizeDesktopPathname(path) === '/';
 
-/** Compared whole: "s1" is no part of "/chat/s10". */
+/** The id that follows the folder. Compare it whole: "/chat/s10" does not show the session "s1". */
 function idBelow(folder: string, path: string): string | null {
   const [, parent, id] = normalizeDesktopPathname(path).split(/[/?#]/);
   if (parent !== folder || !id) return null;
@@ -43,7 +43,7 @@ interface PageRule {
 const ofMachine: PageRule = { keeps: ['machineId'], needs: ['machineId'] };
 const ofRoom: PageRule = { keeps: ['roomId'], needs: ['roomId'] };
 
-/** The pages that a start may reopen. What edits, invites or signs in is not among them. */
+/** The pages that a start may reopen. Pages that edit, invite or sign in are left out. */
 const fixedPages = new Map<string, PageRule>([
   ['/', {}],
   ['/agents', {}],
@@ -63,10 +63,7 @@ const fixedPages = new Map<string, PageRule>([
 
 const IDENTIFIER = /^(?!\.\.?$)[\w.~-]{1,191}$/;
 const PAGE_OF_ONE = /^\/(chat|machine|agents)\/([^/]+)$/;
-/**
- * No chat, machine or agent has such an id: an address with one means a page that must not be
- * reopened.
- */
+/** Names of pages that must not be reopened. A path with such a name in place of an id is refused. */
 const SENSITIVE_NAMES = new Set(
   (
     'account-security auth authorize desktop invite invites join landing login machine-invites ' +
@@ -82,7 +79,7 @@ function ruleOf(path: string): PageRule | null {
   return id === 'new' ? null : { keeps: ['contextRoomId'] };
 }
 
-/** The part of an address that may be stored and reopened; null when it is no place to return to. */
+/** The part of an address that may be stored and reopened. Null if the page must not be reopened. */
 export function sanitizeDesktopRecoveryHref(href: string | null | undefined): string | null {
   const trimmed = href?.trim() ?? '';
   if (!trimmed.startsWith('/') || trimmed.startsWith('//') || trimmed.length > 4096) return null;
@@ -110,7 +107,7 @@ export const resolveDesktopRecoveryHref = (
 export type DesktopDraftReference =
   { kind: 'session'; sessionId: string; roomId?: string } | { kind: 'room'; roomId: string };
 
-/** The conversations whose drafts lie open at a sanitized address. */
+/** The conversations, with their drafts, that are open at a sanitized address. */
 export function getDesktopDraftReferences(href: string): DesktopDraftReference[] {
   const chat = sessionIdOfPath(href);
   if (chat) return [{ kind: 'session', sessionId: chat }];
@@ -125,7 +122,7 @@ export function getDesktopDraftReferences(href: string): DesktopDraftReference[]
   ];
 }
 
-/** Tells whether an address leads to a session, which may be gone. */
+/** Whether the session is open at the address. */
 export const namesSession = (href: string | null, sessionId: string): boolean =>
   !!href &&
   getDesktopDraftReferences(href).some(

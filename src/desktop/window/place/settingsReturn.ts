@@ -14,7 +14,7 @@ function normalizeDesktopWorkspaceHref(href: string | null | undefined): string 
   return isDesktopSettingsPathname(path) ? null : place;
 }
 
-/** Remembers where the settings were opened. They may be opened from themselves: nothing changes. */
+/** Remembers the page where the settings were opened. Addresses of the settings themselves are ignored. */
 export function captureDesktopSettingsReturnLocation(href: string): void {
   const place = normalizeDesktopWorkspaceHref(href);
   if (!place) return;
@@ -22,7 +22,7 @@ export function captureDesktopSettingsReturnLocation(href: string): void {
   try {
     windowStorage('session')?.setItem(KEY, place);
   } catch {
-    // Without a storage the place is known until the window is loaded anew.
+    // Without storage the place is known only until the window reloads.
   }
 }
 
@@ -39,7 +39,10 @@ function readStored(): string | null {
   }
 }
 
-/** Gets the focus after the settings: what had it before, if it can be named, or what opened them. */
+/**
+ * The test id of the control that gets the focus after the settings: the one that had it before, or
+ * else the button that opens the settings.
+ */
 export function resolveDesktopSettingsReturnFocusTestId(testID?: string | null): string {
   const name = testID?.trim() ?? '';
   return /^[\w.:~-]{1,256}$/.test(name) ? name : 'sidebar-open-settings';

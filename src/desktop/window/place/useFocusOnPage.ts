@@ -3,8 +3,9 @@ import { isFocusFree } from '@/platform/modal/focusLayers';
 import { elementWithTestId } from '@/ui/desktop/focusTestId';
 
 /**
- * The control that led to a page goes with the page it was on. The focus returns to where it was on
- * this one, or begins at its way back, unless the page has given it a place.
+ * The control that opened a page disappears with the previous page, and the focus with it. Then the
+ * control that had the focus here last time gets it, or else the back button. If the page has set
+ * the focus itself, nothing is changed.
  */
 export function useFocusOnPage(pathname: string): void {
   const places = useRef(new Map<string, string>());
@@ -18,7 +19,7 @@ export function useFocusOnPage(pathname: string): void {
       control = (known && elementWithTestId(known)) || elementWithTestId('desktop-page-back');
       control?.focus({ preventScroll: true });
     }
-    // What stands there while the page loads gives way to the page itself.
+    // The focused control may belong to the loading state. When that is replaced, the focus is set again.
     const loading = new MutationObserver(() => {
       if (!control?.isConnected) arrive();
     });

@@ -13,7 +13,7 @@ import {
 import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
 import { gonePlace } from '@/ui/frame/GonePlace';
 
-/** Remembers where the account is in the workspace, for the next start and for leaving settings. */
+/** Remembers the open page of the workspace, for the next start and for the way back from the settings. */
 export function useRememberedPlace(accountId: string, settingsOpen: boolean): void {
   const pathname = usePathname();
   const query = JSON.stringify(useGlobalSearchParams());
@@ -29,11 +29,12 @@ export function useRememberedPlace(accountId: string, settingsOpen: boolean): vo
           : desktopShellWindowState.get(accountId).href;
       return captureDesktopSettingsReturnLocation(known ?? '/');
     }
-    // By then the window's address is the router's, and of several changes only the last counts.
+    // Waits a frame: the router has updated the window's address by then, and of several quick
+    // changes only the last one is remembered.
     const frame = requestAnimationFrame(() => {
       const href = readDesktopWindowHref();
       last.current = { accountId, href };
-      // The root only leads on.
+      // The root page only redirects.
       if (isDesktopWorkspaceRoot(pathname)) return;
       if (isGone) {
         desktopShellWindowState.forgetLocation(accountId, href);

@@ -11,7 +11,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props extends ResizableEdge {
   label: string;
-  /** A double click or Enter gives up the chosen width. */
+  /** Called by a double click or Enter, to go back to the automatic width. */
   onReset?: () => void;
   /** Places the handle to the right of the edge, where it covers no scroll bar. */
   style: StyleProp<ViewStyle>;
@@ -25,8 +25,8 @@ interface HandleEvent<Native> {
 }
 
 /**
- * The edge between two panes, for pointer and keyboard. Its owner gives it a new key when the
- * account or the room that the panes share changes: that ends a running drag.
+ * The movable edge between two panes, for pointer and keyboard. Give it a new key when the account
+ * or the available width changes, which ends a running drag.
  */
 export function DesktopResizeHandle({ label, onReset, style, testID, ...edge }: Props) {
   const styles = useStyles();
@@ -39,7 +39,7 @@ export function DesktopResizeHandle({ label, onReset, style, testID, ...edge }: 
     drag?.[how]();
   };
 
-  /** The native types know less of these than a browser does. */
+  /** React Native's types lack some of the browser's properties, so these are passed as a plain object. */
   const events = {
     tabIndex: 0,
     'aria-orientation': 'vertical',
@@ -93,13 +93,13 @@ const useStyles = themedStyles((colors) => ({
     bottom: 0,
     width: 6,
     zIndex: 60,
-    // The line on the edge shows the focus.
+    // The line on the edge shows the focus in place of an outline.
     outlineStyle: 'none' as 'solid',
     userSelect: 'none',
     touchAction: 'none',
     cursor: 'col-resize' as 'pointer',
   },
-  /** A conversation is a page of its own, which would take the pointer's events during a drag. */
+  /** Covers the window during a drag, because a conversation's iframe would take the pointer's events. */
   shield: { position: 'fixed' as 'absolute', inset: 0 },
   line: { height: '100%', width: 2 },
   hovered: { backgroundColor: colors.groupedSeparator },

@@ -30,7 +30,7 @@ export function DesktopSidebarResizeHandle({ windowWidth, ...edge }: Props) {
 }
 
 const styles = StyleSheet.create({
-  // The sidebar's border is the last of its width, and its scroll bar ends there.
+  // Begins at the sidebar's border, so that the handle does not cover the scroll bar.
   edge: {
     left: '100%',
     marginLeft: -StyleSheet.hairlineWidth,

@@ -22,7 +22,7 @@ test('a drag shows each width within its bounds and keeps the last', () => {
   expect(edge.onCommit.mock.calls).toEqual([[320]]);
 });
 
-test('a drag that ends where it began, or is given up, keeps nothing', () => {
+test('a drag that ends where it began, or is cancelled, changes nothing', () => {
   const edge = edgeAt(280);
   const back = startResizeDrag(edge, at(280));
   back.move(at(290));

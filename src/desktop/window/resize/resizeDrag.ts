@@ -1,11 +1,11 @@
-/** The edge of a pane that can be moved, and what the pane may become. */
+/** The movable edge of a pane, with the pane's width and limits. */
 export interface ResizableEdge {
   width: number;
   minimum: number;
   maximum: number;
-  /** Which way the edge moves as the pane widens; to the right when absent. */
+  /** The direction in which the edge moves when the pane widens; right by default. */
   grows?: 'right' | 'left';
-  /** Shown while a drag runs; null goes back to the width that holds. */
+  /** Shows a width during a drag. Null ends the preview. */
   onPreview(width: number | null): void;
   onCommit(width: number): void;
 }
@@ -19,7 +19,7 @@ const within = ({ minimum, maximum }: ResizableEdge, width: number): number =>
 
 type PointerAt = Pick<PointerEvent, 'pointerId' | 'clientX'>;
 
-/** One drag, by the pointer that began it. */
+/** One drag. Only the pointer that started the drag moves the edge. */
 export function startResizeDrag(edge: ResizableEdge, start: PointerAt) {
   let width = edge.width;
   return {

@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react';
 
-/** The width of a running drag. It counts only for the scope, an account and its room, it began in. */
+/** The width during a drag. Dropped when `scope` changes, such as the account or the available width. */
 export function useWidthPreview(
   scope: string,
 ): [width: number | null, preview: (width: number | null) => void] {

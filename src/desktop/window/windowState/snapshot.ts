@@ -23,7 +23,7 @@ export interface DesktopShellNavigation {
   roomsOpen: boolean;
   agentsOpen: boolean;
   machinesOpen: boolean;
-  /** What the person has chosen; it outlives a restart, unlike what opened by itself. */
+  /** Sections that the person has opened or closed. Others open by themselves and are not restored. */
   sectionOverrides: Readonly<Partial<Record<DesktopSidebarSection, boolean>>>;
   expandedKeys: ByProjectKey<boolean>;
   projectExpansionOverrides: ByProjectKey<boolean>;
@@ -31,7 +31,7 @@ export interface DesktopShellNavigation {
   scrollOffset: number;
 }
 
-/** In pixels; null for what follows the window. */
+/** Widths in pixels. A width of null depends on the window. */
 export interface DesktopShellPanels {
   fileWidth: number | null;
   navigationWidth?: number | null;
@@ -39,7 +39,7 @@ export interface DesktopShellPanels {
   roomSplitWidth?: number | null;
 }
 
-/** What one account's window looked like and where it was. Never changed in place. */
+/** The layout and last place of one account's window. Never changed in place. */
 export interface DesktopShellSnapshot {
   version: 3;
   accountId: string;
@@ -96,7 +96,7 @@ const PROJECT_KEY = /^[^\0-\x1f\x7f]{1,4096}$/;
 export const READING_KEY = /^(room|session):[^\0-\x1f\x7f]{1,4096}$/;
 const MOST_KEYS = 2000;
 
-/** One entry that cannot be read spoils them all. */
+/** Reads a record of entries. One unreadable entry makes the whole record unreadable. */
 const entriesOf =
   <Value>(key: RegExp, most: number, readValue: read.Reader<Value>) =>
   (value: unknown): Record<string, Value> | undefined => {
@@ -113,7 +113,7 @@ const counts = entriesOf(PROJECT_KEY, MOST_KEYS, (value) =>
 );
 const readingPositions = entriesOf(READING_KEY, 1000, readPosition);
 
-/** Older records lack the field, and count as if they had the fallback in it. */
+/** For fields that older records lack: there the fallback counts. */
 const orAbsent = <Value>(reader: read.Reader<Value>, fallback: Value) =>
   read.needed((value) => (value === undefined ? fallback : reader(value)));
 
@@ -153,12 +153,12 @@ const readStored = read.record<DesktopShellSnapshot>({
   navigation: read.needed(readNavigation),
 });
 
-/** A record that breaks any rule is no record: half of one would be a window nobody has left. */
+/** Null if a required part is invalid. The rest alone would be a layout that the person has never seen. */
 export function readDesktopShellSnapshot(
   text: string,
   accountId: string,
 ): DesktopShellSnapshot | null {
-  // Reading a damaged record of any length must not hold up the start.
+  // Parsing a long, damaged record would delay the start.
   if (text.length > 262_144) return null;
   const stored = readStored(JSON.parse(text));
   if (stored?.accountId !== accountId) return null;
@@ -185,7 +185,7 @@ const storableKeys = <Value>(entries: ByProjectKey<Value>): ByProjectKey<Value> 
       .slice(-MOST_KEYS),
   );
 
-/** A folder's name may hold what the record may not, and a machine any number of folders. */
+/** Leaves out project keys with control characters, and those beyond the limit. */
 export const storableNavigation = (navigation: DesktopShellNavigation): DesktopShellNavigation => ({
   ...navigation,
   expandedKeys: storableKeys(navigation.expandedKeys),

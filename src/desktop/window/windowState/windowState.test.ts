@@ -25,7 +25,7 @@ const readBack = (change: object) =>
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('what the person has chosen outlives the window; what opened by itself does not', () => {
+test('the person’s choices are restored, but not sections that opened by themselves', () => {
   const { state, reopened } = openWindow();
   state.recordLocation(ACCOUNT, '/(main)/chat/s1');
   state.setSectionExpanded(ACCOUNT, 'agents', false);
@@ -51,17 +51,17 @@ test.each([
   ['another account', { accountId: 'bob' }],
   ['a sidebar too narrow', { panels: { fileWidth: null, navigationWidth: 219 } }],
   ['no file width', { panels: {} }],
-  ['an offset without end', { navigation: { ...defaults.navigation, scrollOffset: 10_000_001 } }],
+  ['too large an offset', { navigation: { ...defaults.navigation, scrollOffset: 10_000_001 } }],
   [
-    'a reading position of nothing known',
+    'a reading position of an unknown kind',
     { readingPositions: { 'file:a': { scrollTop: 1, distanceFromBottom: 1, savedAt: 1 } } },
   ],
   ['more text than a window writes', { extra: 'x'.repeat(262_144) }],
-])('a record with %s counts as none', (_, change) => {
+])('a record with %s is ignored', (_, change) => {
   expect(readBack(change)).toEqual(defaults);
 });
 
-test('a place or a split that cannot be restored spoils nothing else', () => {
+test('an invalid place or split width leaves the rest as it was', () => {
   const panels = { fileWidth: 400, navigationWidth: 320, agentNavigationWidth: 239 };
   expect(readBack({ href: '/profile', panels })).toMatchObject({
     href: null,
@@ -69,7 +69,7 @@ test('a place or a split that cannot be restored spoils nothing else', () => {
   });
 });
 
-test('a folder whose name no record may hold opens all the same, and spoils no record', () => {
+test('a folder whose name cannot be stored still opens, and the rest is stored', () => {
   const { state, reopened } = openWindow();
   state.setProjectExpanded(ACCOUNT, 'm:/a\tb', true);
   expect(state.get(ACCOUNT).navigation.expandedKeys).toEqual({ 'm:/a\tb': true });
@@ -81,7 +81,7 @@ test('a folder whose name no record may hold opens all the same, and spoils no r
   expect(Object.keys(reopened().navigation.expandedKeys)).toHaveLength(2000);
 });
 
-test('scrolling is written once it rests, or when the window goes, and redraws nothing', () => {
+test('offsets are stored when scrolling pauses or the window closes, without a redraw', () => {
   const { state, setItem, reopened } = openWindow();
   const redraw = vi.fn();
   state.subscribe(redraw);
@@ -126,7 +126,7 @@ test('the 500 newest reading positions are kept', () => {
   expect(kept['room:r0']).toBeUndefined();
 });
 
-test('a deleted session is no place to return to, unlike one whose id begins alike', () => {
+test('a deleted session is not reopened, but one whose id begins alike is', () => {
   const { state } = openWindow();
   state.recordLocation(ACCOUNT, '/chat/s10');
   state.forgetSession(ACCOUNT, 's1');
@@ -135,7 +135,7 @@ test('a deleted session is no place to return to, unlike one whose id begins ali
   expect(state.get(ACCOUNT)).toMatchObject({ href: null, draftReferences: [] });
 });
 
-test('nobody signed in, or a storage that refuses, leaves the window usable', () => {
+test('the window works while nobody is signed in, and with a broken storage', () => {
   const broken = () => {
     throw new Error('locked');
   };

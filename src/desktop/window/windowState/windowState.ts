@@ -36,13 +36,13 @@ const KEPT_POSITIONS = 500;
 
 const readingKey = ({ kind, id }: DesktopReadingTarget): string => `${kind}:${id}`;
 
-/** Scrolling by less than a pixel is no news. */
+/** Scrolling by less than a pixel is ignored. */
 const isNear = (one: number, other: number): boolean => Math.abs(one - other) < 1;
 
 /**
- * What each account's window looked like and where it was. An empty account id stands for nobody:
- * it always reads as the defaults. Scrolling is held in memory and written once it rests, without a
- * word to the listeners; everything else is written at once.
+ * The layout and last place of each account's window. An empty account id stands for nobody and
+ * always has the defaults. Scroll offsets are stored when scrolling pauses, without a call of the
+ * listeners. Everything else is stored at once.
  */
 export class DesktopShellWindowStateStore {
   private readonly snapshots = new Map<string, DesktopShellSnapshot>();
@@ -61,7 +61,7 @@ export class DesktopShellWindowStateStore {
     return snapshot;
   }
 
-  /** False for a place that no start may reopen. */
+  /** Returns false if the place must not be reopened. */
   recordLocation(accountId: string, href: string): boolean {
     const place = sanitizeDesktopRecoveryHref(href);
     if (!accountId || !place) return false;
@@ -69,13 +69,13 @@ export class DesktopShellWindowStateStore {
     return true;
   }
 
-  /** Called when nothing stands at the address any more, so that no start leads there. */
+  /** Called when the page does not exist any more, so that the next start does not open it. */
   forgetLocation(accountId: string, href: string): void {
     const held = this.get(accountId).href;
     if (held && held === sanitizeDesktopRecoveryHref(href)) this.setPlace(accountId, null);
   }
 
-  /** Called when the session is gone, so that no start leads to it. */
+  /** Called when the session is deleted, so that the next start does not open it. */
   forgetSession(accountId: string, sessionId: string): void {
     if (namesSession(this.get(accountId).href, sessionId)) this.setPlace(accountId, null);
   }
@@ -123,7 +123,7 @@ export class DesktopShellWindowStateStore {
     if (readFileWidth(width) !== undefined) this.setPanel(accountId, 'fileWidth', width);
   }
 
-  /** Null goes back to the width that follows the window. */
+  /** Null goes back to the automatic width. */
   setSplitWidth(accountId: string, panel: DesktopSplitPanel, width: number | null): void {
     if (width === null || readSplitWidth(width) !== undefined) {
       this.setPanel(accountId, panel, width);
@@ -161,7 +161,7 @@ export class DesktopShellWindowStateStore {
     });
   }
 
-  /** Called while the window may be closing: what has not been written yet would be lost. */
+  /** Called when the window may be closing, so that the last scroll offsets are not lost. */
   flushPendingWrites(): void {
     for (const accountId of [...this.saves.keys()]) this.persist(this.get(accountId));
   }
@@ -200,7 +200,7 @@ export class DesktopShellWindowStateStore {
     this.changed.publish();
   }
 
-  /** Holds the snapshot, and writes it where that is possible. */
+  /** Keeps the snapshot in memory, and stores it if that is possible. */
   private persist(snapshot: DesktopShellSnapshot): void {
     const { accountId } = snapshot;
     clearTimeout(this.saves.get(accountId));
@@ -211,7 +211,7 @@ export class DesktopShellWindowStateStore {
     try {
       this.storage()?.setItem(keyOf(accountId), JSON.stringify(stored));
     } catch {
-      // The storage may be full; what is in memory serves this window to its end.
+      // The storage may be full. The snapshot in memory serves until the window closes.
     }
   }
 }
@@ -236,7 +236,10 @@ if (typeof window !== 'undefined' && typeof document !== 'undefined') {
   document.addEventListener('visibilitychange', () => document.hidden && flush());
 }
 
-/** Follows one field of the account's window state; what is selected has to be a value of it. */
+/**
+ * Follows a part of the account's window state. `select` must return a value of the snapshot: a new
+ * object at each call would redraw the component forever.
+ */
 export function useDesktopWindowState<Selected>(
   accountId: string,
   select: (snapshot: DesktopShellSnapshot) => Selected,

@@ -12,17 +12,19 @@ import { os } from '@/platform/os';
 import type { Clip, ClipRecorder } from './types';
 
 const { ios, android, web: _, ...preset } = RecordingPresets.HIGH_QUALITY;
-/** The library's hook flattens a preset like this; its class takes it no other way. */
+/**
+ * The recorder needs the options of this platform at the top level, as the library's own hook passes them.
+ */
 const OPTIONS = { ...preset, ...(os === 'ios' ? ios : android), isMeteringEnabled: true };
 
-/** Also deletes its file. */
+/** Releases the recorder and deletes its file. */
 function release(recorder: AudioRecorder): void {
   const { uri } = recorder;
   recorder.release();
   try {
     if (uri) new File(uri).delete();
   } catch {
-    // It was never written.
+    // The file was never written.
   }
 }
 
@@ -32,7 +34,7 @@ function clipOf(recorder: AudioRecorder, leave: () => Promise<void>): Clip {
     isSilent ? recorder.pause() : recorder.record(),
   );
 
-  /** Ends the recording, and lets `use` have the file before it goes. */
+  /** Ends the recording. `use` gets the address of the file before the file is deleted. */
   async function end<Result>(use: (uri: string | null) => Promise<Result>): Promise<Result> {
     if (isOver) throw new Error('The clip has ended');
     isOver = true;

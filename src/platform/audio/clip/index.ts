@@ -9,7 +9,7 @@ function recordFrom(stream: MediaStream): Clip {
   const recorder = new MediaRecorder(stream, { mimeType: 'audio/mp4' });
   const pieces: Blob[] = [];
   recorder.ondataavailable = ({ data }) => pieces.push(data);
-  // Also comes by itself, when the microphone is taken away; what was said until then is kept.
+  // The event also comes when the microphone is disconnected. The sound until then is kept.
   const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve));
   recorder.start();
   const began = performance.now();
@@ -32,7 +32,7 @@ function recordFrom(stream: MediaStream): Clip {
   };
 }
 
-/** A clip is the way out where Web Audio fails, so it does without a meter then. */
+/** Undefined if Web Audio fails. The clip is then recorded without a volume meter. */
 function meterOf(stream: MediaStream) {
   try {
     const context = new AudioContext();

@@ -1,19 +1,19 @@
 export interface ClipStatus {
   durationMillis: number;
-  /** Decibels below full scale. */
+  /** The volume in decibels. 0 is full scale, all other values are negative. */
   metering?: number;
 }
 
-/** A recording under way. Only the first of `finish` and `discard` counts; neither leaves a file. */
+/** A running recording. The first call of `finish` or `discard` ends it. No file is left. */
 export interface Clip {
   status(): ClipStatus;
-  /** Closes the microphone and gives the bytes of an m4a file. */
+  /** Closes the microphone and returns the bytes of an m4a file. */
   finish(): Promise<Uint8Array>;
   discard(): void;
 }
 
 export interface ClipRecorder {
   requestPermission(): Promise<boolean>;
-  /** A failure leaves the microphone closed. */
+  /** If this fails, the microphone is closed again. */
   record(): Promise<Clip>;
 }

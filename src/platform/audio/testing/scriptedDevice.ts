@@ -8,7 +8,10 @@ import type {
 
 type Step = 'permission' | 'microphone' | 'output' | 'route';
 
-/** For tests: a device that hears what the test says, and plays by the (fake) clock. */
+/**
+ * An audio device for tests. The test decides what the microphones hear, and sound is played by the (fake)
+ * clock.
+ */
 export function scriptedDevice() {
   const microphones = new Set<{ options: CaptureOptions; events: MicrophoneEvents }>();
   const outputs = new Set<OutputEvents>();
@@ -18,15 +21,15 @@ export function scriptedDevice() {
     available: true,
     allowed: true,
     fails: undefined as Step | undefined,
-    /** The open ones. */
+    /** The open microphones. */
     microphones,
     get outputs() {
       return outputs.size;
     },
     route: 'system' as OutputRoute,
-    /** What is scheduled and has neither ended nor been silenced. */
+    /** Sound that is scheduled, and has neither ended nor been stopped. */
     sounding: new Set<{ samples: Float32Array; at: number; sampleRate: number }>(),
-    /** The step does not end before the function that this gives is called. */
+    /** The step doesn't end until the returned function is called. */
     hold(step: Step) {
       let release = () => {};
       held.set(step, new Promise((resolve) => (release = resolve)));
@@ -35,7 +38,7 @@ export function scriptedDevice() {
     hears(samples: Float32Array = new Float32Array(640).fill(0.25), rate = 16000) {
       for (const { events } of microphones) events.samples(samples, rate);
     },
-    /** Another app takes the sound, or gives it back. */
+    /** Another app takes the audio focus, or gives it back. */
     silenced(isSilenced: boolean) {
       for (const { silenced } of outputs) silenced(isSilenced);
     },

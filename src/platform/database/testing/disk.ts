@@ -1,14 +1,16 @@
 import type { DatabaseDriver, SqlValue } from '@/platform/database/types';
 
 /**
- * "full" takes no change; "gone" gives nothing back either, as after a site's data were cleared;
- * "misread" gives back something else than what it has.
+ * "full" can be read but not changed. "gone" can't be read either, as after the browser has deleted the
+ * site's data. "misread" returns wrong data.
  */
 export type DiskState = 'good' | 'full' | 'gone' | 'misread';
 
 const IS_READING = /^\s*(SELECT|PRAGMA|BEGIN|ROLLBACK|SAVEPOINT|RELEASE)\b/i;
 
-/** The driver of a file on a disk that can fail. As SQLite does, it then drops the transaction. */
+/**
+ * The driver of a file on a disk that can fail. After a failure it drops the transaction, as SQLite does.
+ */
 export function onDisk(driver: DatabaseDriver, state: () => DiskState): DatabaseDriver {
   let isInTransaction = false;
 

@@ -9,11 +9,14 @@ import { MEMORY_DATABASE, type SqlValue } from '@/platform/database/types';
 const MEMORY = 'memory';
 const POOL = { folder: 'expo-sqlite', files: 6 };
 
-/** On a busy machine, a page that was left holds its files for a moment longer than its lock. */
+/**
+ * How long to wait for the files of the page before. On a busy computer, a page that was left keeps its
+ * files for a moment longer than its lock.
+ */
 const PATIENCE_MS = 5000;
 const RETRY_MS = 100;
 
-/** Works once for everybody; after a failure, once more for the next who asks. */
+/** Runs `work` once and gives all callers its result. After a failure, the next call runs it again. */
 function once<Result>(work: () => Promise<Result>): () => Promise<Result> {
   let result: Promise<Result> | undefined;
   return () => {
@@ -30,15 +33,16 @@ const utf8 = new TextDecoder('utf-8', { ignoreBOM: true });
 const loadSqlite = once(async () => {
   const module = await createModule({ locateFile: () => wasm });
   const sqlite = Factory(module);
-  // The library looks for the end of a text byte by byte, and drops a byte order mark in front.
+  // The library's own function searches the end of a text byte by byte, and drops a byte order mark at the
+  // start.
   sqlite.column_text = (statement, column) => utf8.decode(sqlite.column_blob(statement, column));
   sqlite.vfs_register(await MemoryVFS.create(MEMORY, module));
   return { module, sqlite };
 });
 
 /**
- * SQLite makes its files only when it finds none. A page closed in the middle of that would leave too
- * few, for good, to open any database.
+ * Creates the missing files of the pool. SQLite itself creates files only when it finds none. If the page
+ * closes before all are created, there would be too few of them for good.
  */
 async function completeFilePool(): Promise<void> {
   const root = await navigator.storage.getDirectory();
@@ -56,8 +60,7 @@ async function openPool(module: object, giveUpAt = performance.now() + PATIENCE_
     await files.isReady();
     return files;
   } catch (error) {
-    // Some files are still being opened. They have to be closed too, or nobody could open them
-    // again.
+    // Some files are still being opened. They have to be closed too, or no page could open them again.
     await delay(RETRY_MS);
     await files.close();
     const isHeld = error instanceof DOMException && error.name === 'NoModificationAllowedError';
@@ -66,7 +69,7 @@ async function openPool(module: object, giveUpAt = performance.now() + PATIENCE_
   }
 }
 
-/** From then on, no other page can open them. */
+/** Opens the files of the pool. From then on, no other page can open them. */
 const takeFiles = once(async () => {
   await completeFilePool();
   const { module, sqlite } = await loadSqlite();
@@ -75,11 +78,14 @@ const takeFiles = once(async () => {
   return files;
 });
 
-/** A plain number of more than 32 bits would be stored as a fraction. */
+/**
+ * Whole numbers are passed as `BigInt`. Without that, SQLite would store those of more than 32 bits as
+ * fractions.
+ */
 const toSqlite = (value: SqlValue) =>
   typeof value === 'number' && Number.isInteger(value) ? BigInt(value) : value;
 
-/** By the page's own numbers, so that it can use one that is still opening. */
+/** Connections by a number from the page, which can use a connection that is still opening. */
 const connections = new Map<number, Promise<{ sqlite: SQLiteAPI; connection: number }>>();
 
 async function connect(name: string) {
@@ -91,7 +97,7 @@ async function connect(name: string) {
     throw new Error(`Could not open database files: ${error}`);
   });
   const connection = await sqlite.open_v2(name, undefined, POOL.folder);
-  // Without shared memory, a write-ahead log works only for a connection that is alone.
+  // Without shared memory, a write-ahead log needs a connection that locks the file for itself.
   await sqlite.exec(connection, 'PRAGMA locking_mode = exclusive');
   return { sqlite, connection };
 }
@@ -167,12 +173,13 @@ async function answer({ id, call, values }: SqliteRequest): Promise<SqliteAnswer
   }
 }
 
-/** One after another: the page need not wait for an answer before it asks for more. */
+/** Requests are answered in order, so the page can send more of them without waiting. */
 let latest: Promise<void> = Promise.resolve();
 
 self.onmessage = ({ data }: MessageEvent<SqliteRequest>) => {
   latest = latest.then(async () => self.postMessage(await answer(data)));
 };
 
-// The page's own script may still be on its way. Whoever opens a database hears of a failure.
+// Opens the files while the page's own script may still be loading. If this fails, the call that opens a
+// database tries again.
 takeFiles().catch(() => {});

@@ -1,12 +1,15 @@
 import type { DatabaseDriver, SqlValue } from '@/platform/database/types';
 import type { SqliteAnswer, SqliteCalls, SqliteRequest } from './sqliteWorker';
 
-const PATIENCE_MS = 2000;
-/** On a busy machine, a page that was left holds the files for a while. It no longer answers. */
-const PATIENCE_WITH_SILENCE_MS = 15_000;
+const ASK_TABS_AFTER_MS = 2000;
+/**
+ * For files that no open tab has. On a busy computer, a page that was left keeps them for a while, but no
+ * longer answers.
+ */
+const GIVE_UP_AFTER_MS = 15_000;
 
 const LOAD_AGAIN_MS = 1000;
-/** After so many failures in a row, those who wait are told. */
+/** After this many failures in a row, the calls that wait for an answer fail. */
 const LOADS_UNTIL_TOLD = 10;
 
 type Result<Name extends keyof SqliteCalls> = Awaited<ReturnType<SqliteCalls[Name]>>;
@@ -16,7 +19,7 @@ type Call = <Name extends keyof SqliteCalls>(
   ...values: Parameters<SqliteCalls[Name]>
 ) => Promise<Result<Name>>;
 
-/** Those that the page's head has opened for the app, by the names of their files. */
+/** The databases that the script in the page's head has already opened, by the names of their files. */
 export const openedAhead = new Map<string, DatabaseDriver>();
 
 let claim: Promise<boolean> | null = null;
@@ -24,15 +27,15 @@ let call: Call | null = null;
 let latestDatabase = 0;
 
 /**
- * Whether the site's database files are this tab's. It waits a while for them, keeps them as long as
- * the page lives, and tries again when asked again.
+ * Reserves the site's database files for this tab while the page is open. False if another tab still has
+ * them after a while. The next call tries again.
  */
 export function claimFiles(): Promise<boolean> {
   claim ??= new Promise((resolve) => {
     const tabs = new BroadcastChannel('local-database');
-    const ask = setTimeout(() => tabs.postMessage('who has it?'), PATIENCE_MS);
+    const ask = setTimeout(() => tabs.postMessage('who has it?'), ASK_TABS_AFTER_MS);
     const giveUp = new AbortController();
-    const silence = setTimeout(() => giveUp.abort(), PATIENCE_WITH_SILENCE_MS);
+    const silence = setTimeout(() => giveUp.abort(), GIVE_UP_AFTER_MS);
     tabs.onmessage = ({ data }) => data === 'I do' && giveUp.abort();
     const stopAsking = () => {
       clearTimeout(ask);
@@ -48,7 +51,8 @@ export function claimFiles(): Promise<boolean> {
     request().catch(() => {
       stopAsking();
       tabs.close();
-      // Otherwise the browser refuses the lock itself: no other tab can have it.
+      // If `giveUp` was not used, the browser itself has refused the lock. Then no other tab can have it
+      // either.
       const isElsewhere = giveUp.signal.aborted;
       if (isElsewhere) claim = null;
       resolve(!isElsewhere);
@@ -58,8 +62,8 @@ export function claimFiles(): Promise<boolean> {
 }
 
 /**
- * Gives the worker's calls as functions of the page. A worker that does not load is made again, and is
- * asked all that still waits for an answer.
+ * Returns a function that calls the worker. A worker that fails to load is created again, and gets all
+ * requests that still wait for an answer.
  */
 function callsOf(create: () => Worker): Call {
   const waiting = new Map<number, { request: SqliteRequest; take(answer: SqliteAnswer): void }>();
@@ -106,14 +110,19 @@ function callsOf(create: () => Worker): Call {
     });
 }
 
-/** SQLite's worker reaches for all the files at once, so it waits for them. Null: another tab has them. */
+/**
+ * Starts SQLite's worker when this tab has the database files, since the worker opens all of them at once.
+ * Null if another tab has them.
+ */
 export async function startWorker(create: () => Worker): Promise<Call | null> {
   if (!(await claimFiles())) return null;
   call ??= callsOf(create);
   return call;
 }
 
-/** What is asked of the file follows its opening, and fails with it. */
+/**
+ * The driver can be used at once. Its calls wait until the file is open, and fail if it can't be opened.
+ */
 export function connect(call: Call, name: string): DatabaseDriver {
   const database = ++latestDatabase;
   call('open', database, name).catch(() => {});

@@ -21,7 +21,7 @@ declare module 'wa-sqlite/MemoryVFS' {
 }
 
 declare module 'wa-sqlite/AccessHandlePoolVFS' {
-  /** Keeps databases in a pool of files, of which it takes hold at once. */
+  /** Stores databases in a pool of files, and opens all of these at once. */
   export interface AccessHandlePoolVFS extends SQLiteVFS {
     isReady(): Promise<boolean>;
     jDelete(path: string, syncDirectory: number): number;

@@ -91,7 +91,7 @@ interface PartProps {
 
 function Choices({ state, adding }: PartProps) {
   const { t } = useTranslation();
-  // The agent stays while its sheet fades out.
+  // Keeps the agent while the sheet fades out.
   const [picker, setPicker] = useState<{ agent: Agent; isOpen: boolean }>();
   const closePicker = () => setPicker(picker && { ...picker, isOpen: false });
   const { addingId } = state;
@@ -152,7 +152,7 @@ function Choices({ state, adding }: PartProps) {
   );
 }
 
-/** A failure stands by the button that met it, however long the list above is. */
+/** The submit button with its errors, in the footer: visible however long the list is. */
 function Footer({ state, adding }: PartProps) {
   const { error, addingId } = state;
   const { t } = useTranslation();

@@ -14,7 +14,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 interface Props {
   agent: Agent;
   inRoom: boolean;
-  /** Absent while the agent is not chosen. */
+  /** Undefined while the agent is not selected. */
   mode: RoomActivationMode | undefined;
   /** This agent is being added. */
   busy: boolean;
@@ -29,7 +29,7 @@ const LOOKS = {
   free: { label: 'agents_room_select', icon: 'ellipse-outline', tone: 'tertiary' },
 } as const;
 
-/** An agent that may be ticked; a ticked one shows the mode in which it will work. */
+/** An agent with a checkbox. A selected agent also shows its work mode. */
 export function AgentChoice({ agent, inRoom, mode, busy, disabled, ...props }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -21,7 +21,7 @@ async function open(options?: Parameters<typeof roomWorld>[0]) {
   return { ...world, screen, adding, tap, pending };
 }
 
-test('the owner adds several agents, each in its mode, and one that follows answers', async () => {
+test('the owner adds several agents with different modes, and an agent in auto mode answers', async () => {
   const { adding, tap, bindingOf, control, phone, screen, sent } = await open();
   tap('a', 'b');
   adding.chooseMode('a', 'paused');
@@ -49,7 +49,7 @@ test('the owner adds several agents, each in its mode, and one that follows answ
   await expect.poll(lastAuthor, { timeout: 10_000 }).toBe('a');
 });
 
-test('whoever was removed from the room brings no agent there, and leaves no session behind', async () => {
+test('a removed member cannot add an agent, and no session is created for it', async () => {
   const { adding, tap, control, phone, screen, sent } = await open({ isOwner: false });
   tap('a');
   const me = control.roomMembers(ROOM).find(({ ownerUserId }) => ownerUserId === HOME.userId);
@@ -62,7 +62,7 @@ test('whoever was removed from the room brings no agent there, and leaves no ses
   expect(sent(CREATE)).toEqual([]);
 });
 
-test("a member's second agent meets the quota, also when the first came from elsewhere", async () => {
+test("a member's second agent exceeds the limit, also if another device added the first", async () => {
   const { adding, tap, pending, control, screen, sent } = await open({ isOwner: false });
   tap('a', 'b');
   expect(pending()).toEqual(['a']);
@@ -75,7 +75,7 @@ test("a member's second agent meets the quota, also when the first came from els
   expect(sent(CREATE)).toEqual([]);
 });
 
-test('an agent without a description opens its settings, and can be chosen once it has one', async () => {
+test('selecting an agent without a description opens its settings first', async () => {
   const { adding, tap, pending, control, screen } = await open();
   control.changeAgent(HOME.userId, 'a', { description: '　' });
   await adding.show();
@@ -89,7 +89,7 @@ test('an agent without a description opens its settings, and can be chosen once 
   expect(pending().sort()).toEqual(['a', 'b']);
 });
 
-test('an agent just made is chosen once, also when the load had to be repeated', async () => {
+test('a newly created agent is selected once, also if loading had to be repeated', async () => {
   const { adding, tap, pending, control } = await open();
   control.next('GET /agents', { type: 'refuse', status: 500 });
   await adding.show('c');
@@ -101,7 +101,7 @@ test('an agent just made is chosen once, also when the load had to be repeated',
   expect(pending()).toEqual([]);
 });
 
-test('after a failed bind the next agent is not tried, and the retry uses the same session', async () => {
+test('after a failure no further agent is added, and the retry uses the same session', async () => {
   const { adding, tap, pending, control, sent, sessionsOf, bindingOf } = await open();
   tap('a', 'b');
   const [first = '', second = ''] = pending();
@@ -129,18 +129,21 @@ test('after a failed bind the next agent is not tried, and the retry uses the sa
 test.each([
   ['lost', { type: 'loseAnswer' }],
   ['no proof', { type: 'alter', answer: { binding: { id: 'binding' } } }],
-] as const)('an agent is in once the room shows it, though the answer is %s', async (_, fault) => {
-  const { adding, tap, control, bindingOf, sent } = await open();
-  tap('a');
-  adding.chooseMode('a', 'paused');
-  control.next(BIND, fault);
-  await adding.submit();
-  expect(adding.getState()).toMatchObject({ isDone: true, error: null, addingId: null });
-  expect(bindingOf('a')).toMatchObject({ activationMode: 'paused' });
-  expect([sent(CREATE).length, sent(BIND).length]).toEqual([1, 1]);
-});
+] as const)(
+  'an agent is added once the room shows it, even if the machine answers wrongly: %s',
+  async (_, fault) => {
+    const { adding, tap, control, bindingOf, sent } = await open();
+    tap('a');
+    adding.chooseMode('a', 'paused');
+    control.next(BIND, fault);
+    await adding.submit();
+    expect(adding.getState()).toMatchObject({ isDone: true, error: null, addingId: null });
+    expect(bindingOf('a')).toMatchObject({ activationMode: 'paused' });
+    expect([sent(CREATE).length, sent(BIND).length]).toEqual([1, 1]);
+  },
+);
 
-test('without any news an agent is looked for before its failure is told', async () => {
+test('without events, the room is checked for the agent before a failure is shown', async () => {
   const { adding, tap, control, phone } = await open();
   tap('a');
   phone.disturb = ({ kind, name }) =>
@@ -150,7 +153,7 @@ test('without any news an agent is looked for before its failure is told', async
   expect(adding.getState()).toMatchObject({ isDone: true, error: null });
 });
 
-test('an agent that another device brings meanwhile is in the room, but not by this attempt', async () => {
+test('an agent that another device adds meanwhile shows as in the room, but this attempt goes on', async () => {
   const { adding, tap, control, phone } = await open();
   tap('a');
   control.next(BIND, { type: 'hang' });
@@ -165,20 +168,20 @@ test('an agent that another device brings meanwhile is in the room, but not by t
   expect(adding.derive().inRoom.has('a')).toBe(true);
 });
 
-test('a failure goes once its agent is found in the room, and stays until then', async () => {
+test('an error is shown until the agent is found in the room', async () => {
   const { adding, tap, control, phone } = await open();
   tap('a');
   control.next(BIND, { type: 'refuse' });
   await adding.submit();
   await adding.show();
   expect(adding.getState().error).toBe('add');
-  // The room's event tells of it.
+  // The room's event reports the new member.
   control.addAgentToRoom(HOME.userId, 'a', ROOM, 'auto_follow');
   await phone.idle();
   expect(adding.getState().error).toBeNull();
 });
 
-test('without the relay nothing is bound, and the failure goes when the relay is back', async () => {
+test('without the relay no agent is added, and the error disappears when the relay is back', async () => {
   const { adding, tap, phone, sent } = await open();
   tap('a');
   phone.setOnline(false);
@@ -192,7 +195,7 @@ test('without the relay nothing is bound, and the failure goes when the relay is
 });
 
 test.each(['GET /rooms/room/members', 'POST /agents/a/sessions'])(
-  'the answer to %s does nothing for the next account',
+  'the answer to %s changes nothing for the next account',
   async (call) => {
     const { adding, tap, switchAccountDuring, sent, phone } = await open();
     tap('a');
@@ -219,7 +222,7 @@ test.each([
   expect(!!readManagedRoomBinding({ binding }, asked)).toBe(isExpected);
 });
 
-test('a session counts as being in the room unless it is detached or serves another', () => {
+test('an agent counts as in the room unless its session is detached or in another room', () => {
   const serving = (id: string, roomId: string, status: string) =>
     anAgent(id, { sessions: [{ id, machineId: 'X', room: { roomId, status } }] as never });
   const agents = [

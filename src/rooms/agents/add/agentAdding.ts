@@ -16,11 +16,11 @@ import { submitRoomAgentSelection } from './selectionRules';
 
 export interface AgentAddingState {
   error: 'connectivity' | 'add' | null;
-  /** The agent that is being added; set from the start of a submit to its end. */
+  /** The agent that is being added. Set while `submit` runs. */
   addingId: string | null;
-  /** Added, or found in the room, since the screen opened. */
+  /** The agents that were added, or found in the room, since the screen opened. */
   addedIds: readonly string[];
-  /** Every chosen agent is in the room: the screen leaves. */
+  /** All selected agents are in the room, so the screen closes. */
   isDone: boolean;
 }
 
@@ -29,7 +29,7 @@ interface Screen {
   onDescriptionMissing(agentId: string): void;
 }
 
-/** Brings the chosen agents into a room, one after the other, each with a session of its own. */
+/** Adds the selected agents to a room, one after the other, each with a new session. */
 export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen: Screen) {
   const store = createStore<AgentAddingState>()(() => ({
     error: null,
@@ -47,13 +47,13 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     listMembers: rooms.listMembers,
     ...screen,
   });
-  /** Kept until the agent is in, so that every retry asks for the same session. */
+  /** The idempotency keys of the agents: a retry with the same key gets the same session. */
   const intentIds = new Map<string, string>();
   let createdAgentId = '';
   let end: (() => void) | undefined;
   const isCurrent = () => !!end && isSignedIn();
 
-  /** Agents are added in the order of their list. */
+  /** The values for drawing. `pending` has the order of the list, in which the agents are added. */
   function derive({ addingId, addedIds } = getState(), selecting = selection.getState()) {
     const { pending: chosen, isLocked, ...selected } = selection.derive({ addedIds }, selecting);
     const pending = selecting.agents.flatMap(
@@ -70,7 +70,8 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
 
   async function reloadQuietly(): Promise<void> {
     await selection.load(createdAgentId, { quiet: true });
-    // Where the agent proves to be in, or the person to be out, there is nothing to try again.
+    // If all selected agents are in the room, or the person is no longer a member, there is nothing
+    // to retry.
     const { pending, mayAdd } = derive();
     if (pending.length === 0 || !mayAdd) setState({ error: null });
   }
@@ -84,9 +85,10 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
       await selection.reloadRoom();
       if (!isCurrent()) return false;
       const { inRoom, capacity, mayAdd } = derive();
-      // Removed from the room meanwhile, as the screen now tells.
+      // The person was removed from the room meanwhile. The screen shows that.
       if (!mayAdd) return false;
-      // Another device may have brought it in, or an attempt whose answer was lost.
+      // The agent may already be in the room, added by another device or by an earlier attempt
+      // whose answer was lost.
       if (!inRoom.has(id)) {
         if (capacity.blockedReason) {
           screen.onLimitReached(capacity.limits.maxAgentsPerMember);
@@ -105,7 +107,7 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     return true;
   }
 
-  /** Nothing is chosen while agents are added. A change makes the next attempt another one. */
+  /** Changes the selection and removes the last error. Does nothing while agents are being added. */
   function change(choose: () => void): void {
     if (getState().addingId) return;
     const before = selection.getState();
@@ -120,7 +122,7 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     reload,
     reconnect: () => reconnectRelay(ports),
 
-    /** The screen comes to the front: at first, with an agent just made, or from one's settings. */
+    /** Call this whenever the screen comes to the front. `created`: an agent that was just created. */
     async show(created = ''): Promise<void> {
       if (getState().addingId) return;
       const isKnown = selection.getState().status === 'ready' && created === createdAgentId;
@@ -139,7 +141,7 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
       selection.cancelLoad();
       const isDone = await submitRoomAgentSelection(pending, add);
       setState({ addingId: null, isDone });
-      // While agents were being added, news of the room was ignored.
+      // Events of the room were ignored while agents were being added.
       if (!isDone && isCurrent()) await reloadQuietly();
     },
 

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { anAgent } from '@/agents/testing/agentFixtures';
 import { createAgentSelection } from './agentSelection';
 
-test('what was sent stands still: only what is not in the room yet is pending', async () => {
+test('after sending, the selection is locked, and agents in the room are no longer pending', async () => {
   const [b, c] = [anAgent('b'), anAgent('c')] as const;
   const ports = { onDescriptionMissing: vi.fn(), onLimitReached: vi.fn() };
   const selection = createAgentSelection('r', {

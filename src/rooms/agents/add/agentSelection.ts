@@ -25,16 +25,16 @@ export interface AgentSelectionState {
   room: Room | null;
   members: readonly RoomMember[];
   status: 'loading' | 'ready' | 'failed';
-  /** In the order in which they were chosen. */
+  /** The ids of the selected agents, in the order of selection. */
   selection: readonly string[];
   modes: Readonly<Record<string, RoomActivationMode>>;
 }
 
-/** What has become of the selection since the screen opened. */
+/** What has happened to the selection since the screen opened. */
 interface SelectionProgress {
-  /** Agents that have come into the room. */
+  /** Agents that were added to the room. */
   addedIds?: readonly string[];
-  /** What was sent stands in the place of what is chosen, and nothing can be chosen any more. */
+  /** The submitted selection. While set, it replaces the current selection, which is locked. */
   sent?: readonly RoomAgentChoice[];
 }
 
@@ -44,13 +44,13 @@ interface Ports {
   listAgents(): Promise<ReadList<Agent>>;
   getRoom(roomId: string): Promise<{ room: Room }>;
   listMembers(roomId: string): Promise<ReadList<RoomMember>>;
-  /** An agent joins a room only with a description. */
+  /** Called when an agent without a description is selected. Such an agent can't join a room. */
   onDescriptionMissing(agentId: string): void;
-  /** The member may bring no more agents into the room. */
+  /** Called when the member may add no more agents to the room. */
   onLimitReached(limit: number): void;
 }
 
-/** Which of the account's agents are to join a room, and in which work mode. */
+/** The selection of the user's agents that are to join a room, with their work modes. */
 export function createAgentSelection(roomId: string, ports: Ports) {
   const store = createStore<AgentSelectionState>()(() => ({
     agents: [],
@@ -62,7 +62,7 @@ export function createAgentSelection(roomId: string, ports: Ports) {
   }));
   const { getState, setState } = store;
   const loads = currentOnly(ports.isSignedIn);
-  /** Chosen once without the person, who may have thought better of it since. */
+  /** The last created agent that was selected automatically. The person may deselect it. */
   let proposedId = '';
 
   function derive({ addedIds, sent }: SelectionProgress = {}, state = getState()) {
@@ -78,9 +78,9 @@ export function createAgentSelection(roomId: string, ports: Ports) {
       inRoom,
       pending,
       capacity,
-      /** The room takes agents of the person's. */
+      /** Whether the person may add agents to the room. */
       mayAdd,
-      /** Undefined for an agent that is not chosen. */
+      /** Undefined for an agent that is not selected. */
       modeOf: (agentId: string) =>
         chosen.find(({ agentIdentityId }) => agentIdentityId === agentId)?.activationMode,
       isFull: isSelectionFull(capacity, pending.length),
@@ -109,16 +109,13 @@ export function createAgentSelection(roomId: string, ports: Ports) {
     derive,
     cancelLoad: loads.cancel,
 
-    /** Calls back when the room that was loaded may be another by now. Gives the end of that. */
+    /** Calls `reload` when the room may have changed. Returns the unsubscribe function. */
     followRoom: (reload: () => void): (() => void) =>
       subscribeRoomEvents((news) => {
         if (getState().status === 'ready' && tellsOfRoom(news, roomId)) reload();
       }),
 
-    /**
-     * `createdAgentId`: an agent that was just made for this room. A quiet load changes nothing
-     * unless it succeeds.
-     */
+    /** `createdAgentId`: a new agent to select. `quiet`: changes nothing if the load fails. */
     async load(createdAgentId = '', { quiet = false } = {}): Promise<void> {
       const isWanted = loads.begin();
       if (!quiet) setState({ status: 'loading' });
@@ -131,7 +128,7 @@ export function createAgentSelection(roomId: string, ports: Ports) {
       } else if (!quiet) setState({ status: 'failed' });
     },
 
-    /** Another device may have changed who is in the room. Fails as its requests do. */
+    /** Loads room and members, which another device may have changed. Rejects if a request fails. */
     async reloadRoom(): Promise<void> {
       setState(await fetchRoom());
     },

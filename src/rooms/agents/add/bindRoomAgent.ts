@@ -19,7 +19,7 @@ interface Assignment {
 export const isRelayConnected = ({ runtime }: RoomAgentPorts): boolean =>
   runtime.getConnectivitySnapshot()?.phase === 'connected';
 
-/** Calls back each time the relay is there again. Gives the end of that. */
+/** Calls the listener each time the relay is connected again. Returns the unsubscribe function. */
 export function onRelayReturn(ports: RoomAgentPorts, listener: () => void): () => void {
   let wasConnected = isRelayConnected(ports);
   return ports.runtime.subscribeConnectivity((snapshot) => {
@@ -33,8 +33,9 @@ export const reconnectRelay = ({ runtime }: RoomAgentPorts): Promise<void> =>
   runtime.reconnect('manual').catch(() => {});
 
 /**
- * The service makes the agent a session, and the agent's machine binds that to the room. After a
- * failure the session stays: the same intent id gets it again.
+ * Adds an agent to a room: the service creates a session for the agent, and the agent's machine
+ * binds this session to the room. If binding fails, the session is kept, and a retry with the same
+ * `assignmentIntentId` uses it again.
  */
 export async function bindRoomAgent(
   ports: RoomAgentPorts,

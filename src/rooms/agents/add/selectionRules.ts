@@ -5,7 +5,7 @@ import { isRecord } from '@/model/value/isRecord';
 import type { RoomAgentCapacity } from '@/rooms/roomLimits';
 import { isBound } from '@/rooms/roomMemberRules';
 
-/** The agents that count as being in the room already. */
+/** The agents that are in the room: given as `extraIds`, listed as members, or with a session there. */
 export function getAddedRoomAgentIds(
   agents: readonly Agent[],
   members: readonly RoomMember[],
@@ -32,11 +32,11 @@ export function toggleRoomAgentSelection(
     : [...selected, agentId];
 }
 
-/** With so many agents chosen, the member has no place left in the room for another. */
+/** Whether the member would reach the limit with this many selected agents. */
 export const isSelectionFull = (capacity: RoomAgentCapacity, chosen: number): boolean =>
   !capacity.isOwner && capacity.ownAgentCount + chosen >= capacity.limits.maxAgentsPerMember;
 
-/** Why an agent cannot be chosen as things are. */
+/** Why an agent cannot be selected; null if it can. */
 export function selectionHindrance(
   agent: Pick<Agent, 'description'>,
   capacity: RoomAgentCapacity,
@@ -46,7 +46,7 @@ export function selectionHindrance(
   return isSelectionFull(capacity, chosen) ? 'limit' : null;
 }
 
-/** One after the other, and none after a failure. Gives whether all were added. */
+/** Adds the agents one after the other. Stops at the first failure and then resolves to false. */
 export async function submitRoomAgentSelection<Chosen>(
   agents: readonly Chosen[],
   add: (agent: Chosen) => Promise<boolean>,
@@ -62,7 +62,7 @@ interface ExpectedBinding {
   activationMode: RoomActivationMode;
 }
 
-/** Null unless a machine's answer tells of a whole binding, and of the very one that was asked for. */
+/** Reads the binding from a machine's answer. Null if it is incomplete or not the expected one. */
 export function readManagedRoomBinding(payload: unknown, expected: ExpectedBinding) {
   const binding = isRecord(payload) && payload.binding;
   if (!isRecord(binding)) return null;

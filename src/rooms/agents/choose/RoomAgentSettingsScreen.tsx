@@ -18,11 +18,11 @@ import { createAgentChoice } from './agentChoice';
 
 type Params = { roomId: string; agentIdentityId: string };
 
-/** Takes this screen's place, so that the way back from the agent passes it by. */
+/** Replaces this screen, so that "back" from the agent skips it. */
 const open = (roomId: string, agent: RoomMember) =>
   router.replace(roomAgentSettingsHref(roomId, [agent], agent.ownerUserId));
 
-/** The way to one's own agent in a room, while it is not clear which is meant. */
+/** Opens the settings of the user's agent in a room. If there are several, the person chooses. */
 export function RoomAgentSettingsScreen() {
   const { roomId = '', agentIdentityId = '' } = useLocalSearchParams<Params>();
   const { t } = useTranslation();

@@ -12,12 +12,12 @@ interface AgentChoiceState {
 
 interface AgentChoicePorts {
   accountId: string;
-  /** Whether that account is still the one signed in. */
+  /** Whether `accountId` is still signed in. */
   isSignedIn(): boolean;
   listMembers(roomId: string): Promise<readonly RoomMember[]>;
 }
 
-/** Lists one's own agents in a room, unless it is plain which of them is meant. */
+/** Lists the user's agents in a room. Calls `onChosen` if it is clear which one is meant. */
 export function createAgentChoice(
   ports: AgentChoicePorts,
   { roomId, agentIdentityId }: { roomId: string; agentIdentityId: string },

@@ -22,7 +22,7 @@ interface Props {
   room: Room;
   members: readonly RoomMember[];
   currentUserId: string;
-  /** Off for a room that is dissolved, or that the person is no longer in. */
+  /** False for a room that is dissolved, or that the person has left. */
   editable?: boolean;
   onMembersUpdated(members: RoomMember[]): void;
 }
@@ -32,7 +32,7 @@ const dialogs = {
   onFailed: tellRemovalFailed,
 };
 
-/** One's own agents in a room: a section of the room's information page. */
+/** The section of a room's information page that lists the user's own agents. */
 export function RoomMyAgentsPanel(props: Props) {
   const { roomId, room, members, currentUserId, editable = true, onMembersUpdated } = props;
   const { t } = useTranslation();

@@ -15,7 +15,7 @@ async function open() {
   return { ...world, inputs, dialogs, agent, remove: () => myAgents.remove(agent) };
 }
 
-test('a removal that failed is told and can be repeated; a lost answer is no failure', async () => {
+test('a failed removal is reported and can be repeated; a lost answer is no failure', async () => {
   const { remove, control, dialogs, inputs, agent } = await open();
   control.next(REMOVE, { type: 'refuse' });
   await remove();
@@ -27,7 +27,7 @@ test('a removal that failed is told and can be repeated; a lost answer is no fai
   expect(inputs.onMembersUpdated).toHaveBeenCalledExactlyOnceWith(others);
 });
 
-test('an agent that got another session while the question stood stays', async () => {
+test('an agent that got another session during the question is not removed', async () => {
   const { remove, control, dialogs, inputs, ports, sent } = await open();
   dialogs.confirm.mockImplementation(async () => {
     control.restartRoomAgent(ROOM, 'a');
@@ -38,7 +38,7 @@ test('an agent that got another session while the question stood stays', async (
   expect(sent(REMOVE)).toEqual([]);
 });
 
-test('a late answer shows the next account nothing', async () => {
+test('a late answer shows nothing to the next account', async () => {
   const { remove, switchAccountDuring, dialogs, inputs, agent } = await open();
   await switchAccountDuring(`DELETE /rooms/${ROOM}/members/${agent.id}`, remove);
   expect([...dialogs.onFailed.mock.calls, ...inputs.onMembersUpdated.mock.calls]).toEqual([]);

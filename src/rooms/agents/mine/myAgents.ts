@@ -17,7 +17,7 @@ interface Dialogs {
   onFailed(failure: ChangeFailure): void;
 }
 
-/** Removes one's own agents from a room's list of members, one at a time. */
+/** Removes the user's own agents from a room, one at a time. */
 export function createMyAgents(
   ports: RoomAgentPorts,
   roomId: string,
@@ -29,8 +29,11 @@ export function createMyAgents(
   let isAsking = false;
   const isCurrent = () => isShown && ports.isSignedIn();
 
-  /** While the question stood, the agent may have got another session, or the room been dissolved. */
-  const isAsAsked = (agent: RoomMember) =>
+  /**
+   * Whether the agent is still as it was when the question was asked. Meanwhile it may have got
+   * another session, or the room may have been dissolved.
+   */
+  const isUnchanged = (agent: RoomMember) =>
     inputs().editable &&
     ownAgentsOf(inputs().members, ports.accountId).some(
       ({ id, agentIdentityId, ownBinding }) =>
@@ -47,7 +50,7 @@ export function createMyAgents(
       isAsking = true;
       const isConfirmed = await dialogs.confirm(agent);
       isAsking = false;
-      if (!isConfirmed || !isCurrent() || !isAsAsked(agent)) return;
+      if (!isConfirmed || !isCurrent() || !isUnchanged(agent)) return;
 
       store.setState({ removingId: agent.id });
       try {

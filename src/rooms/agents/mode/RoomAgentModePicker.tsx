@@ -13,7 +13,7 @@ import { createModePicker } from './modePicker';
 import { WorkModeList } from './WorkModeList';
 import { canChangeRoomAgentMode } from './workModes';
 
-/** Changes the work mode of one's own agent in a room. Stands inside its caller's sheet. */
+/** Changes the work mode of the user's own agent in a room. The caller draws the sheet around it. */
 export function RoomAgentModePicker({ target }: { target: RoomAgentModeTarget }) {
   const { roomId, roomName, agentIdentityId, sessionId } = target;
   const { t } = useTranslation();
@@ -60,7 +60,7 @@ export function RoomAgentModePicker({ target }: { target: RoomAgentModeTarget })
 }
 
 const styles = StyleSheet.create({
-  // This is as high as what will come, so that the sheet does not jump.
+  // The height of the loaded content, so that the sheet does not jump.
   loading: { minHeight: 224 },
   picker: { gap: 12 },
   identity: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 4 },

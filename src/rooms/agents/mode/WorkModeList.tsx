@@ -7,13 +7,12 @@ import { ROOM_ACTIVATION_MODES, workModeIcon } from './workModes';
 
 interface Props {
   value: RoomActivationMode | undefined;
-  /** The mode that is being applied; meanwhile none can be chosen. */
+  /** The mode that is being saved. Until then, no other can be chosen. */
   pending?: RoomActivationMode | null;
   disabled?: boolean;
   onChoose(mode: RoomActivationMode): void;
 }
 
-/** The three work modes, of which one is chosen. */
 export function WorkModeList({ value, pending, disabled, onChoose }: Props) {
   const { t } = useTranslation();
   return (

@@ -7,13 +7,13 @@ export interface ModeCommit {
   memberId: string;
   agentIdentityId: string;
   sessionId: string;
-  /** The mode that the person saw when choosing. */
+  /** The mode that was shown when the person chose another. */
   original: RoomActivationMode;
   desired: RoomActivationMode;
 }
 
 interface Ports {
-  /** Whether the commit's account is still the one signed in. */
+  /** Whether the account of the change is still signed in. */
   isSignedIn(): boolean;
   read(): Promise<readonly RoomMember[]>;
   update(mode: RoomActivationMode): Promise<unknown>;
@@ -21,7 +21,7 @@ interface Ports {
 
 export const MODE_CONFLICT = 'agent_mode_conflict';
 
-/** Changes the mode unless another device has done so meanwhile. Gives whether it had to ask. */
+/** Saves the mode. Rejects if another device has changed it. False: nothing had to be saved. */
 export async function commitRoomAgentMode(commit: ModeCommit, ports: Ports): Promise<boolean> {
   const { original, desired } = commit;
   assertSameAccount(ports);

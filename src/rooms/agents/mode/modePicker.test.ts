@@ -12,7 +12,7 @@ async function open() {
   return { ...world, picker, mode: () => picker.getState().member?.ownBinding?.activationMode };
 }
 
-test('a choice goes straight to the service, shows once accepted, and is told to other screens', async () => {
+test('a choice is sent to the service, shows once accepted, and is reported to other screens', async () => {
   const { picker, mode, control, phone, sent } = await open();
   control.next(PATCH, { type: 'refuse', status: 409 });
   await picker.choose('paused');
@@ -36,14 +36,14 @@ test('a choice goes straight to the service, shows once accepted, and is told to
   expect(sent(PATCH)).toHaveLength(3);
 });
 
-test('an agent that has another session by now is not offered', async () => {
+test('an agent that got another session meanwhile is not shown', async () => {
   const { picker, control } = await open();
   control.restartRoomAgent(ROOM, 'a');
   await picker.load();
   expect(picker.getState()).toMatchObject({ member: null, loadFailed: true });
 });
 
-test('a late answer does nothing for the next account', async () => {
+test('a late answer changes nothing for the next account', async () => {
   const { picker, mode, switchAccountDuring, control } = await open();
   const call = `PATCH /rooms/${ROOM}/members/${picker.getState().member?.id}/agent-mode`;
   await switchAccountDuring(call, () => picker.choose('paused'));

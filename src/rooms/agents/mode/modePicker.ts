@@ -20,7 +20,10 @@ interface Target {
   sessionId: string;
 }
 
-/** The mode is read when the picker opens, so a choice goes to the service without a second look. */
+/**
+ * The model of the picker for the work mode. The current mode is loaded when the picker opens, so a
+ * choice is saved without checking it again.
+ */
 export function createModePicker(ports: RoomAgentPorts, target: Target) {
   const { roomId, agentIdentityId, sessionId } = target;
   const fresh = { member: null, loadFailed: false, pending: null, changeFailed: false };

@@ -6,7 +6,7 @@ import {
   roomActivationModeToParticipation,
 } from '@/rooms/roomMemberRules';
 
-/** In the order in which they are offered. */
+/** In the order in which they are shown. */
 export const ROOM_ACTIVATION_MODES: readonly RoomActivationMode[] = [
   'auto_follow',
   'mention_only',
@@ -21,7 +21,7 @@ export const canChangeRoomAgentMode = (
   currentUserId: string,
 ): boolean => !!member && isOwnRoomAgent(member, currentUserId) && isBound(member.ownBinding);
 
-/** The member as it stands once the service has changed these fields of its binding. */
+/** The member with the binding's fields that the service has changed. */
 export function applyRoomAgentMode(
   member: RoomMember,
   patch: Partial<RoomOwnBinding> & Pick<RoomOwnBinding, 'activationMode'>,

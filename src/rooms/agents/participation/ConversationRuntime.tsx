@@ -5,7 +5,7 @@ import { Section } from '@/ui/list/Section';
 import { RuntimeFacts } from './RuntimeFacts';
 import { type RoomAgentSnapshot, roomAgentRuntime } from './roomAgentSnapshot';
 
-/** How the agent's conversation in the room runs. Draws nothing while that is as the agent is set. */
+/** Program, model and folder of the agent's session, if they differ from the agent's settings. */
 export function ConversationRuntime({ data }: { data: RoomAgentSnapshot }) {
   const { t } = useTranslation();
   const [expanded, setExpanded] = useState(false);

@@ -6,6 +6,7 @@ import { useAccountId } from '@/agents/agentPorts';
 import { editAgentHref } from '@/agents/agentRoutes';
 import { AgentOverview } from '@/agents/detail/AgentOverview';
 import { useParticipationActionGuard } from '@/agents/participation/AgentParticipationMutationBoundary';
+import { i18n } from '@/i18n/setup';
 import {
   getSessionLiveActivity,
   nextSessionActivityExpiry,
@@ -13,7 +14,9 @@ import {
 } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { visibleName } from '@/model/text/visibleText';
+import { alert, confirm } from '@/platform/dialogs';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { confirmMemberRemoval } from '@/rooms/confirmMemberRemoval';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
@@ -22,10 +25,10 @@ import { Text } from '@/ui/Text';
 import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import { useLatest } from '@/ui/useLatest';
 import { useModel, useModelState } from '@/ui/useModel';
-import type { ParticipationAction } from './actionWords';
+import { agentQuestion, type ParticipationAction } from './actionWords';
 import { ConversationRuntime } from './ConversationRuntime';
 import { createParticipation, type Participation } from './participation';
-import { participationDialogs } from './participationDialogs';
+import type { ActionsScreen } from './participationActions';
 import { RoomAgentModeControl } from './RoomAgentModeControl';
 import { mayManageRoomAgent, type RoomAgentSnapshot } from './roomAgentSnapshot';
 import { liveSession } from './runningTask';
@@ -33,19 +36,31 @@ import { liveSession } from './runningTask';
 export interface RoomAgentParticipationProps {
   roomId: string;
   agentIdentityId: string;
-  /** Off inside a page that says itself who the agent is. */
+  /** False inside a page that already shows the agent's name and picture. */
   showOverview?: boolean;
-  /** In place of opening the agent's settings. */
+  /** Called instead of opening the agent's settings. */
   onEdit?(agentIdentityId: string): void;
   onEnterRoom?(session: Session): void;
-  /** The work mode has changed. */
+  /** Called when the work mode has changed. */
   onUpdated?(): void;
   onRestarted?(previousSessionId: string, session: Session): void;
-  /** Waits until the panel is in front: going back from beneath a screen would close that one. */
+  /** Called when the agent was removed and the panel is in front, so that it can go back. */
   onRemoved?(): void;
 }
 
-/** Shows and manages one's own agent in one room. Stands on the grouped ground. */
+const participationDialogs: ActionsScreen = {
+  confirm(action, agentName) {
+    // The phone asks the same question wherever a member is removed.
+    if (action === 'remove') {
+      return confirmMemberRemoval({ principalType: 'agent', displayAlias: agentName });
+    }
+    const { body: message, ...question } = agentQuestion(action, agentName, i18n.t);
+    return confirm({ ...question, message, cancelLabel: i18n.t('cancel') });
+  },
+  alert: (title, message) => alert(i18n.t(title), i18n.t(message)),
+};
+
+/** The panel of the user's own agent in one room. The caller draws the grouped background. */
 export function RoomAgentParticipation(props: RoomAgentParticipationProps) {
   const { roomId, agentIdentityId, showOverview = true, onEdit } = props;
   const { t } = useTranslation();
@@ -83,7 +98,7 @@ export function RoomAgentParticipation(props: RoomAgentParticipationProps) {
       testID="participation-failed"
     />
   );
-  // A load may miss the agent because of what is being done to it here.
+  // During a removal, loading finds no agent. That is not a failure.
   if (!data) return failed && !busy && !isRemoved ? failure : <LoadState state="loading" />;
 
   const isLocked = !!busy || !mayManageRoomAgent(data, failed, accountId);

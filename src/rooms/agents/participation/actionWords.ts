@@ -10,7 +10,7 @@ interface Question {
   destructive: boolean;
 }
 
-/** What is asked before an action on one's own agent in a room. */
+/** The question before an action on the user's own agent in a room. */
 export function agentQuestion(action: ParticipationAction, agent: string, t: TFunction): Question {
   switch (action) {
     case 'stop':
@@ -36,7 +36,7 @@ export function agentQuestion(action: ParticipationAction, agent: string, t: TFu
   }
 }
 
-/** What a failed action says, by the code of its failure. */
+/** The messages for failed actions, by error code. */
 export const AGENT_ACTION_FAILURES: Readonly<Record<string, PlainMessageKey>> = {
   room_agent_session_running: 'session_restart_running',
   room_agent_machine_offline: 'session_restart_offline',

@@ -7,13 +7,16 @@ import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 interface Reading {
   roomId: string;
   agentIdentityId: string;
-  /** The agent as it is known already, for when its record cannot be read. */
+  /** The agent's known member record, used if the new one can't be parsed. */
   held?: RoomMember;
-  /** Between the two steps: whether anybody still waits for the answer. */
+  /** Checked between the two steps: false if the result is no longer needed. */
   isWanted?(): boolean;
 }
 
-/** One's own agent in a room. Null: it is not there, or not as its member says. */
+/**
+ * Loads everything about the user's own agent in a room. Null if the agent is not in the room, or
+ * if member, session and binding don't match.
+ */
 export async function fetchRoomAgentSnapshot(
   ports: Pick<RoomAgentPorts, 'accountId' | 'rooms' | 'agents' | 'sessions'>,
   { roomId, agentIdentityId, held, isWanted = () => true }: Reading,

@@ -14,7 +14,7 @@ import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 import type { Panel } from './snapshotLoader';
 
 interface ModeChangeState {
-  /** What the service has accepted from here. It shows until a load tells of any change. */
+  /** The mode that the service has accepted from here. Shown until a load returns a change. */
   applied: RoomActivationMode | null;
   pending: RoomActivationMode | null;
   failure: 'agent_mode_conflict' | 'spaces_agent_mode_update_failed' | null;
@@ -36,13 +36,13 @@ export interface RoomAgentModeChange extends Omit<ModeCommit, 'accountId'> {
 }
 
 export interface ModePorts {
-  /** Fails with "agent_mode_conflict" where another device was first. */
+  /** Rejects with "agent_mode_conflict" if another device has changed the mode first. */
   save(change: RoomAgentModeChange): Promise<unknown>;
-  /** An accepted mode shows before any load. Otherwise only a load tells, after a failure too. */
+  /** True: an accepted mode shows at once. False: it shows only after the next load. */
   showsAccepted: boolean;
 }
 
-/** The phone asks the service itself. */
+/** The phone saves the mode at the service. */
 export const serviceModes = (ports: RoomAgentPorts): ModePorts => ({
   showsAccepted: true,
   async save({ roomId, ...change }) {
@@ -60,7 +60,7 @@ export const serviceModes = (ports: RoomAgentPorts): ModePorts => ({
   },
 });
 
-/** The work mode of the panel's agent. A chosen mode shows only once the service has it. */
+/** The work mode of the panel's agent. A chosen mode shows only once it is saved. */
 export function createModeChange(
   { save, showsAccepted }: ModePorts,
   { loader, isCurrent, canManage }: Panel,
@@ -78,7 +78,7 @@ export function createModeChange(
     return { sessionId: data?.session.id, mode: data && loadedMode(data) };
   };
 
-  /** Gives whether the panel has to load again. */
+  /** Resolves to whether the panel has to load again. */
   async function commit(data: RoomAgentSnapshot, desired: RoomActivationMode): Promise<boolean> {
     const { room, member, agent, session } = data;
     try {
@@ -92,7 +92,7 @@ export function createModeChange(
       });
       if (!isCurrent()) return false;
       const { sessionId, mode } = loaded();
-      // A load that has overtaken the answer knows better.
+      // If a load has finished before this answer, its mode is newer.
       if (showsAccepted && sessionId === session.id && mode === loadedMode(data)) {
         setState({ applied: desired });
       }
@@ -124,7 +124,7 @@ export function createModeChange(
       screen.onBusy(false);
     },
 
-    /** Drops what a load has outdated, until the returned function is called. */
+    /** Removes an accepted mode or an error once a load has replaced it. Returns the end of this. */
     follow: () =>
       whenever(
         [loader],
@@ -134,7 +134,8 @@ export function createModeChange(
           return whenever(
             [loader],
             () => [loaded().mode],
-            // A change that was called failed may have come late.
+            // A change that seemed to have failed may have been saved late. The error is then
+            // wrong.
             () => setState({ applied: null, ...(loaded().mode === chosen && { failure: null }) }),
           );
         },

@@ -11,7 +11,7 @@ const PATCH = 'PATCH /rooms/*/agent-mode';
 const RESTART = 'room.agent.restart-managed';
 const RESTART_FAILED = ['session_restart_failed', 'session_restart_failed_message'];
 
-/** Unless it `follows`, the panel hears of no event, like one whose events are lost. */
+/** With `follows: false`, the panel receives no events. */
 async function open({ follows = true } = {}) {
   const world = await roomWorld({ inRoom: ['a'] });
   const { models, ports, phone, control } = world;
@@ -36,7 +36,7 @@ async function open({ follows = true } = {}) {
     data,
     sessionId,
     mode: () => shownMode(data(), panel.mode.getState()),
-    /** Only the sessions store hears of it. */
+    /** Starts a run that only the sessions store knows of. */
     beginRun() {
       const activity = { runId: 'run', runPhase: 'thinking' } as const;
       phone.app.useSessionsStore.setState({ sessions: [{ ...data().session, activity }] });
@@ -45,7 +45,7 @@ async function open({ follows = true } = {}) {
 }
 
 describe('loading', () => {
-  test('a broken load keeps the agent and locks it; one that misses the agent drops it', async () => {
+  test('a failed load keeps the agent but locks it; a load without the agent removes it', async () => {
     const { panel, control, phone, screen } = await open();
     control.next('GET /agents/a', { type: 'refuse', status: 500 });
     await panel.refresh();
@@ -60,7 +60,7 @@ describe('loading', () => {
     expect(panel.getState()).toEqual({ failed: true, data: null });
   });
 
-  test('a restart elsewhere brings the new session', async () => {
+  test('a restart on another device shows the new session', async () => {
     const { control, phone, data } = await open();
     const sessionId = control.restartRoomAgent(ROOM, 'a');
     await phone.pass(1000);
@@ -69,7 +69,7 @@ describe('loading', () => {
 });
 
 describe('the work mode', () => {
-  test('is changed once, and gives way to what another device sets later', async () => {
+  test('is changed once, and then shows what another device sets later', async () => {
     const { panel, mode, sent, screen, control, phone } = await open();
     await panel.mode.choose('auto_follow');
     await Promise.all([panel.mode.choose('paused'), panel.mode.choose('mention_only')]);
@@ -83,7 +83,7 @@ describe('the work mode', () => {
     expect(mode()).toBe('auto_follow');
   });
 
-  test('shows as accepted also when the load after it fails', async () => {
+  test('shows the accepted mode even if the next load fails', async () => {
     const { panel, mode, control } = await open({ follows: false });
     control.next('GET /agents/a', { type: 'refuse', status: 500 });
     await panel.mode.choose('paused');
@@ -93,7 +93,7 @@ describe('the work mode', () => {
   test.each([
     ['mention_only', 'agent_mode_conflict'],
     ['paused', null],
-  ] as const)('set to %s elsewhere is not overwritten: %s', async (elsewhere, failure) => {
+  ] as const)('set to %s on another device is not overwritten: %s', async (elsewhere, failure) => {
     const { panel, mode, sent, control } = await open({ follows: false });
     control.setRoomAgentMode(ROOM, 'a', elsewhere);
     await panel.mode.choose('paused');
@@ -102,7 +102,7 @@ describe('the work mode', () => {
     expect(mode()).toBe(elsewhere);
   });
 
-  test('is no longer called unchanged when it changes after all', async () => {
+  test('shows no error any more when a change that seemed to have failed is saved late', async () => {
     const { panel, mode, control, phone } = await open();
     phone.disturb = ({ name }) => (name.startsWith('PATCH') ? 'drop' : 'pass');
     const choosing = panel.mode.choose('paused');
@@ -117,7 +117,7 @@ describe('the work mode', () => {
     expect([mode(), panel.mode.getState().failure]).toEqual(['paused', null]);
   });
 
-  test('of an agent restarted elsewhere is not changed', async () => {
+  test('of an agent that another device has restarted is not changed', async () => {
     const { panel, mode, sent, control } = await open({ follows: false });
     control.restartRoomAgent(ROOM, 'a');
     await panel.mode.choose('paused');
@@ -145,33 +145,36 @@ describe('a restart', () => {
     ['refuse', { bound: 'old', sessions: 1, alerts: [RESTART_FAILED] }],
     ['loseAnswer', { bound: 'new', sessions: 1, alerts: [] }],
     ['hang', { bound: 'old', sessions: 2, alerts: [RESTART_FAILED] }],
-  ] as const)('whose request meets "%s" leaves the agent a session', async (type, expected) => {
-    const { panel, control, phone, sessionId, sessionsOf, bindingOf, screen } = await open();
-    control.next(RESTART, { type });
-    const restarting = panel.actions.request('restart');
-    await phone.pass(121_000);
-    await restarting;
-    const bound = bindingOf('a')?.kivoSessionId;
-    expect(sessionsOf('a')).toContain(bound);
-    expect({
-      bound: bound === sessionId ? 'old' : 'new',
-      sessions: sessionsOf('a').length,
-      alerts: screen.alert.mock.calls,
-    }).toEqual(expected);
-    expect(panel.actions.getState().busy).toBeNull();
-  });
+  ] as const)(
+    'whose request ends with "%s" never leaves the agent without a session',
+    async (type, expected) => {
+      const { panel, control, phone, sessionId, sessionsOf, bindingOf, screen } = await open();
+      control.next(RESTART, { type });
+      const restarting = panel.actions.request('restart');
+      await phone.pass(121_000);
+      await restarting;
+      const bound = bindingOf('a')?.kivoSessionId;
+      expect(sessionsOf('a')).toContain(bound);
+      expect({
+        bound: bound === sessionId ? 'old' : 'new',
+        sessions: sessionsOf('a').length,
+        alerts: screen.alert.mock.calls,
+      }).toEqual(expected);
+      expect(panel.actions.getState().busy).toBeNull();
+    },
+  );
 
   test('is over as soon as the room shows the new session', async () => {
     const { panel, control, sessionId, bindingOf, screen } = await open();
     control.next(RESTART, { type: 'loseAnswer' });
-    // The clock stands still, so to wait for the lost answer would never end.
+    // The clock does not run, so waiting for the lost answer would never end.
     await panel.actions.request('restart');
     expect(bindingOf('a')?.kivoSessionId).not.toBe(sessionId);
     expect(screen.onRestarted).toHaveBeenCalledOnce();
     expect([panel.actions.getState().busy, screen.alert.mock.calls]).toEqual([null, []]);
   });
 
-  test('of which nobody can tell is not called failed, and shows once the phone is back', async () => {
+  test('with an unknown outcome is not reported as failed, and shows once the phone is online', async () => {
     const { panel, control, phone, sessionId, bindingOf, data, screen } = await open();
     control.next(RESTART, { type: 'loseAnswer' });
     phone.disturb = ({ name }) => (name.startsWith('room.') && name !== RESTART ? 'drop' : 'pass');
@@ -187,7 +190,7 @@ describe('a restart', () => {
     expect(data().session.id).toBe(bindingOf('a')?.kivoSessionId);
   });
 
-  test('that never left the phone takes its new session back', async () => {
+  test('whose request could not be sent deletes its new session', async () => {
     const { panel, ports, control, sessionId, sessionsOf, screen } = await open();
     const { persistSession } = ports.runtime;
     vi.spyOn(ports.runtime, 'persistSession').mockImplementation(async (session) => {
@@ -202,7 +205,7 @@ describe('a restart', () => {
     expect(screen.alert.mock.calls).toEqual([RESTART_FAILED]);
   });
 
-  test('just after the start does not take the machine for offline', async () => {
+  test('right after the app has started does not treat the machine as offline', async () => {
     const { panel, phone, sessionId, data, screen } = await open();
     phone.app.useMachinesStore.setState({ machines: [] });
     await panel.actions.request('restart');
@@ -210,7 +213,7 @@ describe('a restart', () => {
     expect(data().session.id).not.toBe(sessionId);
   });
 
-  test('does not cut off a task that began after the panel had loaded', async () => {
+  test('is refused while a task runs, also if the task began after loading', async () => {
     const { panel, screen, beginRun, sent } = await open();
     beginRun();
     await panel.actions.request('restart');
@@ -218,7 +221,7 @@ describe('a restart', () => {
     expect(sent('POST /agents/*')).toEqual([]);
   });
 
-  test('is dropped when the agent got another session while the question stood', async () => {
+  test('is cancelled if the agent got another session during the question', async () => {
     const { panel, screen, control, sent } = await open();
     screen.confirm.mockImplementation(async () => {
       control.restartRoomAgent(ROOM, 'a');
@@ -242,7 +245,7 @@ test.each(['stop', 'restart'] as const)(
   },
 );
 
-test('only a running task is stopped, and a refusal is told', async () => {
+test('only a running task can be stopped, and a refusal is shown', async () => {
   const { panel, control, screen, sent, beginRun, sessionId } = await open({ follows: false });
   await panel.actions.request('stop');
   beginRun();
@@ -274,7 +277,7 @@ test("a removal succeeds although the service's event has emptied the panel firs
   expect((await db.getAgent(HOME.userId, 'a'))?.sessions).toEqual([]);
 });
 
-test('after a refused action the panel shows what has become of the room', async () => {
+test('after a refused action the panel shows the current state of the room', async () => {
   const { panel, control, data } = await open({ follows: false });
   control.changeRoom(ROOM, { status: 'archived' });
   await panel.actions.request('remove');
@@ -285,7 +288,7 @@ test.each([
   ['mode', 'PATCH /rooms/room/members/{member}/agent-mode'],
   ['restart', 'POST /agents/a/sessions'],
   ['remove', 'DELETE /rooms/room/members/{member}'],
-] as const)('a late answer (%s) does nothing for the next account', async (action, call) => {
+] as const)('a late answer (%s) changes nothing for the next account', async (action, call) => {
   const { panel, phone, screen, data, switchAccountDuring, control } = await open();
   await switchAccountDuring(call.replace('{member}', data().member.id), () =>
     action === 'mode' ? panel.mode.choose('paused') : panel.actions.request(action),
@@ -327,6 +330,6 @@ test.each<[Partial<Session>, boolean]>([
   [{ agentType: 'claude' }, true],
   [{ workDir: '/other' }, true],
   [{ machineId: 'Y' }, true],
-])('a session with %j runs otherwise than its agent: %s', (session, different) => {
+])("a session with %j differs from the agent's settings: %s", (session, different) => {
   expect(roomAgentRuntime(snapshot(session)).different).toBe(different);
 });

@@ -21,7 +21,7 @@ interface PanelParts<Actions> {
   createActions(panel: Panel): Actions;
 }
 
-/** One's own agent in one room: what is loaded of it, its work mode, and the actions on it. */
+/** The panel of the user's own agent in one room: the loaded data, the work mode, and the actions. */
 export function createParticipationPanel<Actions extends { getState(): { busy: unknown } }>(
   { accountId, snapshots, modes, createActions }: PanelParts<Actions>,
   screen: ModeChangeScreen,
@@ -29,7 +29,7 @@ export function createParticipationPanel<Actions extends { getState(): { busy: u
   const loader = createSnapshotLoader(snapshots);
   let end: (() => void) | undefined;
 
-  /** A change of mode and an action never run side by side. */
+  /** False while a change of mode or an action runs, so that only one runs at a time. */
   function canManage(): boolean {
     const { data, failed } = loader.getState();
     const isBusy = mode.getState().pending || actions.getState().busy;
@@ -56,7 +56,7 @@ export function createParticipationPanel<Actions extends { getState(): { busy: u
   };
 }
 
-/** The phone's panel, which asks the service itself. */
+/** The phone's panel, which sends its requests to the service directly. */
 export const createParticipation = (
   ports: RoomAgentPorts,
   { roomId, agentIdentityId }: { roomId: string; agentIdentityId: string },

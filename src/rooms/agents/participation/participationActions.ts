@@ -18,7 +18,7 @@ import type { Panel } from './snapshotLoader';
 
 interface ActionsState {
   busy: ParticipationAction | null;
-  /** The agent has left the room: the screen leaves too. */
+  /** The agent was removed from the room, so the screen closes. */
   isRemoved: boolean;
 }
 
@@ -28,7 +28,7 @@ export interface ActionsScreen {
   onRestarted?(previousSessionId: string, session: Session): void;
 }
 
-/** Stop, restart and removal: each after a question, and one at a time. */
+/** Stops, restarts and removes the agent. Each action asks first, and only one runs at a time. */
 export function createParticipationActions(
   ports: RoomAgentPorts,
   { loader, isCurrent, canManage }: Panel,
@@ -64,7 +64,7 @@ export function createParticipationActions(
         previousKivoSessionId: session.id,
       });
       if (isCurrent()) screen.onRestarted?.(session.id, next);
-      // The room's other screens hold the old session, whether or not this one is still there.
+      // Other screens of the room still show the old session, also if this one has closed.
       if (ports.isSignedIn()) publishMembersChange(room.id, member.id);
     } catch (error) {
       if (errorMessage(error) === UNKNOWN_RESULT)
@@ -99,10 +99,11 @@ export function createParticipationActions(
       if (isConfirmed) await learnMachines();
       isAsking = false;
       const { data } = loader.getState();
-      const isAsAsked = data?.member.id === asked.member.id && data.session.id === asked.session.id;
-      if (!isConfirmed || !isAsAsked || !isCurrent() || !canManage()) return;
+      const isUnchanged =
+        data?.member.id === asked.member.id && data.session.id === asked.session.id;
+      if (!isConfirmed || !isUnchanged || !isCurrent() || !canManage()) return;
       await { stop, restart, remove }[action](data);
-      // Also after a failure: another device may have been first.
+      // Load again, also after a failure: another device may have acted first.
       if (isCurrent() && !store.getState().isRemoved) await loader.refresh();
       setState({ busy: null });
     },

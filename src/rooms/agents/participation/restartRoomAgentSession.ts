@@ -15,20 +15,20 @@ interface Restart {
 }
 
 interface RestartOptions {
-  /** The same one gets a repeated restart the same new session. */
+  /** The idempotency key: a repeated restart with the same key gets the same new session. */
   assignmentIntentId?: string;
-  /** The restart has surely not happened, and its new session is gone. */
+  /** Called when the restart has certainly not happened and its new session was deleted. */
   onTakenBack?(): void;
 }
 
 /**
- * Has the agent's machine move its binding to a new session, and gives that. A session is deleted
- * only when the other is known to be the bound one:
+ * Restarts an agent in a room: its machine binds it to a new session instead of the old one. Resolves
+ * to the new session. One of the two sessions is deleted only if the other is certainly bound:
  *
- *     accepted, or the service shows the new one bound ─▶ the old one goes
- *     refused, or the request never left ───────────────▶ the new one goes
- *     no answer, and the service shows nothing new ─────▶ both stay; the machine may yet move
- *     failed, and the service cannot be asked ──────────▶ both stay; an earlier try may have moved
+ *     accepted, or the service shows the new binding ─▶ the old session is deleted
+ *     refused, or the request was never sent ─────────▶ the new session is deleted
+ *     no answer, and the service shows no change ─────▶ both stay: the machine may still bind the new one
+ *     failed, and the service cannot be asked ────────▶ both stay: an earlier try may have bound the new one
  */
 export async function restartRoomAgentSession(
   ports: RoomAgentPorts,

@@ -4,7 +4,7 @@ import type { Session } from '@/model/session/session';
 import { canManageSession, effectiveModelId } from '@/model/session/sessionRules';
 import { isBound } from '@/rooms/roomMemberRules';
 
-/** One's own agent in one room. All five tell of the same room, agent and session. */
+/** The records of the user's own agent in one room. All belong to the same session. */
 export interface RoomAgentSnapshot {
   room: Room;
   member: RoomMember;
@@ -13,7 +13,7 @@ export interface RoomAgentSnapshot {
   binding: RoomSessionBinding;
 }
 
-/** `failed`: the last load did, so the snapshot may no longer be true. */
+/** Whether the user can manage the agent. Not after a failed load: the data may be outdated. */
 export function mayManageRoomAgent(
   snapshot: RoomAgentSnapshot | null,
   failed: boolean,
@@ -29,7 +29,7 @@ export function mayManageRoomAgent(
   );
 }
 
-/** The model of the agent's conversation, and whether that runs otherwise than the agent is set to. */
+/** The model of the agent's session, and whether the session differs from the agent's settings. */
 export function roomAgentRuntime({ agent, session }: Pick<RoomAgentSnapshot, 'agent' | 'session'>) {
   const model = effectiveModelId(session) || null;
   const different =

@@ -7,11 +7,11 @@ import type { AccountRuntime } from '@/sync/account/accountRuntime';
 
 const STOP_TIMEOUTS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
 
-/** Runs begin and end without a reload of the panel, so the store knows better than the snapshot. */
+/** The session from the store, which knows of runs that have begun or ended since the load. */
 export const liveSession = (loaded: Session, { sessions } = useSessionsStore.getState()): Session =>
   sessions.find(({ id }) => id === loaded.id) ?? loaded;
 
-/** Null or undefined while the session's machine cannot be asked. */
+/** The id of the machine's daemon. Null or undefined if the machine is offline or unknown. */
 export function reachableDaemon({ machineId }: Session) {
   const machine = heldMachine(machineId);
   return machine?.online ? machine.daemonInstallationId : null;
@@ -23,7 +23,7 @@ export function isAgentRunning(session: Session): boolean {
   return runsInChat || !!getSessionLiveActivity(liveSession(session));
 }
 
-/** Fails with "room_agent_machine_offline", "room_agent_no_active_task", or as the machine does. */
+/** Rejects with "room_agent_machine_offline", "room_agent_no_active_task" or the machine's error. */
 export async function stopRunningTask(
   loaded: Session,
   { requestMachine }: Pick<AccountRuntime, 'requestMachine'>,

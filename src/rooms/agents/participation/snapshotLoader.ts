@@ -10,22 +10,22 @@ import { fetchRoomAgentSnapshot } from './fetchRoomAgentSnapshot';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 
 interface LoadedSnapshot {
-  /** Outlasts a failure that says nothing about the agent, such as the network's. */
+  /** Kept after a failure that says nothing about the agent, such as a network error. */
   data: RoomAgentSnapshot | null;
   failed: boolean;
 }
 
-/** Where a panel's agent is read, and what tells that it may have changed. */
+/** How a panel loads its agent, and which events tell that the agent may have changed. */
 export interface SnapshotSource {
   isSignedIn(): boolean;
-  /** Null: the agent is not in the room, or not as its member says. */
+  /** Null: the agent is not in the room, or its records don't match. */
   read(held: RoomAgentSnapshot | null, isWanted: () => boolean): Promise<RoomAgentSnapshot | null>;
-  /** Whether what is held may still be true after this failure. */
+  /** Whether the loaded data may still be right after this failure. */
   isOutlived(failure: unknown): boolean;
   watch(changed: () => void): () => void;
 }
 
-/** The phone asks the service for each part. */
+/** The phone loads each part from the service. */
 export const serviceSnapshots = (
   ports: RoomAgentPorts,
   roomId: string,
@@ -53,7 +53,7 @@ export function createSnapshotLoader(source: SnapshotSource) {
   async function load(): Promise<void> {
     const isNewest = loads.begin();
     const isWanted = () => isNewest() && source.isSignedIn();
-    // One change is told on several buses at once, and only the last of them need ask.
+    // A change can cause several events at once. Waiting a moment lets only the last one load.
     await Promise.resolve();
     if (!isWanted()) return;
     try {
@@ -65,7 +65,7 @@ export function createSnapshotLoader(source: SnapshotSource) {
     }
   }
 
-  /** Never fails. Where a newer load takes its place, it ends with that one. */
+  /** Never rejects. If a newer load starts meanwhile, this waits for that one. */
   async function refresh(): Promise<void> {
     newest = load();
     for (let awaited: typeof newest | undefined; awaited !== newest; ) {
@@ -88,10 +88,10 @@ export function createSnapshotLoader(source: SnapshotSource) {
   };
 }
 
-/** What a model that acts on the loaded agent knows of the panel around it. */
+/** What the models for mode and actions know of the panel around them. */
 export interface Panel {
   loader: ReturnType<typeof createSnapshotLoader>;
-  /** The panel is shown, and its account signed in. */
+  /** The panel is open and its account signed in. */
   isCurrent(): boolean;
   canManage(): boolean;
 }

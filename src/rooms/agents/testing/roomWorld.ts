@@ -26,7 +26,7 @@ export async function roomWorld({ isOwner = true, inRoom = [] as string[] } = {}
     ...world,
     models,
     ports: models.accountRoomAgentPorts(userId),
-    /** As the service has it. */
+    /** The agent's binding, as stored by the service. */
     bindingOf: (agentId: string) =>
       control.roomMembers(ROOM).find(({ agentIdentityId }) => agentIdentityId === agentId)?.binding,
     sessionsOf: (agentId: string) =>
@@ -36,7 +36,7 @@ export async function roomWorld({ isOwner = true, inRoom = [] as string[] } = {}
         .map(({ id }) => id),
     sent: (name: string) => control.requests(name).map(({ body }) => body),
 
-    /** Another account signs in while the answer to this call is on its way. */
+    /** Runs `act`, and lets another account sign in before the answer to `call` arrives. */
     async switchAccountDuring(call: string, act: () => Promise<unknown>): Promise<void> {
       const release = phone.hold('answer', call);
       const acting = act();

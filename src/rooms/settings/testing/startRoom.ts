@@ -10,10 +10,10 @@ export const REFUSED = { type: 'refuse', status: 500 } as const;
 
 let url = '';
 
-/** For the test's stand-in of `getServerUrl`. */
+/** For tests that mock `getServerUrl`. */
 export const serviceUrl = () => url;
 
-/** A service with the room "r", which is the demo account's and has Ben in it. The owner is signed in. */
+/** A service with the demo account's room "r", which has Ben as a member. The owner is signed in. */
 export async function startRoom() {
   const service = await startLocalService();
   onTestFinished(() => service.close());
@@ -31,7 +31,7 @@ export async function startRoom() {
   control.addRoomMember('r', control.addAccount(BEN, { id: 'ben', name: 'Ben' }).id);
   const ports = { ...roomAccountClient, isCurrent: whileSameAccount(), tell: vi.fn() };
 
-  /** Somebody new asks to be let in. */
+  /** Adds a request by a new person to join the room. */
   function apply(name: string): RoomJoinApplication {
     const applicant = control.addAccount(`+86${name}`, { name });
     const id = control.requestToJoinRoom('r', applicant.id);
@@ -41,7 +41,7 @@ export async function startRoom() {
   return { control, ownerId, signIn, ports, apply };
 }
 
-/** Keeps back the answer to the next such call, which the service has given, until it is let go. */
+/** Holds back the answer to the next call. `given`: the service has answered. `letGo` passes it on. */
 export function holdAnswer<Name extends string>(
   ports: Record<Name, (...args: never[]) => Promise<unknown>>,
   name: Name,

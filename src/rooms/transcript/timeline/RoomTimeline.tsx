@@ -30,7 +30,7 @@ import {
 } from './timelineRows';
 
 export interface RoomTimelineHandle {
-  /** The person has begun to write, or has sent something. */
+  /** Scrolls to the newest message. Call this when the person starts writing or sends a message. */
   toLatest(options: { animated: boolean }): void;
 }
 
@@ -38,37 +38,37 @@ interface Props {
   /** The oldest first. */
   messages: readonly RoomMessage[];
   renderRow(message: RoomMessage, newer: RoomMessage | undefined): ReactNode;
-  /** Whose a message is, for a screen reader. */
+  /** The author's name, for screen readers. */
   speakerOf(message: RoomMessage): string | undefined;
   /** Above the oldest message. */
   header: ReactNode;
   /** Below the newest one. */
   footer?: ReactNode;
-  /** Where the list opens: so many pixels above its end. */
+  /** How many pixels above its end the list opens. */
   opensAt?: number;
   /** Whether the person sees the list now. */
   active: boolean;
-  /** Also where the content has moved and not the person. */
+  /** Also called when the content moves without the person scrolling. */
   onPosition?(position: ScrollPosition): void;
-  /** Whether the person is reading along at the end. Until told otherwise, they are. */
+  /** Whether the person is at the end of the list. True until the first call. */
   onFollowing?(follows: boolean): void;
   onDrag?(): void;
-  /** So few rows are all drawn, and the browser's own search finds them. */
+  /** Up to this number, all rows are drawn, so that the browser's own search finds them. */
   wholeUpTo?: number;
   ref?: Ref<RoomTimelineHandle>;
   rowStyle?: StyleProp<ViewStyle>;
   testID: string;
 }
 
-/** Rows are drawn so many views beyond the one in sight, and more once only `SPARE` are left. */
+/** Rows are drawn up to `DRAWN` view heights beyond the view; more once only `SPARE` are left. */
 const DRAWN = 2;
 const SPARE = 1;
-/** The view counts as so high until it has been measured. */
+/** The assumed height of the view until it has been measured. */
 const USUAL_VIEW = 800;
 
 /**
- * The messages of a room above one another, the newest at the foot. Only those near the view are
- * drawn; the header and the footer grow by the height of the others.
+ * The messages of a room, the newest at the bottom. Only rows near the view are drawn. Empty space
+ * in the header and the footer replaces the others.
  */
 export function RoomTimeline(props: Props) {
   const { messages, renderRow, opensAt = 0, wholeUpTo = 0 } = props;
@@ -94,7 +94,7 @@ export function RoomTimeline(props: Props) {
   };
   const idsOf = ({ from, to }: RowSpan) => [messages[from]?.id, messages[to - 1]?.id] as const;
 
-  // Rows are remembered by their ids, since the list grows at both ends.
+  // Remember the drawn rows by id: their indexes change when the list grows at the top.
   const [drawn, setDrawn] = useState(() =>
     idsOf(rowsFromEnd(heightOf, count, opensAt + (1 + SPARE) * USUAL_VIEW)),
   );
@@ -108,14 +108,11 @@ export function RoomTimeline(props: Props) {
       ? rowsFromEnd(heightOf, count, (1 + SPARE) * USUAL_VIEW)
       : { from: first, to: last + 1 };
 
-  /**
-   * The row in which the reader has put the cursor. It stays drawn however far they scroll: a click with
-   * Shift marks the text from there.
-   */
+  /** The row that the reader clicked. It stays drawn: a click with Shift selects the text from there. */
   const [anchor, setAnchor] = useState<string>();
   const [upper, lower = upper] = withSingleRow(span, indexes.get(anchor));
 
-  /** The row at the top of the view, and how far the view begins below its top. */
+  /** The row at the top of the view, and the distance from its top to the top of the view. */
   const place = useRef<{ id: string | undefined; within: number }>(null);
   const viewHeight = useRef(USUAL_VIEW);
   const hasMarkedText = useRef(false);
@@ -130,7 +127,7 @@ export function RoomTimeline(props: Props) {
     place.current = { id: messages[from]?.id, within };
   }
 
-  /** Draws more rows where the view will soon lack some. */
+  /** Draws more rows if the view is close to the end of the drawn ones. */
   function draw(): void {
     if (drawsAll.current) return;
     const total = heightBetween(heightOf, { from: 0, to: count });
@@ -150,7 +147,7 @@ export function RoomTimeline(props: Props) {
     const hasMarkedGap = hasMarkedText.current && upper !== lower;
     if (needed.from >= span.from && needed.to <= span.to && !hasMarkedGap) return;
     const next = reach(DRAWN);
-    // Text is marked no longer once its row is gone.
+    // A selection is lost when its row is removed, so keep the drawn rows.
     if (hasMarkedText.current) {
       next.from = Math.min(next.from, upper.from);
       next.to = Math.max(next.to, lower.to);
@@ -158,7 +155,7 @@ export function RoomTimeline(props: Props) {
     setDrawn(idsOf(next));
   }
 
-  /** Draws every row until the next frame, to be copied. */
+  /** Draws all rows until the next frame, so that text across them can be copied. */
   function drawAll(): void {
     drawsAll.current = true;
     setDrawn(idsOf({ from: 0, to: count }));
@@ -203,7 +200,7 @@ export function RoomTimeline(props: Props) {
   });
   useImperativeHandle(props.ref, () => ({ toLatest: follower.toLatest }), [follower]);
 
-  /** In place of rows that are not drawn. */
+  /** Empty space instead of rows that are not drawn. */
   const gap = (from: number, to: number) => (
     <View key="gap" style={{ height: heightBetween(heightOf, { from, to }) }} />
   );
@@ -265,7 +262,7 @@ const Row = memo(function Row(props: RowProps) {
   };
   useLayoutEffect(measure);
   return (
-    // A picture that comes later makes the row higher.
+    // A picture that loads later changes the row's height.
     <View
       ref={view}
       id={message.id}

@@ -7,7 +7,7 @@ const RESTED_MS = 200;
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A list in a view of 600 px, at its end. */
+/** A list in a view of 600 px, scrolled to its end. */
 function atTheEnd({ active = true } = {}) {
   const ports = { toEnd: vi.fn(), onFollowing: vi.fn(), isActive: () => active };
   const follower = createListFollower(ports);
@@ -23,12 +23,12 @@ function atTheEnd({ active = true } = {}) {
     follower,
     ways,
     onFollowing: ports.onFollowing,
-    /** The reader's own scrolling, in one step. */
+    /** The reader scrolls up, in one step. */
     scrollUp(by: number) {
       fromEnd += by;
       follower.onScroll(position(), true);
     },
-    /** Something below grows: a message that arrives, unless it is told otherwise. */
+    /** The content grows at its end: by a new message, or else by an old one that gets higher. */
     grow(by: number, isNews = true) {
       fromEnd += by;
       follower.onResize(position(), isNews);
@@ -54,7 +54,7 @@ test.each([
   expect(list.ways()).toEqual(ways);
 });
 
-test('while the reader scrolls, nothing pulls them back; at rest near the end it does', () => {
+test('new messages scroll the list only after the reader has stopped scrolling, near the end', () => {
   const list = atTheEnd();
   list.follower.onReach();
   for (let step = 0; step < 10; step++) {
@@ -70,7 +70,7 @@ test('while the reader scrolls, nothing pulls them back; at rest near the end it
   expect(slow.ways()).toEqual([false]);
 });
 
-test('a tap pauses nothing, however much comes under it', () => {
+test('messages that arrive during a tap scroll the list when the finger is lifted', () => {
   const list = atTheEnd();
   list.follower.onTouch(true);
   list.grow(900);
@@ -79,7 +79,7 @@ test('a tap pauses nothing, however much comes under it', () => {
   expect(list.ways()).toHaveLength(1);
 });
 
-test('beside marked text nothing moves, and a reader who is far from the end by then stays there', () => {
+test('nothing scrolls while text is selected, nor afterwards if the end is far away by then', () => {
   const list = atTheEnd();
   list.follower.onSelect(true);
   list.grow(100);
@@ -94,21 +94,21 @@ test('beside marked text nothing moves, and a reader who is far from the end by 
   expect(list.onFollowing.mock.calls).toEqual([[true], [false]]);
 });
 
-test('only the first of many messages is glided to, and only where the way is short', () => {
+test('scrolling is animated only to the first of many messages, and only over a short distance', () => {
   const list = atTheEnd();
   for (const height of [100, 100, 100]) list.grow(height);
   list.rest();
   list.grow(100);
   vi.advanceTimersByTime(1000);
   list.grow(100);
-  // Its picture has come.
+  // The message's picture has loaded.
   list.grow(200, false);
   vi.advanceTimersByTime(1000);
   list.grow(3 * VIEW);
   expect(list.ways()).toEqual([true, false, false, false, true, true, false]);
 });
 
-test('only a keyboard that comes pulls back a reader who has begun to scroll', () => {
+test('a reader near the end is scrolled back when the keyboard opens, but not by other changes of size', () => {
   const list = atTheEnd();
   list.scrollUp(20);
   list.rest();
@@ -119,7 +119,7 @@ test('only a keyboard that comes pulls back a reader who has begun to scroll', (
   expect(list.ways()).toEqual([false]);
 });
 
-test('the person who writes is led to the end, and it is told who follows', () => {
+test('writing scrolls to the end, and each change between following and not is reported', () => {
   const list = atTheEnd();
   list.scrollUp(500);
   list.grow(100);

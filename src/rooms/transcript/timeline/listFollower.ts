@@ -1,19 +1,19 @@
 import type { ScrollPosition } from '@/platform/steadyScroll/types';
 
-/** Nearer than this to the newest end, a reader counts as following the conversation. */
+/** Nearer to the newest end than this, a reader counts as following the conversation. */
 const FOLLOWING_DISTANCE = 120;
-/** A way of more views than this is jumped: it would pass rows that have never been drawn. */
+/** Over more view heights than this, scrolling is not animated: it would pass undrawn rows. */
 const LONGEST_GLIDE = 2;
-/** What arrives sooner after the last message is not glided to: the list would fall behind. */
+/** Messages that follow each other faster than this are not scrolled to with an animation. */
 const CALM_MS = 600;
-/** So long after its last movement a wheel, or what a finger has thrown, counts as at rest. */
+/** The list counts as at rest this long after its last movement by wheel or finger. */
 const SETTLED_MS = 160;
 
 interface ListFollowerPorts {
   toEnd(options: { animated: boolean }): void;
   /** Whether the person sees the list now. */
   isActive(): boolean;
-  /** The list has found its place: the reader is at the newest end, has left it, or is back there. */
+  /** Whether the reader is at the newest end. Called at first, and whenever this changes. */
   onFollowing(follows: boolean): void;
 }
 
@@ -23,8 +23,8 @@ const placeAt = ({ fromEnd }: ScrollPosition): Place =>
   fromEnd <= 1 ? 'pinned' : fromEnd < FOLLOWING_DISTANCE ? 'near' : 'away';
 
 /**
- * Decides when a list of messages moves by itself: only to its newest end, and only for a reader who
- * is there.
+ * Decides when a list of messages scrolls by itself. It only scrolls to its newest end, and only for a
+ * reader who is there.
  *
  *           the reader scrolls up            120 px
  *   pinned ───────────────────────▶ near ◀───────────▶ away
@@ -32,9 +32,9 @@ const placeAt = ({ fromEnd }: ScrollPosition): Place =>
  *     ├── a message, a lower view ───┘                  │
  *     └── the end is reached, `toLatest` ───────────────┘
  *
- * A pinned list is at its end or on the way there, so the distance alone cannot tell a tall message
- * from a reader who has left. While the reader has a hand on the list, or has marked text in it, it
- * moves for nothing.
+ * "pinned": the list is at its end or scrolling there. After a tall message the end can be far away, so
+ * the distance alone does not show whether the reader has left the end. During a touch, a scroll or a
+ * selection of text (`holds`), the list does not scroll by itself.
  */
 export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
   let place: Place = placeAt({ fromEnd: opensAt, fromStart: 0, viewHeight: 0 });
@@ -75,7 +75,7 @@ export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
   }
 
   return {
-    /** Whether the list is at its end, or on the way there. */
+    /** Whether the list is at its end or scrolling there. */
     isPinned: () => place === 'pinned' && holds.size === 0,
 
     onScroll(position: ScrollPosition, byReader: boolean): void {
@@ -84,7 +84,7 @@ export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
       if (byReader || (place !== 'pinned' && holds.size === 0)) moveTo(placeAt(position));
     },
 
-    /** `hasNews`: a message has come below. */
+    /** `hasNews`: a message was added at the end. */
     onResize(position: ScrollPosition, hasNews: boolean): void {
       const isLower = position.viewHeight < last.viewHeight;
       last = position;
@@ -92,7 +92,8 @@ export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
       if (hasNews) lastArrival = performance.now();
       if (holds.size > 0) {
         hasMissed ||= hasNews;
-        // A hand is soon gone. What comes meanwhile takes nobody further away than they went.
+        // During a touch or a scroll, new messages increase the distance to the end, but the reader
+        // has not moved away. A selection can last longer, so then the distance counts.
         moveTo(holds.has('selection') ? placeAt(position) : place);
       } else if (place === 'pinned') {
         if (position.fromEnd > 1) pin(hasNews ? glidesToNews : glides);
@@ -113,7 +114,7 @@ export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
       else letGo('selection');
     },
 
-    /** The person has begun to write, or has sent something. */
+    /** Scrolls to the newest message. Call this when the person starts writing or sends a message. */
     toLatest({ animated }: { animated: boolean }): void {
       if (!ports.isActive()) return;
       holds.clear();

@@ -36,12 +36,12 @@ test.each([
   expect(rowsWithin(() => 100, 10, stretch)).toEqual(span);
 });
 
-test('the last rows reach the height that is asked for, as far as there are any', () => {
+test('the last rows fill the wanted height, if there are enough', () => {
   expect(rowsFromEnd(() => 100, 10, 250)).toEqual({ from: 7, to: 10 });
   expect(rowsFromEnd(() => 100, 2, 250)).toEqual({ from: 0, to: 2 });
 });
 
-test('rows that were never drawn count as the drawn ones suggest', () => {
+test('the heights of rows that were never drawn are estimated from the first drawn ones', () => {
   const row = (id: string) => ({ id, text: '', attachments: [] }) as unknown as RoomMessage;
   const heights = new RowHeights();
   expect(heights.of(row('a'))).toBe(90);

@@ -8,15 +8,16 @@ export interface RowSpan {
 
 type HeightOf = (index: number) => number;
 
-/** What a row counts as until it has been drawn. */
+/** The estimated height of a row, until it has been drawn. */
 export function estimateRoomMessageHeight({ text, attachments }: RoomMessage): number {
   const height = 70 + 24 * Math.ceil(text.length / 38) + 180 * attachments.length;
   return Math.max(90, Math.min(height, 1800));
 }
 
 /**
- * The height of each row: as it was measured, or else as the first measured ones suggest. Whoever
- * jumps far back and returns later would otherwise find another place.
+ * The height of each row: measured, or estimated until it has been drawn. The estimates are
+ * corrected once, after the first rows were measured. Later corrections would move the rows for a
+ * reader who jumps far back and returns.
  */
 export class RowHeights {
   private readonly measured = new Map<string, number>();
@@ -36,7 +37,7 @@ export class RowHeights {
     this.measured.set(message.id, height);
   }
 
-  /** The first rows have been measured. */
+  /** Call this after the first rows have been measured. */
   learn(): void {
     if (this.found > 0) this.scale ??= this.found / this.estimated;
   }
@@ -48,7 +49,7 @@ export function heightBetween(heightOf: HeightOf, { from, to }: RowSpan): number
   return height;
 }
 
-/** The rows that touch a stretch, measured from the top of the first row; at least one. */
+/** The rows between two positions, measured from the top of the first row. At least one row. */
 export function rowsWithin(
   heightOf: HeightOf,
   count: number,
@@ -62,17 +63,14 @@ export function rowsWithin(
   return { from, to };
 }
 
-/**
- * The span, and a single row outside it by itself, from the top down. The second is missing if the row
- * lies in the span, or there is none.
- */
+/** The span and a single row outside it, from top to bottom. Without such a row, only the span. */
 export function withSingleRow(span: RowSpan, row: number | undefined): [RowSpan, RowSpan?] {
   if (row === undefined || (row >= span.from && row < span.to)) return [span];
   const single = { from: row, to: row + 1 };
   return row < span.from ? [single, span] : [span, single];
 }
 
-/** The last rows that together reach a height. */
+/** As many of the last rows as are needed to fill a height. */
 export function rowsFromEnd(heightOf: HeightOf, count: number, height: number): RowSpan {
   let from = count;
   for (let y = 0; from > 0 && y < height; ) y += heightOf(--from);

@@ -4,11 +4,11 @@ import type { PersonalBodyDelta } from '@/storage/bodies/bodyRevision';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { db } from '@/storage/database/db';
 
-/** What the writer tells, a line of JSON each time; `crash.test.ts` ends it at any moment. */
+/** What the writer prints, one line of JSON each time, until `crash.test.ts` kills it. */
 export interface CrashWriterReport {
   /** The database as it was at the start. */
   found?: { revision: number; messages: number; machines: string[] };
-  /** The latest write of each kind that is done. */
+  /** The revision of the latest completed write of each kind. */
   messages?: number;
   machines?: number;
 }

@@ -85,7 +85,7 @@ describe('machines', () => {
     await machines.updateMachine(ODD_ID, 'Studio');
     expect((await machines.listMachines())[1]).toMatchObject({ id: ODD_ID, name: 'Studio' });
     await machines.removeMachine(ODD_ID);
-    // As after an answer that was lost.
+    // A removal is repeated when its answer was lost.
     await machines.removeMachine(ODD_ID);
     expect(await machines.listMachines()).toMatchObject([{ id: HOME.machineId }]);
     expect(await machines.listAgentCatalog()).toBeInstanceOf(Array);
@@ -167,7 +167,7 @@ test('an agent is made, changed, given a session and deleted', async () => {
   expect(isAgentAccountNotFound(await failureOf(agents.getAgent(id)))).toBe(true);
 });
 
-test('what becomes of an agent is done although each answer is lost, and fails when refused', async () => {
+test('changes of an agent succeed although each answer is lost, and fail when refused', async () => {
   const { id } = await agents.createAgent(scout);
   const guide = { ...scout, displayName: 'Guide' };
   const wear = () => agents.setAgentAvatar(id, picture, 'image/jpeg');
@@ -188,7 +188,7 @@ test('what becomes of an agent is done although each answer is lost, and fails w
     control.next(call, { type: 'loseAnswer' });
     control.clearRequests();
     expect(await change()).toEqual(answer);
-    // One look is enough; a second one could fail.
+    // After a lost answer the client checks only once whether the change was made.
     expect(control.requests().at(-2)?.name).toMatch(call.split(' ')[0] ?? '');
   }
   expect(isAgentAccountNotFound(await failureOf(agents.getAgent(id)))).toBe(true);
@@ -230,7 +230,7 @@ describe('rooms', () => {
     expect([isRoomAccountNotFound(gone), isRoomAccountForbidden(gone)]).toEqual([true, false]);
   });
 
-  test('the desktop surface tells the same by codes', () => {
+  test('the desktop surface reports the same refusals as codes', () => {
     const errors = [{ code: 'FORBIDDEN' }, { code: 'NOT_FOUND' }, 'FORBIDDEN', null];
     expect(errors.map(isRoomAccountForbidden)).toEqual([true, false, false, false]);
   });

@@ -91,7 +91,7 @@ export const agentAccountClient = {
     return askForAgent(apiPath`/agents/${agentId}/recover`, { method: 'POST' });
   },
 
-  /** Has the service work what the person said into the draft. */
+  /** The service changes the draft as the user has said. */
   configureAgentDraft(transcript: string, draft: AgentWorkspaceDraft): Promise<unknown> {
     return authApi('/agents/configure-draft', jsonRequest('POST', { transcript, draft }));
   },

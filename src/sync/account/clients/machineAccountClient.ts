@@ -30,7 +30,7 @@ export const machineAccountClient = {
     return readList(await authApi('/machines'), 'machines', readMachine);
   },
 
-  /** The service need not name the machine: the caller then finds it in the list. */
+  /** The service may leave out the machine's id. The caller then finds the machine in the list. */
   async claimPair(pairToken: string): Promise<{ machineId?: string }> {
     const answer = await authApi<{ machine?: { id?: string }; machineId?: string }>(
       '/machines/pair/claim',
@@ -64,14 +64,14 @@ export const machineAccountClient = {
     await authApi(path, { method: 'DELETE' }).catch(unlessGone);
   },
 
-  /** Whoever is invited may have no account yet, and then asks without one. */
+  /** Works without a sign-in too, since the invited person may have no account yet. */
   async previewGrant(shareToken: string): Promise<MachineGrantPreview> {
     const call = useAuthStore.getState().isAuthenticated ? authApi : api;
     const preview = await call(apiPath`/machines/grants/${shareToken}/preview`);
     return readMember({ preview }, 'preview', readMachineGrantPreview);
   },
 
-  /** Gives the id of the machine that is now shared with this account. */
+  /** Returns the id of the machine that is now shared with this account. */
   async redeemGrant(shareToken: string): Promise<string> {
     const request = jsonRequest('POST', { shareToken });
     return readMember(await authApi('/machines/grants/redeem', request), 'machineId', nonEmptyText);
@@ -87,7 +87,7 @@ export const machineAccountClient = {
     return requestProject(() => authApi('/projects', jsonRequest('POST', place)), place);
   },
 
-  /** Stores a draft and asks nobody: the service learns of it through `ensureLocalSession`. */
+  /** Only stores a draft. `ensureLocalSession` creates the session at the service. */
   async createSession(input: SessionLaunchPayload): Promise<Session> {
     const userId = useAuthStore.getState().user?.id ?? '';
     const draft = buildLocalSessionDraft(input, userId, `sess_${randomUUID()}`);
@@ -96,8 +96,8 @@ export const machineAccountClient = {
   },
 
   /**
-   * Only takes back a session that was just made and is in no list yet: nothing local is touched.
-   * A person's deletion goes through `accountRuntime`.
+   * Only for a session that was just made and is in no list yet: nothing on this device is deleted. When a
+   * user deletes a session, call `accountRuntime.deleteSession`.
    */
   async deleteSession(sessionId: string): Promise<void> {
     const request = jsonRequest('DELETE', { nativeCleanupPolicy: 'none' });

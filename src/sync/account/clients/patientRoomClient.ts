@@ -21,8 +21,8 @@ async function askTwice<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
 }
 
 /**
- * For whoever gives up a room, with its messages and its draft, when it is refused: one refusal may
- * be a proxy's, or hold only while a membership changes.
+ * Asks a second time when the service refuses a room. The callers remove a refused room with its messages
+ * and its draft, but a single refusal may come from a proxy, or only last while a membership changes.
  */
 export const patientRoomClient = (): typeof roomAccountClient => ({
   ...roomAccountClient,

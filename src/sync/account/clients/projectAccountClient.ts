@@ -5,7 +5,7 @@ import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
 import { hasValues, makeOrFind } from '@/service/makeChange';
 
-/** Makes or changes a project. Where the answer is lost, the service's list may have it with these `values`. */
+/** Makes or changes a project. If the answer is lost, looks for these `values` in the list of projects. */
 export const requestProject = (
   request: () => Promise<unknown>,
   values: Partial<Project>,

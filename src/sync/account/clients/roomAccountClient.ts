@@ -86,7 +86,7 @@ export const roomAccountClient = {
     return readList(await authApi(path), 'joinRequests', readJoinRequest);
   },
 
-  /** Gives the time of the pin, or null. */
+  /** Returns the time of the pin, or null. */
   async updatePreference(roomId: string, pinned: boolean): Promise<string | null> {
     const path = apiPath`/rooms/${roomId}/preferences`;
     const request = jsonRequest('PATCH', { pinned });
@@ -122,7 +122,7 @@ export const roomAccountClient = {
     return readList(await authApi(path), 'memberships', readRoomMember);
   },
 
-  /** Gives what is to be laid over the room that is held. */
+  /** Returns the fields of the room that have changed. */
   async updateRoom(roomId: string, changes: RoomChanges): Promise<RoomPatch> {
     const request = jsonRequest('PATCH', changes);
     return readMember(await authApi(apiPath`/rooms/${roomId}`, request), 'room', readRoomPatch);
@@ -133,7 +133,7 @@ export const roomAccountClient = {
     await authApi(apiPath`/rooms/${roomId}`, DELETE);
   },
 
-  /** Takes the room off this person's list. A member stays one, with a new floor of its history. */
+  /** Removes the room from the user's list. A member stays a member, and the history starts anew. */
   async deleteRoomRecord(roomId: string): Promise<RoomRecordDeletion> {
     return readRecordDeletion(await authApi(apiPath`/rooms/${roomId}/record`, DELETE));
   },
@@ -174,7 +174,7 @@ export const roomAccountClient = {
     return readMember(await authApi(path, POST), 'invite', readInviteLink);
   },
 
-  /** Those of every room of the account. */
+  /** The browsers that may open one of the account's rooms. */
   async listBrowserAuthorizations(): Promise<ReadList<RoomBrowserAuthorization>> {
     const path = '/room-browser/authorizations';
     return readList(await authApi(path), 'sessions', readBrowserAuthorization);
@@ -185,7 +185,7 @@ export const roomAccountClient = {
     return readList(await authApi(path), 'sessions', readBrowserSession);
   },
 
-  /** Gives the browser session's new status. */
+  /** Returns the browser session's new status. */
   async revokeBrowserSession(roomId: string, browserSessionId: string): Promise<string> {
     const path = apiPath`/rooms/${roomId}/browser-sessions/${browserSessionId}`;
     return (await authApi<{ status: string }>(path, DELETE)).status;
@@ -215,7 +215,7 @@ export const roomAccountClient = {
     await authApi(apiPath`/rooms/${roomId}/read-state`, jsonRequest('POST', { lastReadSequence }));
   },
 
-  /** Gives the fields of the agent's binding that changed. */
+  /** Returns the fields of the agent's binding that changed. */
   async updateAgentMode(
     roomId: string,
     membershipId: string,

@@ -21,10 +21,10 @@ export const sessionAccountClient = {
     return readMember(await authApi(apiPath`/sessions/index/${sessionId}`), 'session', readSession);
   },
 
-  /** Made at the service at once, unlike the draft that `machineAccountClient` launches. */
+  /** Creates the session at the service at once. `machineAccountClient.createSession` makes a draft. */
   async createSession(body: NewSession): Promise<Session> {
     const answer = await authApi('/sessions', jsonRequest('POST', body));
-    // Lists show it before it has a conversation, like any session that was made here.
+    // With this state, lists show the session although it has no conversation yet.
     return { ...readMember(answer, 'session', readSession), localCreationState: 'created' };
   },
 

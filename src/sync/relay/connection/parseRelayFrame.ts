@@ -11,7 +11,7 @@ export type IncomingRelayFrame =
 const readResponse = read.record<RelayResponseFrame>({
   type: read.needed(read.oneOf('res')),
   id: read.id,
-  // An answer that says neither yes nor no is no refusal: it counts as lost.
+  // An answer without a readable `ok` must not count as a refusal. It is dropped, as if it were lost.
   ok: read.needed(read.flag),
   payload: (value) => value,
   error: read.text,
@@ -25,12 +25,12 @@ const readEvent = read.record<RelayEventFrame>({
 });
 
 function machineFrame(value: unknown): RelayResponseFrame | RelayEventFrame | null {
-  // An error says no by itself.
+  // An answer with an error is a refusal, also without `ok`.
   const frame = isRecord(value) && read.nonEmptyText(value.error) ? { ok: false, ...value } : value;
   return readResponse(frame) ?? readEvent(frame) ?? null;
 }
 
-/** Null for anything that is no frame. A routed frame keeps its place even if its content is none. */
+/** Null for anything that is no frame. The frame inside a "relay" frame can be null by itself. */
 export function parseRelayFrame(text: string): IncomingRelayFrame | null {
   let value: unknown;
   try {

@@ -184,7 +184,7 @@ it('matches answers by machine and request, and fails what stays unanswered', as
   await cut;
 });
 
-it('takes an error for a refusal, and waits on after an answer that says neither yes nor no', async () => {
+it('takes an error for a refusal, and goes on waiting after an answer without `ok`', async () => {
   const { client, service } = setUp();
   client.connect();
   service.latest.ticks();
@@ -216,7 +216,7 @@ it('rests while the network is gone and comes back at once with it', () => {
   expect(client.getConnectivitySnapshot().nextRetryAt).toBe(START + 1000);
 });
 
-it('stays down after it was given up, until somebody revives it', () => {
+it('stays down after `disconnect`, until `reconnectNow` is called', () => {
   const { client, service, snapshots } = setUp();
   client.connect();
   service.latest.ticks();

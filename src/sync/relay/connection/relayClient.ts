@@ -29,7 +29,7 @@ import {
   relayEnvironment,
 } from '@/sync/relay/connection/relaySocket';
 
-/** A machine's channel has these states, and so has the socket below it. */
+/** The states of the socket, and of each machine's channel on it. */
 export type RelayConnectionState = 'disconnected' | 'connecting' | 'connected';
 
 export interface MultiplexRelayClientOptions {
@@ -69,9 +69,9 @@ export class MultiplexRelayClient {
     this.dispatch({ type: 'connect' });
   }
 
-  /** For good, unless `reconnectNow` revives the client. */
+  /** Closes the client for good, unless `reconnectNow` opens it again. */
   disconnect(): void {
-    // The owner hears nothing more of a client that it gave up.
+    // Waiting effects are dropped: the owner has given up this client and gets no more notifications.
     this.effects.length = 0;
     this.dispatch({ type: 'disconnect' });
   }
@@ -136,7 +136,10 @@ export class MultiplexRelayClient {
     this.runEffects();
   }
 
-  /** An owner that calls back from a notification finds the new state; its effects wait their turn. */
+  /**
+   * Runs the effects in their order. When the owner calls the client from inside a notification, the state
+   * is already the new one, and the effects of that call run after those that still wait.
+   */
   private runEffects(): void {
     if (this.isRunningEffects) return;
     this.isRunningEffects = true;
@@ -208,7 +211,7 @@ export class MultiplexRelayClient {
         },
       );
     } catch {
-      // The error's text may hold the address, and with it the token.
+      // The error is not logged: its text may contain the address, and with it the token.
       this.dispatch({ type: 'notCreated', connectionId });
     }
   }
@@ -229,7 +232,7 @@ export class MultiplexRelayClient {
       this.dispatch({ type: 'tick', from: frame.type === 'relay' ? 'machine' : 'service' });
       return;
     }
-    // Before the first tick nothing else counts.
+    // Until the service's first tick, all other frames are ignored.
     if (this.getState() !== 'connected') return;
     if (frame.type === 'event') callAll([this.options.onUserEvent], frame);
     if (frame.type !== 'relay' || !frame.frame) return;

@@ -15,7 +15,7 @@ const RETRY = { baseMs: 1000, maxMs: 30_000, jitter: 0.2 };
 
 const VERSION_UNSUPPORTED = 4406;
 const MACHINE_UNAVAILABLE = 4004;
-/** What browsers report for a connection that broke without a word. */
+/** The close code that browsers report when the connection broke without a closing message. */
 const BROKEN = 1006;
 
 /**
@@ -43,7 +43,7 @@ export interface RelayConnection {
   online: boolean;
   /** Back-off exponent: reconnects scheduled since the last established connection. */
   retries: number;
-  /** The exponent of closes that call the machine unavailable. */
+  /** Back-off exponent for closes with the code `MACHINE_UNAVAILABLE`. */
   unavailable: number;
   attemptStartedAt: number;
   /** Machine ids, in the order in which they are subscribed at each established connection. */
@@ -106,7 +106,7 @@ export function stepRelayConnection(
   return { connection: step.connection, effects: step.effects };
 }
 
-/** One transition in the making. */
+/** Collects the new state and the effects of one transition. */
 class Step {
   readonly effects: RelayEffect[] = [];
 
@@ -146,7 +146,7 @@ class Step {
         if (hasSocket) this.endSocket(event.code, event.reason);
         return;
       case 'heartbeatMissed':
-        // A dead network never answers a closing handshake, so nothing waits for it.
+        // Does not wait for the socket's close: a dead network never answers the closing handshake.
         if (stage === 'connected') this.endSocket(BROKEN, '');
         return;
       case 'notCreated':

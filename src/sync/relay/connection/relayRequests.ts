@@ -20,7 +20,7 @@ interface Waiting {
   timer: ReturnType<typeof setTimeout>;
 }
 
-/** One counter for the whole process: requests of one millisecond still differ. */
+/** One counter for the whole process, so that two requests of the same millisecond have different ids. */
 let lastRequest = 0;
 
 /** The frame with its own request id and trace id. */
@@ -29,14 +29,14 @@ export function stampRelayRequest(frame: RelayRequestFrame, now: number): SentRe
   return { ...frame, id: `req_${now}_${lastRequest}`, traceId: generateTraceId() };
 }
 
-/** The socket went before the answer came. Nobody knows whether the request has arrived. */
+/** The socket was closed before the answer came. Nobody knows whether the request has arrived. */
 export class RelayCutOffError extends Error {
   constructor() {
     super('Client disconnected');
   }
 }
 
-/** The requests of one socket that wait for their answers, each under a key of its client's choice. */
+/** The requests of one socket that wait for their answers, each under a key that the client chooses. */
 export class RelayRequests {
   private readonly waiting = new Map<string, Waiting>();
 

@@ -4,7 +4,7 @@ import { openRelaySocket } from './relaySocket';
 afterEach(() => vi.unstubAllGlobals());
 
 test('a socket that is closed before it has opened does not stay', () => {
-  /** As on Android, where only an open socket hears of a wish to close it. */
+  /** Behaves like a socket on Android, where `close` has no effect until the socket is open. */
   class PhoneSocket {
     static made: PhoneSocket[] = [];
     isOpen = false;

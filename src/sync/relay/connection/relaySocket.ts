@@ -36,16 +36,16 @@ export const openRelaySocket: OpenRelaySocket = (url, events) => {
     send: (data) => socket.send(data as string | Uint8Array<ArrayBuffer>),
     close(code, reason) {
       socket.onmessage = socket.onclose = null;
-      // Android passes over the close of an unfinished connection, which then stays for good.
+      // Android ignores `close` until the socket is open. Without this the socket would stay open for good.
       socket.onopen = () => socket.close(code, reason);
-      // Closing an unfinished connection is an error to some platforms; somebody has to take it.
+      // Some platforms report an error when a socket is closed before it is open. It needs a handler.
       socket.onerror = () => {};
       socket.close(code, reason);
     },
   };
 };
 
-/** What the relay clients take from outside; tests replace it. */
+/** The sockets, clock and random numbers of the relay clients. Tests replace them. */
 export interface RelayEnvironment {
   openSocket: OpenRelaySocket;
   now(): number;

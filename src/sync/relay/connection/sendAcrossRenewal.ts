@@ -9,15 +9,15 @@ const RENEWAL_WAIT_MS = 10_000;
 const signedInId = () => useAuthStore.getState().user?.id;
 
 export interface MachineWaits {
-  /** For the machine to become reachable; 10 s unless given. */
+  /** How long to wait until the machine can be reached; 10 s unless given. */
   connectTimeoutMs?: number;
-  /** For the answer, from the sending; 30 s unless given. */
+  /** How long to wait for the answer after the request was sent; 30 s unless given. */
   responseTimeoutMs?: number;
-  /** The request changes nothing, and leaves once more when a lost connection has cut off its answer. */
+  /** The request only reads. If a lost connection cuts off the answer, it is sent once more. */
   repeatable?: boolean;
 }
 
-/** A request that could not leave under the old token leaves under the renewed one. */
+/** Sends a request. If the relay has refused the access token, the request leaves with the renewed one. */
 export async function sendAcrossRenewal(
   machineId: string,
   frame: RelayRequestFrame,
@@ -44,7 +44,7 @@ export async function sendAcrossRenewal(
   }
 }
 
-/** Waits until the relay is tried again, under a renewed token or in another sign-in. */
+/** Waits until the relay connects again, with a renewed token or after another sign-in. */
 function renewal(relay: RelayManager): Promise<boolean> {
   return new Promise((resolve) => {
     const end = (isRenewed: boolean) => {

@@ -1,9 +1,9 @@
 import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
 import type { NetworkReport } from '@/platform/network';
 
-/** A connecting or recovering relay stays unreported this long. */
+/** Until then, nothing is shown of a relay that is connecting or recovering. */
 export const CONNECTING_FEEDBACK_DELAY_MS = 5000;
-/** From then on it counts as disconnected. */
+/** From then on such a relay counts as disconnected. */
 export const DISCONNECTED_DELAY_MS = 10_000;
 
 export type RelayConnectivityFeedback =
@@ -22,7 +22,7 @@ export type NetworkStatus = 'unknown' | 'online' | 'offline';
 /** "unknown" while nobody is signed in. */
 export type RelayStatus = 'connected' | 'connecting' | 'disconnected' | 'unknown';
 
-/** What to tell about the relay; `since` is when it began to connect or recover. */
+/** What to show about the relay. `since`: when it began to connect or recover. */
 export function resolveRelayConnectivityFeedback(
   snapshot: RelayConnectivitySnapshot | null,
   now: number,
@@ -61,7 +61,10 @@ export function relayStatus(snapshot: RelayConnectivitySnapshot | null): RelaySt
   return phase === 'connected' || phase === 'connecting' ? phase : 'disconnected';
 }
 
-/** Tells one connection from the next, though a short break between them is not told; null without one. */
+/**
+ * When the connection began; null without one. The number changes with each new connection, also after a
+ * break that was too short to be shown.
+ */
 export const connectionTime = (snapshot: RelayConnectivitySnapshot | null): number | null =>
   snapshot?.phase === 'connected' ? (snapshot.lastConnectedAt ?? 0) : null;
 

@@ -2,7 +2,7 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { connectionTime } from './connectivity';
 
-/** Since when the machine can be asked; null while it is out of reach. */
+/** When the relay connection to the machine began; null while the machine can't be reached. */
 function connectedSince(machineId: string): number | null {
   const isOnline = useMachinesStore
     .getState()
@@ -10,7 +10,7 @@ function connectedSince(machineId: string): number | null {
   return isOnline ? connectionTime(accountRuntime.getConnectivitySnapshot()) : null;
 }
 
-/** Calls back each time that the machine has come within reach: what failed is worth another try. */
+/** Calls the listener whenever the machine can be reached again, so that it can repeat what has failed. */
 export function onMachineReturn(machineId: string, listener: () => void): () => void {
   let last = connectedSince(machineId);
   const look = () => {

@@ -14,12 +14,12 @@ const STEPS = [CONNECTING_FEEDBACK_DELAY_MS, DISCONNECTED_DELAY_MS];
 
 const store = createStore(() => ({
   feedback: 'hidden' as RelayConnectivityFeedback,
-  /** For longer than a reconnect usually takes. */
+  /** The relay has been down for longer than a reconnect usually takes. */
   isDown: false,
 }));
 let snapshot: RelayConnectivitySnapshot | null = null;
 let inFrontSince = 0;
-/** Since when somebody in front of the app has been without its relay. */
+/** Since when the app has been in front without a relay connection; null if it has one. */
 let since: number | null = null;
 let nextLook: ReturnType<typeof setTimeout> | undefined;
 let isFollowing = false;
@@ -28,9 +28,9 @@ function look(): void {
   clearTimeout(nextLook);
   const now = Date.now();
   if (!snapshot || snapshot.phase === 'connected' || getAppActivity() !== 'active') since = null;
-  // An outage has lasted for a while when it is told, and longer when a screen opens in it.
+  // The outage is counted from its beginning, not from now: it is reported late.
   else since ??= Math.max(inFrontSince, snapshot.disconnectedAt ?? now);
-  // The clock has been put back.
+  // The device's clock was put back.
   if (since !== null && since > now) since = now;
   const waited = since === null ? 0 : now - since;
   const feedback = resolveRelayConnectivityFeedback(snapshot, waited, 0);
@@ -41,7 +41,7 @@ function look(): void {
   if (step) nextLook = setTimeout(look, step - waited);
 }
 
-/** From the first question on, so that whoever asks later knows how long an outage has lasted. */
+/** Begins with the first reader and never ends, so that later ones know how long an outage has lasted. */
 function follow(): void {
   if (isFollowing) return;
   isFollowing = true;
@@ -55,7 +55,7 @@ function follow(): void {
   });
 }
 
-/** What the whole app tells of its relay: what hinders it at once, a reconnect only when it takes long. */
+/** What the app shows about its relay: a lasting obstacle at once, a reconnect only when it takes long. */
 export const relayFeedback: ScreenModel<ReturnType<typeof store.getState>> = {
   getState() {
     follow();

@@ -5,14 +5,17 @@ import { resolveRelayConnectivityFeedback } from '@/sync/relay/status/connectivi
 
 type Told = RelayConnectivitySnapshot | null;
 
-/** A first attempt to come back takes a second, a renewal of the sign-in less. */
+/**
+ * A break that is shorter is not reported. The first attempt to reconnect takes a second, the renewal of an
+ * access token less.
+ */
 const BREAK_MS = 3000;
 
 let told: Told = null;
 let breakEnds: ReturnType<typeof setTimeout> | undefined;
 const changes = createEventBus<Told>('relay');
 
-/** A refused token is renewed, or it ends the sign-in: nobody else has anything to do about it. */
+/** Reports a refused access token as a reconnect. The app renews the token by itself, or signs out. */
 const withoutRefusal = (snapshot: Told): Told =>
   snapshot?.phase === 'blocked' && snapshot.reason === 'auth_required'
     ? { ...snapshot, phase: 'recovering', reason: 'transient_transport', retryable: true }
@@ -43,10 +46,10 @@ function take(actual: Told): void {
 
 subscribeRelayConnectivity(take);
 
-/** The state of the relay as the app shows it: a connection that is soon back was never away. */
+/** The state of the relay as the app shows it: without short breaks. */
 export const getToldConnectivity = (): Told => told;
 
-/** Calls the listener at once and at every change; also when an untold break has ended. */
+/** Calls the listener at once and at every change, also when an unreported break has ended. */
 export function subscribeToldConnectivity(listener: (snapshot: Told) => void): () => void {
   const unsubscribe = changes.subscribe(listener);
   listener(told);

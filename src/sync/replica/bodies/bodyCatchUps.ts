@@ -8,7 +8,7 @@ import { readable } from '@/model/screen/screenModel';
 export interface BodyCatchUp {
   sessionId: string;
   machineId: string;
-  /** The last message that was stored before the first page; 0 without any. */
+  /** The sequence of the last message that was stored before the first page; 0 without any. */
   lastSequence: number;
 }
 
@@ -25,7 +25,7 @@ export const bodyCatchUps = {
     store.setState({ sessions: new Map(sessions).set(catchUp.sessionId, catchUp) });
   },
 
-  /** Whether or not the last page has come. */
+  /** Also called when the last page has not come. */
   end(catchUp: BodyCatchUp): void {
     if (bodyCatchUps.of(catchUp.sessionId) !== catchUp) return;
     const sessions = new Map(store.getState().sessions);

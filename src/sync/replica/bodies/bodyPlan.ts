@@ -124,7 +124,7 @@ export function stepBodyPlan(plan: BodyPlan, event: BodyPlanEvent, now: number):
 function listCandidates(plan: BodyPlan, survey: BodySurvey, now: number): BodyPlanStep {
   const serving = new Set(survey.machines.filter(canServeBodies).map(({ id }) => id));
   const bodies = new Map(survey.bodies.map((body) => [body.sessionId, body]));
-  // Only a session that is still behind keeps its retry: any other would wake the replica for ever.
+  // Only sessions that are still behind keep their retry. The others would wake the replica for ever.
   const retries = new Map<string, BodyReplicaRetry>();
   const candidates: BodyReplicaCandidate[] = [];
 

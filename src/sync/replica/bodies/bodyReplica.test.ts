@@ -18,7 +18,7 @@ async function setUp() {
     },
     params: (method: string) =>
       control.requests(method).map(({ body }) => body as Record<string, unknown>),
-    /** The agent says something; the machine streams it and tells the index. */
+    /** The agent says something. The machine streams it, and reports it to the service's index. */
     async write(sessionId: string) {
       written += 1;
       control.addMessage(sessionId, { id: `said_${written}`, ts: Date.now(), payload: 'More' });
@@ -28,7 +28,7 @@ async function setUp() {
       const body = await phone.app.personalSessionBodyStore.getState(HOME.userId, sessionId);
       return body?.cachedBodyRevision ?? 0;
     },
-    /** From now on only the stream tells of new revisions. */
+    /** From now on only the stream reports new revisions. */
     muteIndex(...alsoDropped: string[]) {
       phone.disturb = ({ name }) =>
         name === 'session.update' || alsoDropped.includes(name) ? 'drop' : 'pass';
@@ -139,7 +139,7 @@ describe('pulls', () => {
   it.each<[string, (world: Awaited<ReturnType<typeof setUp>>) => unknown]>([
     ['the relay', ({ control }) => control.closeSockets(1006)],
     ['its stream', ({ control }) => control.failStreams(HOME.machineId)],
-  ])('waits out no back-off once a machine is back with %s', async (road, comeBack) => {
+  ])('does not wait for a retry when a machine is back with %s', async (road, comeBack) => {
     const world = await setUp();
     const { control, phone, addSession, signIn, revision } = world;
     addSession('a');
@@ -157,7 +157,7 @@ describe('pulls', () => {
     const { phone, addSession, signIn, revision } = await setUp();
     addSession('a');
     let isPulling = false;
-    // The answer is in the client's hands, its storing not begun, when the person signs out.
+    // The user signs out when the answer has arrived, but is not stored yet.
     phone.disturb = ({ name }) => {
       if (name === 'res' && isPulling) queueMicrotask(() => void phone.signOut());
       isPulling ||= name === PULL;
@@ -272,7 +272,7 @@ describe('streams', () => {
     expect(phone.log.filter((line) => line.includes('stream_event'))).toHaveLength(1);
   });
 
-  it('stores as one what has come while it was busy', async () => {
+  it('stores all that came while it was busy in one step', async () => {
     const { phone, write, muteIndex } = await streaming();
     muteIndex();
     const held = Array.from({ length: 5 }, () => phone.hold('received', DELTA));

@@ -42,7 +42,7 @@ export interface PersonalBodyReplicaOptions {
   getRelayManager(): RelayManager | null;
   /** A session of the index, listed or not. */
   getSession(sessionId: string): Promise<Session | undefined>;
-  /** At least those that lack something. Asked after each change of any session. */
+  /** All sessions whose stored conversation is behind. Called after each change of any session. */
   getSessionsBehind(announced: ReadonlyMap<string, number>): Promise<Session[]>;
   getMachines(): readonly Machine[];
   /** The session that is open in the chat. */
@@ -59,19 +59,22 @@ const count = (name: string, amount?: number) =>
   incrementRuntimeMetric(`personal_body_replica.${name}`, amount);
 
 /**
- * Keeps the phone's copy of every conversation level with its machine. Streams push what is new;
- * whatever they miss is pulled page by page. The decisions are those of `stepBodyPlan`,
- * `judgeSyncPage` and `stepBodyStream`; this class carries them out.
+ * Keeps the phone's copy of every conversation up to date. Each machine pushes new revisions through a
+ * stream. Revisions that a stream has missed are pulled from the machine, page by page. `stepBodyPlan`,
+ * `judgeSyncPage` and `stepBodyStream` decide what to do, and this class does it.
  */
 export class PersonalBodyReplicaSyncCoordinator {
   private plan = initialBodyPlan;
   private reachable = new Set<string>();
   private readonly streams = new Map<string, OpenBodyStream>();
-  /** Looking at a session's revision and writing on top of it is one step, for pages and streams. */
+  /**
+   * One queue for each session, so that nothing is written between reading its revision and storing the
+   * next.
+   */
   private readonly sessionTurns = keyedQueue();
-  /** How far the stream has run ahead of each session that must be pulled before it can follow. */
+  /** Sessions with a gap: the stream has brought this revision, but earlier ones must be pulled first. */
   private readonly missed = new Map<string, number>();
-  /** What the streams have brought and no turn has taken yet, in order. */
+  /** Deltas from the streams that are not stored yet, in their order. */
   private readonly arrived = new Set<PersonalBodyDelta>();
   private readonly rewound = new Set<string>();
   /** The sessions whose last pull has timed out. */
@@ -92,19 +95,20 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   /** Settles when the run has ended; never fails. */
   requestSync(): Promise<void> {
-    // Not left to the run: a machine may go and come back, its stream dead, while a pull hangs.
+    // Not part of a pass, which may hang on a pull. Meanwhile a machine may restart, and its stream is
+    // dead.
     if (!this.loop.stopped) this.reconcileStreams(this.options.getMachines());
     this.noteReachable();
     return this.loop.request();
   }
 
-  /** Asks the machine now, beside the run and whatever the index says. Its failure is the caller's. */
+  /** Pulls at once, beside a running pass, also if the session's record names no new revision. */
   async syncVisibleSession(sessionId: string): Promise<void> {
     if (this.loop.stopped || !sessionId) return;
     const { accountId, store } = this.options;
     const session = await this.options.getSession(sessionId);
     if (!session || session.deletedAt || session.bodyStorageMode !== 'machine_local') return;
-    // No machine has heard of it yet.
+    // No machine knows a draft yet.
     if (session.localCreationState === 'draft') return;
     if (isManagerWorkerSession(session)) {
       await store.restoreSession(accountId, sessionId, session.deletionRevision ?? 0);
@@ -114,7 +118,7 @@ export class PersonalBodyReplicaSyncCoordinator {
     try {
       await this.syncCandidate({ session, targetRevision: (body?.cachedBodyRevision ?? 0) + 1 });
     } catch (error) {
-      // A run that met this pull has left the remaining pages to it, and has to fetch them after all.
+      // A running pass may have left the remaining pages to this pull, so another pass has to fetch them.
       void this.loop.request();
       throw error;
     }
@@ -146,11 +150,11 @@ export class PersonalBodyReplicaSyncCoordinator {
       if (!this.reachable.has(id)) this.take({ type: 'machineBack', machineId: id });
     }
     this.reachable = new Set(machines.map(({ id }) => id));
-    // The request that waits for the next page of a lost machine fails only much later.
+    // A catch-up ends with its machine's connection. Its request for the next page fails only much later.
     bodyCatchUps.endWhere(({ machineId }) => !this.reachable.has(machineId));
   }
 
-  /** Gives nothing if a pull is already bringing the pages of this session. */
+  /** Returns nothing if another pull is already fetching the pages of this session. */
   private async beginCatchUp({ id, machineId }: Session): Promise<BodyCatchUp | undefined> {
     if (bodyCatchUps.of(id)) return undefined;
     const body = await this.options.store.getState(this.options.accountId, id);
@@ -162,7 +166,7 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   private async pass(): Promise<void> {
     const { accountId, store } = this.options;
-    // At the start no machine is known yet, and the database has the first list to read.
+    // At the start no machine is known yet. The query is skipped then: the database is busy with the lists.
     const canPull = this.options.getMachines().some(canServeBodies);
     const sessions = canPull ? await this.options.getSessionsBehind(this.plan.highWater) : [];
     const bodies = await store.getStates(
@@ -183,9 +187,10 @@ export class PersonalBodyReplicaSyncCoordinator {
     });
     showPending(candidates.length);
 
-    // Each further session of a machine that has gone silent would hold a worker just as long.
+    // Machines without an answer in this pass. Each of their other sessions would block a worker as long.
     const silent = new Set<string>();
-    // It may be silent about some sessions only, which must not stand before the others for ever.
+    // A machine may give no answer for some sessions only. These go last, or the others would never get a
+    // turn.
     const isLast = ({ session }: BodyReplicaCandidate) => Number(this.unanswered.has(session.id));
     candidates.sort((a, b) => isLast(a) - isLast(b));
     await this.loop.forEach(
@@ -216,7 +221,10 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   private async syncCandidate({ session, targetRevision }: BodyReplicaCandidate): Promise<void> {
     let target = targetRevision;
-    /** What was newest when the pull began: while an agent goes on writing, there is always more. */
+    /**
+     * The newest revision when the pull began. The agent may go on writing, so there may always be a newer
+     * one.
+     */
     let newest: number | undefined;
     let catchUp: BodyCatchUp | undefined;
     let revision = await this.withRevision(session.id, (cached) => cached);
@@ -228,16 +236,18 @@ export class PersonalBodyReplicaSyncCoordinator {
         const isLast = page.toRevision >= newest;
         revision = await this.withRevision(session.id, async (cached) => {
           const isSkipped = judgeSyncPage(page, { asked, cached }) === 'skip';
-          // Before the page is stored: the open chat would show its last message as the newest.
+          // This comes before the page is stored, or the open chat would show its last message as the
+          // newest.
           if (!isSkipped && !isLast) catchUp = (await this.beginCatchUp(session)) ?? catchUp;
           const reached = isSkipped ? cached : await this.commitPage(page);
-          // A machine that has no more to give never wrote what its stream named.
+          // `reached === asked`: the machine has no more, so the revision that its stream named does not
+          // exist.
           const isLevel = reached >= (this.missed.get(session.id) ?? 0) || reached === asked;
           if (isLevel) this.missed.delete(session.id);
           return reached;
         });
         if (catchUp && revision >= newest) bodyCatchUps.end(catchUp);
-        // Another pull brings the remaining pages, and two would fetch each of them twice.
+        // Another pull fetches the remaining pages, and two would fetch each page twice.
         const other = bodyCatchUps.of(session.id);
         if (other && other !== catchUp) return;
         target = Math.max(page.targetRevision, this.missed.get(session.id) ?? 0);
@@ -248,8 +258,9 @@ export class PersonalBodyReplicaSyncCoordinator {
   }
 
   /**
-   * Gives the revision from which to go on. A held message with a false sequence would keep out the
-   * true one and all after it, so the conversation is gone through again, once.
+   * Stores a page, and returns the revision from which to go on. If a stored message has a wrong sequence,
+   * the message to which that sequence belongs can't be stored. Then the conversation is fetched again from
+   * its beginning, but only once.
    */
   private async commitPage(page: HistorySyncPage): Promise<number> {
     try {
@@ -320,7 +331,8 @@ export class PersonalBodyReplicaSyncCoordinator {
         if (!this.arrived.delete(delta)) return;
         const missed = this.missed.get(sessionId);
         if (missed !== undefined) {
-          // Trying each in the database would hold up the very page that closes the gap.
+          // Earlier revisions are missing. Trying to store the delta would only delay the page that has
+          // them.
           this.missed.set(sessionId, Math.max(missed, toRevision));
           void this.loop.request();
           return;
@@ -328,7 +340,7 @@ export class PersonalBodyReplicaSyncCoordinator {
         const cached = await this.cachedRevision(sessionId);
         if (cached >= toRevision) return;
         if (fromRevision > cached) this.missed.set(sessionId, toRevision);
-        // The busy database would refuse it just the same, but only after its turn there.
+        // The store checks the delta too, but only when the busy database gets to it.
         validateBodyDelta(cached, delta);
         await this.commit(this.withFollowers(delta), 'stream_batches');
       });
@@ -338,13 +350,16 @@ export class PersonalBodyReplicaSyncCoordinator {
       if (!isGap) count('sessions_failed');
       reportPersonalBodyReplicaFailure('stream_event', { sessionId, machineId, error });
       void this.loop.request();
-      // The run may be busy with the others for long, and it tries again if this fails.
+      // The open chat does not wait for the pass, which may be busy with other sessions for long.
       const isOpen = sessionId === this.options.getCurrentSessionId();
       if (isGap && isOpen) this.syncVisibleSession(sessionId).catch(() => {});
     }
   }
 
-  /** Writing every word of an answer by itself would leave a slow device far behind the agent. */
+  /**
+   * Joins a delta with the waiting ones after it. Stored one by one, they would take a slow device too
+   * long.
+   */
   private withFollowers(first: PersonalBodyDelta): PersonalBodyDelta {
     const batches = [first];
     let { toRevision } = first;

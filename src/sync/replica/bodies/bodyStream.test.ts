@@ -14,7 +14,7 @@ const delta = (wrong: object = {}): BodyStreamEvent => {
   return { type: 'delta', payload: { ...address, generation: 7, batches, ...wrong } };
 };
 
-/** Where a stream of each stage gets to and what it does; its generation is 7, and 8 was asked for. */
+/** The next stage and the effects for each stage. The confirmed generation is 7, and 8 was requested. */
 function outcomes(event: BodyStreamEvent) {
   const moved = STAGES.map((stage) => {
     const before: BodyStream = { address, stage, generation: 7, asked: 8 };

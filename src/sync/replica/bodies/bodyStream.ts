@@ -5,7 +5,7 @@ import { echoes } from '@/model/value/echoes';
 import type { PersonalBodyDelta } from '@/storage/bodies/bodyRevision';
 import type { HighWatermark } from './bodyPlan';
 
-/** What both ends repeat in every frame of a stream, beside its generation. */
+/** Identifies a stream in each of its frames, together with the generation. */
 interface BodyStreamAddress extends PersonalSyncIdentity {
   appInstallationId: string;
   streamId: string;
@@ -22,13 +22,14 @@ interface BodyStreamAddress extends PersonalSyncIdentity {
  *
  *   any ── disconnected ──▶ down               any ── release ──▶ released
  *
- * Each subscribe takes a new generation, and only deltas of the confirmed one count. What is missed
- * that way, or any other, the high-water marks lead a pull to.
+ * Each subscribe has a new generation, and only deltas of the confirmed generation are taken. The answer to a
+ * subscribe names the newest revision of each conversation, its high-water mark. Revisions that the stream has
+ * missed are then pulled.
  */
 export interface BodyStream {
   address: BodyStreamAddress;
   stage: 'down' | 'subscribing' | 'subscribed' | 'waiting' | 'released';
-  /** The one that the machine confirmed last; 0 before that. */
+  /** The generation that the machine has confirmed last; 0 before the first. */
   generation: number;
   /** The generation of the latest subscribe. */
   asked: number;
@@ -43,10 +44,10 @@ export type BodyStreamEvent =
 export type BodyStreamEffect =
   | { type: 'subscribe'; generation: number }
   | { type: 'subscribed'; marks: HighWatermark[] }
-  /** Report it, and send `retry` in a while. */
+  /** Report the failure, and send `retry` after a pause. */
   | { type: 'failed'; stage: 'stream_subscribe' | 'stream_event'; error?: unknown }
   | { type: 'apply'; delta: PersonalBodyDelta }
-  /** Let go of the machine; first say goodbye if there is a generation to end. */
+  /** Release the machine. Before that, unsubscribe the given generation, if there is one. */
   | { type: 'letGo'; unsubscribe?: number };
 
 export interface BodyStreamStep {
@@ -125,7 +126,7 @@ const readMark = read.record<HighWatermark>({
 
 const isHighWatermark = (value: unknown): value is HighWatermark => !!readMark(value);
 
-/** Only what names the batch is looked at here; its content is the store's to accept or refuse. */
+/** Checks only the session and the revision of a batch. The store checks its content. */
 function toApply(address: BodyStreamAddress, batch: unknown): BodyStreamEffect[] {
   const { sessionId, fromRevision, toRevision, mutations } = (batch ?? {}) as PersonalBodyDelta;
   if (!isHighWatermark({ sessionId, bodyRevision: toRevision })) return [];

@@ -6,9 +6,8 @@ const LONG_LIST = 200;
 const GATHER_MS = 200;
 
 /**
- * Shows a session in the lists when more of its conversation has been stored. Each change of the
- * list costs in proportion to its length, so a long one takes them in batches; the open chat never
- * waits.
+ * Shows in the lists that more of a conversation was stored. The longer the list, the more time each change
+ * takes, so a long list gets the changes in batches. Only the open chat never waits.
  */
 export function createCommitPublisher() {
   const waiting = new Set<string>();

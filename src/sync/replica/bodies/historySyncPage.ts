@@ -5,7 +5,7 @@ import type { PersonalBodyDelta } from '@/storage/bodies/bodyRevision';
 /** A machine's answer to "session.history.sync". */
 export interface HistorySyncPage extends Omit<PersonalBodyDelta, 'subscriptionId'> {
   syncId: string;
-  /** Where the conversation stands on the machine, whatever the index said. */
+  /** The newest revision on the machine. The session's record may name another one. */
   targetRevision: number;
   hasMore: boolean;
 }
@@ -35,11 +35,11 @@ export function assertSyncPage(
 }
 
 /**
- * Whether a page is stored or passed over. `asked` is the revision after which it was asked for,
- * `cached` where the replica stands now: a stream may have moved it meanwhile.
+ * Whether to store a page or to skip it. `asked` is the revision after which the page was requested.
+ * `cached` is the revision that is stored now, which may be newer because of a stream.
  *
- * Fails for a page that is of no use while the replica has not moved, because asking again would
- * bring the same page, without end.
+ * Fails if the page is of no use although the stored revision has not changed: the next request would bring
+ * the same page again, without end.
  */
 export function judgeSyncPage(
   page: HistorySyncPage,

@@ -34,13 +34,13 @@ const RETRY_MS = 5000;
 
 let lastGeneration = 0;
 
-/** Above every earlier one of this process and, by the clock, of the processes before it. */
+/** Higher than every earlier generation of this process, and, by the clock, of earlier processes. */
 export function nextPersonalBodyReplicaGeneration(current: number): number {
   lastGeneration = Math.max(lastGeneration + 1, current + 1, Date.now());
   return lastGeneration;
 }
 
-/** Carries out `stepBodyStream` for one machine, on whichever relay manager is the current one. */
+/** Carries out the effects of `stepBodyStream` for one machine, through the current relay manager. */
 export function openBodyStream(
   { id: machineId, daemonInstallationId }: ServingMachine,
   options: BodyStreamOptions,
@@ -49,7 +49,7 @@ export function openBodyStream(
   const streamId = `body_${appInstallationId}_${machineId}`;
   const address = { ...personalSyncIdentity(daemonInstallationId), appInstallationId, streamId };
   let stream: BodyStream = { address, stage: 'down', generation: 0, asked: 0 };
-  // A timer of its own: a pull that hangs keeps the replica's run busy for half a minute.
+  // The stream has its own timer, since a hanging pull can keep the replica busy for half a minute.
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
   function take(event: BodyStreamEvent): void {
@@ -86,7 +86,7 @@ export function openBodyStream(
       case 'apply':
         return options.onDelta(effect.delta);
       case 'letGo':
-        // A stream ends with its socket, and that with the sign-in.
+        // Without a relay manager nobody is signed in, and the stream has ended with the socket.
         if (effect.unsubscribe === undefined || !options.getRelayManager()) return letGo();
         return ask('session.body.replica.unsubscribe', effect.unsubscribe, UNSUBSCRIBE_WAIT_MS)
           .catch((error) =>

@@ -21,12 +21,12 @@ import { reportPersonalBodyReplicaFailure } from './reportFailure';
 
 let current: PersonalBodyReplicaSyncCoordinator | null = null;
 
-/** Fetches what is new in the open conversation now. Does nothing while nobody is signed in. */
+/** Fetches the new messages of the open conversation now. Does nothing while nobody is signed in. */
 export async function syncVisiblePersonalSessionBody(sessionId: string): Promise<void> {
   await current?.syncVisibleSession(sessionId);
 }
 
-/** Runs the conversations' replica and the outbound reconciler for whoever is signed in. */
+/** Runs the conversations' replica and the outbound reconciler for the signed-in account. */
 export function startPersonalBodyReplicaSync(): () => void {
   return whileSignedIn((accountId) => {
     let isCurrent = true;
@@ -57,7 +57,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
   const coordinator = new PersonalBodyReplicaSyncCoordinator({
     accountId,
     appInstallationId,
-    // A page that arrives after the sign-out must not land in the database that was just wiped.
+    // A page that arrives after the sign-out must not be stored in the database, which was just emptied.
     store: boundTo(personalSessionBodyStore, isCurrent),
     getRelayManager,
     getSession: (sessionId) => db.getSessionSyncTarget(sessionId),
@@ -72,7 +72,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     void coordinator.requestSync();
     void reconciler.request(true);
   };
-  const stopWaking = whenWorthALook(wake);
+  const stopWaking = onPossibleChange(wake);
   wake();
 
   return () => {
@@ -83,7 +83,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
   };
 }
 
-function whenWorthALook(wake: () => void): () => void {
+function onPossibleChange(wake: () => void): () => void {
   let machineSignal = buildPersonalBodyReplicaMachineSignal(useMachinesStore.getState().machines);
   let networkIsLost = false;
   let wasConnected = false;

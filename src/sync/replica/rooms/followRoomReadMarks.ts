@@ -11,8 +11,8 @@ import { everyLook } from '@/sync/relay/everyLook';
 const LOOK_MS = 10_000;
 
 /**
- * No event tells that a room was read on another device. So while a list of rooms is on show and one
- * of them is unread, the service is asked for its mark. Gives the end of that.
+ * No event reports that a room was read on another device. So while a list of rooms is shown and has an
+ * unread room, the service is asked how far the rooms were read. Ends when the returned function is called.
  */
 export const followRoomReadMarks = (): (() => void) =>
   everyLook(() => learnReadMarks().catch(() => {}), LOOK_MS);

@@ -14,8 +14,8 @@ import {
   stretchOf,
 } from '@/model/room/roomWindow';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
+import { withLatestMessage } from '@/model/stores/roomListSnapshot';
 import type { db } from '@/storage/database/db';
-import { withLatestMessage } from '@/storage/documents/roomListSnapshot';
 import type { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 const PAGE_SIZE = 100;
@@ -36,17 +36,17 @@ interface Room {
 }
 
 interface HistoryPage {
-  /** The newest message in it that could be read. */
+  /** The newest readable message of the page. */
   last: RoomMessage | undefined;
   hasMore: boolean;
-  /** What the phone holds once the page is stored. */
+  /** The stretches of messages that the phone has after this page. */
   window: RoomSyncState;
 }
 
 /**
- * Stores one page together with the window that stands for it, and drops what the service no longer
- * keeps. The stored window does not pass a message that could not be read, so that the next sync
- * asks for that page again.
+ * Fetches a page and stores it, together with the window, which tells what messages are stored
+ * (`RoomWindow`). Deletes messages that the service no longer keeps. If the page has an unreadable message,
+ * the stored window does not include the page, so that the next sync fetches it again.
  */
 async function fetchPage(
   { accountId, api, store }: RoomHistoryPorts,
@@ -57,7 +57,7 @@ async function fetchPage(
   const { messages, hasMore, retentionCutoff } = page;
   if (retentionCutoff) await store.pruneRoomMessagesBefore(accountId, roomId, retentionCutoff);
   const last = messages.at(-1);
-  // The list of rooms shows nothing of what is fetched behind the newest message.
+  // Only a page with the newest message changes what the list of rooms shows.
   const isNewest = from.before ? isAfter(from.before, lastSequence) : !hasMore;
   const next = {
     accountId,
@@ -80,13 +80,13 @@ const roomOf = ({ roomId, serverLastSequence }: RoomSyncState): Room => ({
   lastSequence: serverLastSequence,
 });
 
-/** An open room and the replica of all rooms may be at the same gap. */
+/** An open room and the replica may need the same page. They then share one request. */
 const fetchBelow = singleFlight(
   (ports: RoomHistoryPorts, room: Room, before: RoomSequence) => fetchPage(ports, room, { before }),
   ({ accountId }, { id }, before) => JSON.stringify([accountId, id, before]),
 );
 
-/** The newest messages of the room, whatever is missing before them. */
+/** Fetches the newest messages of the room, even if older ones are missing. */
 export async function fetchNewestMessages(ports: RoomHistoryPorts, room: Room): Promise<void> {
   const stored = await ports.store.getRoomSyncState(ports.accountId, room.id);
   let end = stored?.windowEndSequence ?? NONE;
@@ -102,15 +102,16 @@ export async function fetchNewestMessages(ports: RoomHistoryPorts, room: Room): 
   }
 }
 
-/** Grows the window by one page, if the room has older messages. */
+/** Fetches one page of older messages, if the room has any. */
 export async function fetchOlderMessages(ports: RoomHistoryPorts, roomId: string): Promise<void> {
   const window = await ports.store.getRoomSyncState(ports.accountId, roomId);
   if (window?.hasOlder) await fetchBelow(ports, roomOf(window), window.windowStartSequence);
 }
 
 /**
- * What is missing below the newest messages, from there downwards: all of it, or only the gaps.
- * `held` is a page that somebody has, and that the stored window need not stand for.
+ * Fetches missing messages, from newer to older ones: the whole history, or with `onlyGaps` only until no
+ * gap is left between stored messages. `held` is a page that the caller has, and that the stored window may
+ * lack.
  */
 export async function fetchMissingMessages(
   ports: RoomHistoryPorts,
@@ -122,7 +123,7 @@ export async function fetchMissingMessages(
   while (window && ports.isWanted() && (onlyGaps ? hasGap(window) : window.hasOlder)) {
     const page = await fetchBelow(ports, roomOf(window), window.windowStartSequence);
     if (page.last) incrementRuntimeMetric('room_replica.backfill_pages');
-    // The page may have been stored without the window, and the loop goes on from it all the same.
+    // The stored window may lack the page (see `fetchPage`). The loop goes on below the page all the same.
     window = mergeRoomSyncWindow(window, page.window);
   }
 }

@@ -6,10 +6,14 @@ import { hasLeftRoom } from '@/model/room/roomMembership';
 import { hasReadFurther } from '@/model/room/roomReadMark';
 import { compareRoomSequence } from '@/model/room/roomSequence';
 import { incrementRuntimeMetric, setRuntimeGauge } from '@/model/session/runtimeMetrics';
+import { type RoomListSnapshot, withIncomingMessage } from '@/model/stores/roomListSnapshot';
 import { toMs } from '@/model/text/time';
 import { deepEqual } from '@/model/value/deepEqual';
-import { type RoomListSnapshot, withIncomingMessage } from '@/storage/documents/roomListSnapshot';
-import { isRoomAccountForbidden } from '@/sync/account/clients/roomAccountClient';
+import type { db } from '@/storage/database/db';
+import {
+  isRoomAccountForbidden,
+  type roomAccountClient,
+} from '@/sync/account/clients/roomAccountClient';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import {
@@ -17,12 +21,28 @@ import {
   fetchNewestMessages,
   type RoomHistoryPorts,
 } from '@/sync/replica/rooms/roomHistory';
-import type { RoomReplicaContext } from '@/sync/replica/rooms/roomReplicaContext';
 
-interface RoomReplicaOptions extends RoomReplicaContext {
+interface RoomReplicaOptions {
+  accountId: string;
+  api: Pick<
+    typeof roomAccountClient,
+    'listRooms' | 'listMyJoinRequests' | 'listMessages' | 'updateReadState'
+  >;
+  store: Pick<
+    typeof db,
+    | 'getRoomSummaries'
+    | 'replaceRoomSummaries'
+    | 'removeRoom'
+    | 'applyRoomHistoryFloor'
+    | 'pruneRoomMessagesBefore'
+    | 'getRoomSyncState'
+    | 'saveRoomProgress'
+    | 'getRoomJoinRequests'
+    | 'replaceRoomJoinRequests'
+  >;
   /** Gets the stored rooms and join requests after each change. */
   onInventory?(inventory: RoomListSnapshot): void;
-  /** The service's list has been taken over, or has not come. */
+  /** The service's list was stored, or has not come. */
   onListAnswer?(answer: 'failed' | 'answered'): void;
   /** A room's messages were brought up to date. */
   onRoomStored?(roomId: string): void;
@@ -34,7 +54,7 @@ interface RoomSyncWork {
   /** The list of rooms and the account's own join requests. */
   refreshInventory?: boolean;
   allRooms?: boolean;
-  /** The inventory, and the rooms whose summary names a message that their window knows nothing of. */
+  /** The inventory, and the rooms that have newer messages than those stored here. */
   look?: boolean;
   roomId?: string;
 }
@@ -48,23 +68,29 @@ const byUrgency = (a: RoomSummary, b: RoomSummary): number =>
   Number(Boolean(b.pinnedAt)) - Number(Boolean(a.pinnedAt)) ||
   toMs(b.updatedAt) - toMs(a.updatedAt);
 
-/** Every history begins at 1, so that floor hides nothing. */
+/**
+ * Whether messages have to be removed, because the part of the history that the user may see begins later
+ * than before. Every history begins at 1.
+ */
 const hasHigherFloor = (room: RoomSummary, held?: RoomSummary): boolean =>
   compareRoomSequence(room.historyFromSequence ?? '0', held?.historyFromSequence ?? '1') > 0;
 
 /**
- * Keeps one account's rooms and their messages in the local database. Its progress lives there too,
- * so a new coordinator goes on where the last one stopped. A room that fails is tried again 5 s
- * later, the list after ever longer waits.
+ * Keeps one account's rooms and their messages in the local database. Its progress is stored there too, so
+ * a new coordinator goes on where the last one stopped. A room that fails is tried again 5 s later, the
+ * list after growing pauses.
  */
 export class RoomReplicaSyncCoordinator {
   private readonly history: RoomHistoryPorts;
-  /** The newest message for which a look has synced a room. Still behind, it gains nothing by more. */
+  /**
+   * For each room, the newest message for which a look has synced it. No other look syncs it for the same
+   * one.
+   */
   private readonly lookedFor = new Map<string, RoomSequence>();
   /** The stored rooms that the latest list lacked. */
   private missing = new Set<string>();
-  /** The newest read mark of each room that the service was told from here, or has refused. */
-  private readonly toldReads = new Map<string, RoomSequence>();
+  /** For each room, the read mark that was last sent from here, also if the service has refused it. */
+  private readonly sentReads = new Map<string, RoomSequence>();
   private readonly inventoryRetry = new RetryTimer(() => void this.requestSync(FULL_ROOM_SYNC));
   private readonly loop = replicaLoop<RoomSyncWork>({
     pass: (requested) => this.run(requested),
@@ -76,14 +102,14 @@ export class RoomReplicaSyncCoordinator {
     },
     onRest: () => setRuntimeGauge(PENDING_ROOMS, 0),
   });
-  /** Every room gets its newest messages before any gets its older ones. */
+  /** Fetches older messages. This begins for a room when its newest messages are stored. */
   private readonly fillLoop = replicaLoop<RoomSummary['id']>({
     pass: (roomIds) => this.fill(new Set(roomIds)),
     onFailure: (_error, roomIds) => {
       for (const roomId of roomIds) this.scheduleRetry({ roomId });
     },
   });
-  /** Gives whether the room of the messages is stored. If not, none of them are. */
+  /** Stores new messages of one room. Returns false, and stores none, if the room itself is not stored. */
   private readonly storeArrivals = inBatches(
     async (messages: RoomMessage[]) => {
       const { accountId, store, onRoomStored } = this.options;
@@ -107,19 +133,19 @@ export class RoomReplicaSyncCoordinator {
     this.history = { ...options, isWanted: () => !this.loop.stopped };
   }
 
-  /** Settles with the run that serves the work; never fails. */
+  /** Settles when the work is done; never fails. */
   requestSync(work: RoomSyncWork = { allRooms: true }): Promise<void> {
     return this.loop.request(work);
   }
 
-  /** Stores a message that the relay brought. Its room is synced, which fetches what lies before it. */
+  /** Stores a message from the relay, and syncs its room, since earlier messages may be missing. */
   async ingestMessage(message: RoomMessage): Promise<void> {
     if (this.loop.stopped) return;
     const isKnownRoom = await this.storeArrivals(message).catch(() => false);
     await this.requestSync({ refreshInventory: !isKnownRoom, roomId: message.roomId });
   }
 
-  /** It cannot start again. A page on its way still comes: give it a store that refuses that. */
+  /** Ends the coordinator for good. A page may still arrive, so the store must then refuse to write. */
   stop(): void {
     this.loop.stop();
     this.fillLoop.stop();
@@ -136,7 +162,7 @@ export class RoomReplicaSyncCoordinator {
     return { rooms, pendingRequests };
   }
 
-  /** The rooms on the account's list, without those that it only looks at. */
+  /** The rooms on the account's list, without those that the user only visits. */
   private async readRooms(): Promise<RoomSummary[]> {
     const { accountId, store } = this.options;
     return (await store.getRoomSummaries(accountId)).filter(({ isVisited }) => !isVisited);
@@ -223,7 +249,7 @@ export class RoomReplicaSyncCoordinator {
     try {
       await this.storeInventory(listed, stored);
     } catch (error) {
-      // A device that cannot save can still show what has arrived.
+      // If the list can't be stored, it can still be shown.
       if (!this.loop.stopped) this.options.onInventory?.(listed);
       throw error;
     }
@@ -238,7 +264,8 @@ export class RoomReplicaSyncCoordinator {
   private async lookAtInventory(): Promise<void> {
     const { stored, listed } = await this.fetchInventory();
     const isStored = ({ id }: RoomSummary) => stored.rooms.some((room) => room.id === id);
-    // One that is listed but refuses its messages would come and go with every look.
+    // A room that is listed but refuses its messages is removed after the look. Without this filter each
+    // look would bring it back.
     const rooms = listed.rooms.filter((room) => isStored(room) || !this.wasLookedFor(room));
     await this.storeInventory({ ...listed, rooms }, stored);
     if (!deepEqual(await this.readInventory(), stored)) await this.publishInventory();
@@ -268,7 +295,8 @@ export class RoomReplicaSyncCoordinator {
       }
       unlisted.delete(room.id);
     }
-    // A room goes with its messages and its draft, so that takes two lists.
+    // With a room its messages and its draft are deleted, so it is removed only if two lists in a row lack
+    // it.
     const spared = [...unlisted.keys()].filter((roomId) => !this.missing.has(roomId));
     this.missing = new Set(unlisted.keys());
     if (spared.length > 0) this.scheduleRetry(FULL_ROOM_SYNC);
@@ -277,19 +305,19 @@ export class RoomReplicaSyncCoordinator {
       store.replaceRoomJoinRequests(accountId, pendingRequests),
     ]);
     for (const roomId of unlisted.keys()) if (!spared.includes(roomId)) onRoomRemoved?.(roomId);
-    this.tellOwedReads(stored.rooms, rooms);
+    this.sendMissingReads(stored.rooms, rooms);
   }
 
-  /** A room that was left or an app that was ended before its report arrived owes it still. */
-  private tellOwedReads(stored: readonly RoomSummary[], listed: readonly RoomSummary[]): void {
+  /** Sends read marks that the service lacks: the room or the app was closed before they arrived. */
+  private sendMissingReads(stored: readonly RoomSummary[], listed: readonly RoomSummary[]): void {
     const held = new Map(stored.map((room) => [room.id, room]));
     for (const room of listed) {
       const { lastReadSequence: read } = held.get(room.id) ?? {};
-      const isOwed = read && hasReadFurther({ lastReadSequence: read }, room);
-      if (!isOwed || hasLeftRoom(room) || this.toldReads.get(room.id) === read) continue;
-      this.toldReads.set(room.id, read);
+      const isMissing = read && hasReadFurther({ lastReadSequence: read }, room);
+      if (!isMissing || hasLeftRoom(room) || this.sentReads.get(room.id) === read) continue;
+      this.sentReads.set(room.id, read);
       this.options.api.updateReadState(room.id, read).catch((error) => {
-        if (!isDenied(error)) this.toldReads.delete(room.id);
+        if (!isDenied(error)) this.sentReads.delete(room.id);
       });
     }
   }

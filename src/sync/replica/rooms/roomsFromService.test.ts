@@ -15,7 +15,7 @@ test('250 messages come in three pages, and a restart goes on after them', async
 
   await phone.signIn();
   await phone.idle();
-  // Later passes, as for the first report of the network, only ask for what lies beyond the end.
+  // Later passes, such as the one for the first report of the network, only ask for newer messages.
   const fetched = pages().filter((url) => url !== after(first + 249n));
   expect(fetched).toEqual(
     [first + 250n, first + 150n, first + 50n].map((before) => page(`before=${before}`)),

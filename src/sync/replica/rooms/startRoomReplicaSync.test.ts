@@ -6,15 +6,15 @@ import {
   publishRoomRelayEvent,
   publishRoomSyncRequest,
 } from '@/model/room/roomEvents';
-import { useAuthStore } from '@/service/sign-in/authStore';
-import { db } from '@/storage/database/db';
-import { getRoomDraft, saveRoomDraft } from '@/storage/documents/roomDrafts';
 import {
   clearRoomListSnapshots,
   getRoomListSnapshot,
   setRoomListSnapshot,
   subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
+} from '@/model/stores/roomListSnapshot';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { db } from '@/storage/database/db';
+import { getRoomDraft, saveRoomDraft } from '@/storage/documents/roomDrafts';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { startRoomReplicaSync } from '@/sync/replica/rooms/startRoomReplicaSync';
 
@@ -38,7 +38,7 @@ const room = (id: string, last: number, fields: Partial<RoomListItem> = {}) =>
     ...fields,
   }) as RoomListItem;
 
-/** What the service holds: each room has every message from its floor to its last. */
+/** The rooms at the service. Each has all messages from `historyFromSequence` to `lastSequence`. */
 let rooms: RoomListItem[];
 const listRooms = vi.spyOn(roomAccountClient, 'listRooms');
 const listMessages = vi.spyOn(roomAccountClient, 'listMessages');
@@ -107,7 +107,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('every room gets its newest messages first, and then what lies before them', async () => {
+test('every room gets its newest messages first, and then the older ones', async () => {
   rooms = [room('a', 250), room('b', 110)];
   await start();
   expect(asked()).toEqual(
@@ -141,7 +141,7 @@ test('behind by more than a page, a room never shows an old message as its lates
 });
 
 describe('the inventory', () => {
-  test('the stored rooms show, and are synced, while the list cannot be had', async () => {
+  test('the stored rooms are shown and synced while the list does not come', async () => {
     await db.replaceRoomSummaries('ada', [room('a', 1)]);
     listRooms.mockRejectedValueOnce(new Error('offline'));
     await start();
@@ -201,7 +201,7 @@ describe('pages', () => {
     expect(asked()).toEqual(['pinned >0', 'new >0']);
   });
 
-  test('what the conversation left behind is fetched after what is new', async () => {
+  test('older messages that an open room has not loaded are fetched after the new ones', async () => {
     rooms = [room('a', 200)];
     const window = { windowStartSequence: '151', windowEndSequence: '190', hasOlder: true };
     const owner = { accountId: 'ada', roomId: 'a', serverLastSequence: '190' };
@@ -234,7 +234,7 @@ describe('pages', () => {
     expect(await sequences('a')).toEqual([3]);
   });
 
-  test('failing rooms share one retry every 5 s, and the others are left in peace', async () => {
+  test('failing rooms share one retry every 5 s, and the other rooms are not asked again', async () => {
     rooms.push(room('c', 1));
     listMessages.mockImplementation((id, query) =>
       id === 'c' ? servePage(id, query) : Promise.reject(new Error('down')),

@@ -3,15 +3,15 @@ import { noteListAnswer } from '@/model/account/listAnswers';
 import { boundTo } from '@/model/async/boundTo';
 import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
 import { withReadMark } from '@/model/room/roomReadMark';
-import { db } from '@/storage/database/db';
-import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import {
   applyRoomMessageToListSnapshot,
   applyRoomReadToListSnapshot,
   getRoomListSnapshot,
   mergeRoomListSnapshot,
   setRoomListSnapshot,
-} from '@/storage/documents/roomListSnapshot';
+} from '@/model/stores/roomListSnapshot';
+import { db } from '@/storage/database/db';
+import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
 import { everyLook } from '@/sync/relay/everyLook';
 import {
@@ -21,13 +21,13 @@ import {
 import { whileSignedIn } from '@/sync/replica/whileSignedIn';
 import type { SyncAudience } from '@/sync/syncAudience';
 
-/** Runs the room replica for whoever is signed in, until the returned function is called. */
+/** Runs the room replica for the signed-in account, until the returned function is called. */
 export const startRoomReplicaSync = (audience?: SyncAudience): (() => void) =>
   whileSignedIn((accountId) => replicateRooms(accountId, audience));
 
 /**
- * Feeds the replica the room events, and keeps the list in memory and the app's badge in step. An
- * audience keeps that list itself, by what it is told was stored.
+ * Passes the room events to the replica, and updates the list in memory and the app's badge. An audience
+ * keeps its own list: it only hears which rooms were stored.
  */
 function replicateRooms(accountId: string, audience?: SyncAudience): () => void {
   let ended = false;
@@ -42,7 +42,8 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
       setRoomListSnapshot(accountId, mergeRoomListSnapshot(shown, inventory));
       scheduleNativeBadgeSync();
     },
-    // The service may be faster than the database, and what is stored is not unknown.
+    // Reported only after the stored rooms are shown. The service may fail faster than the database
+    // answers, and the list would then count as unknown although rooms are stored.
     onListAnswer: (answer) =>
       void storedIsShown.then(() => {
         if (!ended) noteListAnswer('rooms', answer);
@@ -68,13 +69,14 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
       applyRoomReadToListSnapshot(accountId, roomId, lastReadSequence);
       scheduleNativeBadgeSync();
     } else if (!audience || event.event !== 'room.replica.updated') {
-      // To an audience that event is the echo of what was just stored.
+      // An audience publishes `room.replica.updated` itself when it hears of stored rooms. Answering that
+      // with another sync would never end.
       void coordinator.requestSync(FULL_ROOM_SYNC);
     }
   }
 
   async function showStoredRooms(): Promise<void> {
-    // A list that cannot be read is not known, and not empty.
+    // If the stored list can't be read, nothing is shown: an empty list would be wrong.
     const stored = await coordinator.readInventory().catch(() => null);
     if (ended || !stored || audience || getRoomListSnapshot(accountId)) return;
     setRoomListSnapshot(accountId, stored);

@@ -18,7 +18,7 @@ export function DesktopContextMenu({ menu, actions }: DesktopContextMenuProps) {
   const { anchor, close } = menu;
   const chosen = useRef<(() => void) | null>(null);
 
-  // An action may open a dialog, which must find the menu gone.
+  // The chosen action runs after the menu has closed, because the action may open a dialog.
   useEffect(() => {
     if (!anchor) {
       chosen.current?.();

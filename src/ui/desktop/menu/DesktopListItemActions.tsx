@@ -13,7 +13,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { DesktopMenu } from './DesktopMenu';
 import { desktopListMenuPosition } from './menuRules';
 
-/** The actions of a row: a small menu at the row, then a dialog before anything is deleted. */
+/** A small menu beside a row of a list. A dialog asks for confirmation before anything is deleted. */
 export function DesktopListItemActions({ visible, ...props }: ListItemActionsProps) {
   const { anchorRef, mode } = props;
   useEffect(() => {

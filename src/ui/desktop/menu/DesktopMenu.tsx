@@ -27,16 +27,16 @@ export interface DesktopMenuItem {
 }
 
 export interface DesktopMenuCardProps {
-  /** Read out for the menu as a whole. */
+  /** The menu's name for screen readers. */
   label: string;
-  /** The rows have the role "menuitem" or "menuitemradio"; a search field may stand among them. */
+  /** Rows with the role "menuitem" or "menuitemradio". There may be a search field among them. */
   children: ReactNode;
-  /** What the menu counts as before it has been laid out. */
+  /** Used to position the menu until its real size has been measured. */
   estimatedSize: Size;
   place: (viewport: Size, menu: Size) => { left: number; top: number };
   style?: ViewStyle;
   closesOnTab?: boolean;
-  /** With the press outside that asked for it, if it was one. */
+  /** `press` is the press outside the menu, if the menu closes because of one. */
   onClose: (press?: MouseEvent) => void;
   testID?: string;
 }
@@ -55,7 +55,6 @@ const enabledItems = (card: unknown): HTMLElement[] =>
     ? [...card.querySelectorAll<HTMLElement>('[role^=menuitem]:not([aria-disabled=true])')]
     : [];
 
-/** A menu of plain commands. */
 export function DesktopMenu({ heading, items, showsFocusRing, ...card }: DesktopMenuProps) {
   const { colors } = useTheme();
   return (
@@ -86,7 +85,8 @@ export function DesktopMenuCard({
   const latestClose = useLatest(onClose);
 
   useEffect(() => {
-    // It covers the window, and an alert above it has keys and presses of its own.
+    // The modal's layer covers the window. The document would also get the keys and presses of an alert
+    // above the menu.
     const layer = (card.current as unknown as HTMLElement).parentElement;
     enabledItems(card.current)[0]?.focus({ preventScroll: true });
     const moveFocus = (event: KeyboardEvent) => {
@@ -109,11 +109,11 @@ export function DesktopMenuCard({
         isElement(card.current) &&
         event.target instanceof Node &&
         card.current.contains(event.target);
-      // The system's own menu stays away from ours.
+      // Keeps the browser's own context menu from opening.
       if (event.type === 'contextmenu') event.preventDefault();
       if (!isInside) latestClose()(event);
     };
-    // On the way down, because text fields keep their key presses to themselves.
+    // In the capture phase, because text fields stop the propagation of their key presses.
     layer?.addEventListener('keydown', moveFocus, true);
     layer?.addEventListener('pointerdown', leave);
     layer?.addEventListener('contextmenu', leave);

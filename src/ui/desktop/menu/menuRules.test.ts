@@ -5,7 +5,7 @@ const viewport = { width: 1000, height: 800 };
 
 test.each([
   ['below', { x: 500, y: 100 }, 300, { left: 320, top: 124 }],
-  ['above where there is no room below', { x: 500, y: 600 }, 300, { left: 320, top: 296 }],
+  ['above where it does not fit below', { x: 500, y: 600 }, 300, { left: 320, top: 296 }],
   ['inside the left edge', { x: 100, y: 100 }, 300, { left: 8, top: 124 }],
   [
     'from the top when it is taller than the window',
@@ -37,7 +37,7 @@ test.each([
   expect(nextMenuIndex(key, current, 3)).toBe(next);
 });
 
-test('in a text field only the arrows leave for the items', () => {
+test('in a text field only the arrow keys move the focus to the items', () => {
   const lead = (key: string) => nextMenuIndex(key, -1, 3, true);
   expect([lead('ArrowDown'), lead('ArrowUp'), lead('Home'), lead('End')]).toEqual([
     0,
@@ -47,6 +47,6 @@ test('in a text field only the arrows leave for the items', () => {
   ]);
 });
 
-test('a menu without enabled items has nowhere to go', () => {
+test('in a menu without enabled items no key moves the focus', () => {
   expect(nextMenuIndex('ArrowDown', -1, 0)).toBeNull();
 });

@@ -10,7 +10,7 @@ const margin = 8;
 const inside = (start: number, length: number, available: number): number =>
   Math.max(margin, Math.min(start, available - length - margin));
 
-/** Below its anchor, or above it where there is no room, with the right edges in line. */
+/** Below the anchor, or above it if the menu doesn't fit below. The right edges are aligned. */
 export function desktopListMenuPosition(
   anchor: { x: number; y: number } & Size,
   viewport: Size,
@@ -35,8 +35,8 @@ export const contextMenuPosition = (
 });
 
 /**
- * The item that a key moves the focus to (`current` is -1 for none); null for every other key. In a
- * text field Home and End move the cursor.
+ * The index of the item that gets the focus, or null for a key that doesn't move it. `current` is -1 when
+ * no item has the focus. In a text field, Home and End move the cursor.
  */
 export function nextMenuIndex(
   key: string,
@@ -61,6 +61,6 @@ export function nextMenuIndex(
 
 const SIDEWAYS: Record<string, string> = { ArrowRight: 'ArrowDown', ArrowLeft: 'ArrowUp' };
 
-/** As `nextMenuIndex`, for items that may stand side by side: tabs, and the choices of a group. */
+/** Like `nextMenuIndex`, but the left and right arrows work too: tabs and choices may be side by side. */
 export const nextChoiceIndex = (key: string, current: number, count: number): number | null =>
   nextMenuIndex(SIDEWAYS[key] ?? key, current, count);

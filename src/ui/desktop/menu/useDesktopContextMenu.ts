@@ -3,7 +3,7 @@ import { useCallback, useMemo, useState } from 'react';
 export interface DesktopContextMenuAnchor {
   x: number;
   y: number;
-  /** Gets the focus back. */
+  /** Gets the focus when the menu closes. */
   trigger: HTMLElement;
 }
 
@@ -23,7 +23,7 @@ interface KeyTriggerEvent extends TriggerEvent {
   shiftKey: boolean;
 }
 
-/** Opens a menu at the pointer, or under its trigger from the keyboard. */
+/** Opens a menu at the pointer, or below the trigger when it is opened with the keyboard. */
 export function useDesktopContextMenu() {
   const [anchor, setAnchor] = useState<DesktopContextMenuAnchor | null>(null);
   const close = useCallback(() => setAnchor(null), []);

@@ -19,10 +19,12 @@ type Props = Partial<AboveModalsProps>;
 
 const CALL_SCREEN = '/(main)/voice-chief';
 
-/** The sign that a call is listening, and the way back to it. */
+/**
+ * The bubble of a minimised call. It shows that the call goes on, and a press leads back to its screen.
+ */
 export function VoiceChiefFloatingHost({ closeModal }: Props) {
   const { call, mode } = useModelState(useVoiceChiefController());
-  // A modal hides the call's own screen too.
+  // A modal hides the call's own screen, so the bubble is shown on it too.
   return call && (mode === 'floating' || closeModal) ? (
     <Bubble call={call} closeModal={closeModal} />
   ) : null;
@@ -48,7 +50,7 @@ function Bubble({ call, closeModal }: Props & { call: VoiceChiefCall }) {
     closeModal?.();
     // The screen restores the call once it is in front: until then the bubble stays.
     if (isInFrame) router.navigate(CALL_SCREEN);
-    // From outside, that would lay a second frame over the first.
+    // From a route outside the signed-in frame, `navigate` would open a second frame over the first.
     else router.dismissTo(CALL_SCREEN);
   }
 

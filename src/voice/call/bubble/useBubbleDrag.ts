@@ -39,7 +39,7 @@ export function useBubbleDrag(
       clampVoiceChiefOverlayPosition({ x: origin.x + dx, y: origin.y + dy }, latestWindow());
     function drop(at: Position) {
       store(at);
-      // In a browser the click that ends a drag comes after its release.
+      // In a browser, the click at the end of a drag comes after the release.
       setTimeout(() => {
         isDragged.current = false;
       });

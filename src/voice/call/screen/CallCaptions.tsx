@@ -24,7 +24,7 @@ export function CallCaptions({ transcripts, reduceMotionEnabled }: Props) {
   function noteScroll({ contentOffset: { y }, layoutMeasurement, contentSize }: NativeScrollEvent) {
     const { follows, offset } = scrolled.current;
     const isNear = y + layoutMeasurement.height >= contentSize.height - NEAR_THE_END;
-    // Its own glide to the end passes places far from it too.
+    // While the panel glides to its end, it passes places that are far from it.
     scrolled.current = { follows: isNear || (follows && y >= offset), offset: y };
   }
 

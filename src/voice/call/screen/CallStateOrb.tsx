@@ -75,7 +75,7 @@ export function CallStateOrb({ state, statusText, compact, reduceMotionEnabled }
       style={compact ? styles.compact : styles.full}
       testID="call-orb"
     >
-      {/* A new pace begins from rest. */}
+      {/* When the pace changes, the new key lets the animation begin from rest. */}
       <View key={swingMs} style={[styles.centre, disc(size.stage)]}>
         <Animated.View
           style={[

@@ -16,13 +16,16 @@ interface CallScreenState {
   isOffered: boolean;
 }
 
-/** While its screen is in front a call is "full", and however that ends, it is "floating". */
+/**
+ * The model of the call's screen. A call is "full" while this screen is in front, and "floating" after
+ * the screen was left in any way.
+ */
 export function createCallScreen(
   controller: VoiceChiefController,
   params: VoiceChiefStartParams,
   ports: CallScreenPorts,
 ) {
-  // It keeps an ended call, so that the screen fades out with what it last showed.
+  // The store keeps an ended call, so that the screen fades out with what it last showed.
   const store = createStore<CallScreenState>(() => ({
     call: controller.getState().call,
     isOffered: false,
@@ -65,7 +68,7 @@ export function createCallScreen(
       else if (isInFront) store.setState({ isOffered: true });
       return () => {
         isInFront = false;
-        // A second tap on the call button came too late for this call, and is for no other.
+        // A second tap on the call button came too late for this call, and must not start the next one.
         controller.takeRequest();
         unsubscribe();
         controller.minimizeCall();

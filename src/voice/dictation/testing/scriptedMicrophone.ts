@@ -75,5 +75,5 @@ export function scriptedMicrophone() {
   };
 }
 
-/** The one that all conversations of an app share. */
+/** The microphone that all conversations of an app share. */
 export const appMicrophone = scriptedMicrophone();

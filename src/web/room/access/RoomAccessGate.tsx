@@ -27,11 +27,11 @@ import { roomAccessClient } from './roomAccessClient';
 interface Props {
   /** May be empty. */
   roomId: string;
-  /** Shows the room's path anew: the browser was let in, or the person wants another try. */
+  /** Opens the room again: the browser has got access, or the person retries. */
   onReopen(): void;
 }
 
-/** Stands in front of a room that this browser has no access to. */
+/** Shown instead of a room to which this browser has no access. */
 export function RoomAccessGate({ roomId, onReopen }: Props) {
   const { t } = useTranslation();
   const pageTitle = `${t('room_invite_title')} · ${t('app_name')}`;
@@ -73,7 +73,8 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
 
   const hasNumber = isPhoneLoginNumberComplete(login.phone);
   useEffect(() => {
-    // The code is on its way meanwhile. Should this fail, the room fetches its page itself.
+    // Load the room's code while the person waits for the verification code. If this fails, the
+    // room loads it later.
     if (hasNumber) fetchLiveRoom().catch(() => {});
   }, [hasNumber]);
 

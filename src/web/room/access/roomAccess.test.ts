@@ -30,13 +30,13 @@ test.each([
   [new ApiError(403, ''), 'failed', ''],
   [new ApiError(500, ''), 'failed', ''],
   [new Error('offline'), 'failed', ''],
-])('the invitation %o makes it "%s"', async (answer, phase, name) => {
+])('the invitation %o leads to the phase "%s"', async (answer, phase, name) => {
   if (answer instanceof Error) invitation.mockRejectedValue(answer);
   else invitation.mockResolvedValue(answer);
   expect((await open()).getState()).toMatchObject({ phase, roomName: name });
 });
 
-test('nobody applies without an invitation, but may wait for an earlier application', async () => {
+test('without an invitation nobody can apply, but an earlier application may be pending', async () => {
   invitation.mockRejectedValue(new ApiError(404, ''));
   const access = await open();
   for (const outcome of ['needs_application', 'join_closed']) {
@@ -53,7 +53,7 @@ test.each([
   [400, false, 'invited'],
   [500, false, 'invited'],
 ])(
-  'a verification that is answered with %i loses the invitation: %s',
+  'a verification refused with %i means that the invitation is invalid: %s',
   async (status, isLost, phase) => {
     const access = await open();
     expect(access.loseInvitation(new ApiError(status, ''))).toBe(isLost);
@@ -61,7 +61,7 @@ test.each([
   },
 );
 
-test('an application needs words, goes once, and outlasts a failure', async () => {
+test('an application needs a text, is sent once, and can be repeated after a failure', async () => {
   const access = await open();
   access.take('needs_application');
   access.write(' \n　');

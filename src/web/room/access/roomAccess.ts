@@ -11,14 +11,14 @@ export interface RoomAccessState {
    *        │  └── retry ── failed              │
    *        └────▶ scoped ──────────────────────┘
    *
-   * "scoped": without an invitation to this room, only its members are let in. An invitation that is
-   * taken back on the way leads there too.
+   * "scoped": the person has no invitation to this room, or it is no longer valid. Only members can then
+   * get access, by verifying their phone number.
    */
   phase: 'loading' | 'failed' | 'invited' | 'applying' | 'closed' | 'scoped' | 'pending';
   invitation: RoomInviteBootstrap | null;
-  /** Empty while it is not known. */
+  /** Empty while unknown. */
   roomName: string;
-  /** The application. */
+  /** The text of the application to join. */
   message: string;
   sending: boolean;
   error: 'room_invite_message_required' | 'room_invite_join_failed' | null;
@@ -27,7 +27,7 @@ export interface RoomAccessState {
 interface RoomAccessPorts {
   roomId: string;
   client: RoomAccessClient;
-  /** The service has let this browser in, and names the way. */
+  /** Called when the service has given this browser access, with the path to open. */
   onAdmitted(path: string): void;
 }
 
@@ -43,7 +43,7 @@ const START: RoomAccessState = {
 const hasNoInvitation = (error: unknown): boolean =>
   [404, 410].includes(apiErrorStatus(error) ?? 0);
 
-/** How somebody without access to a room comes to be let in. */
+/** The steps by which a person without access gets into a room. */
 export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts) {
   const store = createStore<RoomAccessState>(() => START);
   const { getState, setState } = store;
@@ -83,22 +83,23 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
     start: load,
     stop: () => visits.cancel(),
 
-    /** What the service said to a proven phone number. Gives whether the browser stays out. */
+    /** Takes the answer to a verified phone number. Returns why there is no access, or null. */
     take(outcome: unknown): 'closed' | 'applying' | 'pending' | null {
       const next = OUTCOMES.get(outcome) ?? null;
-      // Nobody applies without an invitation, and another number may still be a member's.
+      // Without an invitation, nobody can apply. The person may try another phone number, which may
+      // belong to a member.
       if (next && (next === 'pending' || getState().invitation)) setState({ phase: next });
       return next;
     },
 
-    /** Tells of a failed verification. Gives whether the invitation was refused, and not the code. */
+    /** Call this after a failed verification. Returns whether the invitation was refused. */
     loseInvitation(error: unknown): boolean {
       const isLost = hasNoInvitation(error);
       if (isLost) setState({ phase: 'scoped', invitation: null });
       return isLost;
     },
 
-    /** The field keeps to the limit: cut here, a text would break off the input method at work in it. */
+    /** The field itself limits the length: cutting the text here would disturb an input method. */
     write: (message: string): void => setState({ message, error: null }),
 
     async apply(): Promise<void> {

@@ -4,7 +4,7 @@ import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { api } from '@/service/http/httpClient';
 import { scopedRoomApi } from '@/service/scopedRoomApi';
 
-/** The room that this browser is invited to. */
+/** The room to which this browser is invited. */
 export interface RoomInviteBootstrap {
   id: string;
   name: string;
@@ -12,7 +12,7 @@ export interface RoomInviteBootstrap {
 }
 
 export interface ScopedRoomJoinResult {
-  /** "pending_approval"; anything else lets the browser in. */
+  /** "pending_approval", or another value if the browser has got access. */
   outcome: string;
   scopedPath: string;
 }
@@ -32,7 +32,7 @@ const readTicket = read.recordOrEmpty<{ roomName: string }>({ roomName: read.tex
 
 export type RoomAccessClient = typeof roomAccessClient;
 
-/** Invitation and applicant are known by the browser's cookies. */
+/** The service knows invitation and applicant by the browser's cookies. */
 export const roomAccessClient = {
   async invitation(): Promise<RoomInviteBootstrap> {
     const answer = await api('/room-invites/bootstrap', { credentials: 'include' });
@@ -45,7 +45,7 @@ export const roomAccessClient = {
     return readMember({ answer }, 'answer', readJoinResult);
   },
 
-  /** The ticket of a sign-in by QR code names the room to somebody without an invitation. */
+  /** Asks for the room's name without an invitation: a ticket for signing in by QR code has it. */
   async roomName(roomId: string): Promise<string> {
     const path = apiPath`/${roomId}/qr/create`;
     return readTicket(await scopedRoomApi(roomId, path, { method: 'POST' })).roomName;

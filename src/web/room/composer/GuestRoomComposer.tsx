@@ -13,6 +13,11 @@ import { useFocusOnOpening, useOpening } from '@/chat/composer/useFocusOnOpening
 import { useInputMethod } from '@/chat/composer/useInputMethod';
 import type { ChatTypography } from '@/chat-page/font/chatFont';
 import { hasFinePointer } from '@/platform/browserPage';
+import { pickDocuments } from '@/platform/pickers';
+import {
+  buildRoomPickedDocument,
+  type RoomAttachmentSource,
+} from '@/rooms/attachments/roomAttachmentSource';
 import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
 import { RoomAttachmentCard } from '@/rooms/composer/RoomAttachmentCard';
 import { RoomFileNotices } from '@/rooms/composer/RoomFileNotices';
@@ -33,7 +38,9 @@ import {
   GUEST_ROOM_MESSAGE_MAX_LENGTH,
   type GuestRoomComposerInputs,
 } from './guestComposerModel';
-import { pickGuestRoomFiles } from './pickGuestRoomFiles';
+
+const pickGuestRoomFiles = async (types?: string[]): Promise<RoomAttachmentSource[]> =>
+  (await pickDocuments(types)).map(buildRoomPickedDocument);
 
 interface Props extends GuestRoomComposerInputs {
   roomId: string;
@@ -42,7 +49,7 @@ interface Props extends GuestRoomComposerInputs {
   typography: ChatTypography;
 }
 
-/** The foot of a guest's room. Nothing of it outlives the page. */
+/** The composer of a guest's room. Its contents are lost when the page closes. */
 export function GuestRoomComposer(props: Props) {
   const { roomId, currentUserId, currentUserName, typography, ...inputs } = props;
   const { members, readOnly } = inputs;
@@ -63,10 +70,10 @@ export function GuestRoomComposer(props: Props) {
   const canAttach = roomFileBlockReason(state, readOnly) === null;
   const menuOpen = state.menuOpen && canAttach;
   useFilesFromOutside(composer, { input, mayDrop: !readOnly });
-  // On a screen's keyboard, the cursor would hide half of the room.
+  // Not on a touch screen, where the keyboard would open and cover half of the room.
   useFocusOnOpening(input, useOpening(hasFinePointer() && !readOnly ? 0 : null));
 
-  /** On a screen's keyboard Enter begins a new line: there is no other key for that. */
+  /** "Enter" sends the message. On a touch screen it begins a new line, because no other key does. */
   function answerKey(event: TextInputKeyPressEvent): void {
     const key = event.nativeEvent as unknown as KeyboardEvent;
     if (!hasFinePointer() || resolveDesktopComposerKeyboardAction(key) !== 'submit') return;

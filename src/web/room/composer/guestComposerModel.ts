@@ -10,12 +10,12 @@ import { guestDraftStore } from './guestDrafts';
 
 export const GUEST_ROOM_MESSAGE_MAX_LENGTH = 20_000;
 
-/** What the page around a composer gives it. */
+/** The inputs that the page gives its composer. */
 export interface GuestRoomComposerInputs {
   members: readonly RoomMember[];
   readOnly: boolean;
   conversation: RoomSender & {
-    /** Fails when this browser no longer has the guest's access. */
+    /** Rejects if this browser no longer has this guest's access. */
     checkGuest(): Promise<void>;
   };
 }
@@ -23,7 +23,7 @@ export interface GuestRoomComposerInputs {
 const silent = { phase: 'idle', error: '', transcript: '' } as const;
 const noMeter = { meterLevel: 0, durationMillis: 0 };
 
-/** A guest only types. */
+/** Guests have no dictation. */
 const noDictation: VoiceDraft = {
   getState: () => silent,
   subscribe: () => () => {},
@@ -37,7 +37,7 @@ const noDictation: VoiceDraft = {
   clearError() {},
 };
 
-/** `whenWritten` comes from `useInputMethod`. */
+/** The model of a guest's composer. `whenWritten` comes from `useInputMethod`. */
 export function createGuestRoomComposer(
   roomId: string,
   guestId: string,

@@ -3,10 +3,7 @@ import type { RoomDraft } from '@/storage/documents/roomDrafts';
 
 let held: { roomId: string; guestId: string; draft: RoomDraft | null } | undefined;
 
-/**
- * What a guest has written in a room and not sent. It waits in the page's memory until the same guest
- * is let in again; that of another guest takes its place.
- */
+/** A guest's unsent text, kept in the page's memory until another guest signs in. */
 export function guestDraftStore(roomId: string, guestId: string): RoomDraftStore {
   if (held?.roomId !== roomId || held.guestId !== guestId) held = { roomId, guestId, draft: null };
   const own = held;
@@ -20,7 +17,7 @@ export function guestDraftStore(roomId: string, guestId: string): RoomDraftStore
   };
 }
 
-/** The guest has left the room's page. */
+/** Call this when the guest leaves the room's page. */
 export function forgetGuestDraft(roomId: string): void {
   if (held?.roomId === roomId) held = undefined;
 }

@@ -16,7 +16,7 @@ const AVATAR_SIZE = 30;
 
 interface Props {
   message: RoomMessage;
-  /** The author, while still in the room. */
+  /** The author, if still a member. */
   member: RoomMember | undefined;
   currentUserId: string;
   typography: ChatTypography;
@@ -95,7 +95,7 @@ function Speech({ message, member, currentUserId, typography, onOpenAttachment }
 
 const useStyles = themedStyles((colors) => ({
   system: { paddingHorizontal: 32, paddingVertical: 4 },
-  // The far side keeps clear of the other side's avatars.
+  // Leaves the width of an avatar free on the opposite side.
   row: { flexDirection: 'row', gap: 8, paddingRight: 38 },
   ownRow: { flexDirection: 'row-reverse', paddingRight: 0, paddingLeft: 38 },
   column: { flexShrink: 1, minWidth: 0, alignItems: 'flex-start', gap: 3 },

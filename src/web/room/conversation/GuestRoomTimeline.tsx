@@ -20,13 +20,16 @@ interface Props {
   hasOlder: boolean;
   loadingOlder: boolean;
   loadOlder(): void;
-  /** A new one leads to the newest message. */
+  /** A new object whenever the guest has sent a message. The list then scrolls to its end. */
   sent: object;
   onFollowing(follows: boolean): void;
   onOpenAttachment(attachment: RoomMessageAttachment): void;
 }
 
-/** As many messages as most guests ever load. More would slow a lively room. */
+/**
+ * Up to this number, all messages are drawn, so that the browser's search finds them. Most guests
+ * never load more. A higher number would make a busy room slow.
+ */
 const SEARCHED = 200;
 
 /** The messages of a room, the newest at the bottom. */

@@ -25,7 +25,7 @@ interface LiveRoomProps {
   conversation: GuestRoomConversation;
 }
 
-/** The room itself, for as long as the browser has access to it. */
+/** The room, shown while the browser has access to it. */
 export function LiveRoom({ roomId, access, state, conversation }: LiveRoomProps) {
   const { room, currentUser, members } = access;
   const { t } = useTranslation();

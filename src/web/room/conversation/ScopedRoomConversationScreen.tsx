@@ -16,7 +16,7 @@ import { openGuestAttachment } from './openGuestAttachment';
 
 interface Props {
   roomId: string;
-  /** Takes the place of the notice that the access has ended. */
+  /** Shown instead of the notice that the access has ended. */
   unavailableFallback?: ReactNode;
 }
 
@@ -32,7 +32,7 @@ const openConversation = (roomId: string) =>
     reload: () => reloadAt(roomPath(roomId)),
   });
 
-/** One room, for a browser that is let into it. */
+/** One room, for a browser that has access to it. */
 export function ScopedRoomConversationScreen({ roomId, unavailableFallback }: Props) {
   const [state, conversation] = useModel(() => openConversation(roomId), [roomId]);
   const { phase, access } = state;

@@ -8,36 +8,37 @@ import { orHeld } from '@/model/value/deepEqual';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import type { GuestRoomAccess, GuestRoomClient } from '@/web/room/guestRoomClient';
 
-/** Nobody is asked again sooner after a failure. */
+/** The shortest time before a failed request is repeated. */
 export const REOPEN_MS = 1500;
 
-/** Browsers halt hidden pages. An answer that has waited for its page to go on may be hours old. */
+/** Slower answers are not trusted: a browser may have paused the hidden page for hours. */
 const NAMED_FOR_MS = 5000;
 
 interface Ports {
   client: Pick<GuestRoomClient, 'bootstrap'>;
   getHeld(): GuestRoomAccess | null;
   show(access: GuestRoomAccess): void;
-  /** Gives the test whether the room as it is open now is still open. */
+  /** Returns a function that tells whether the room has stayed open since this call. */
   whileOpen(): () => boolean;
   isHidden(): boolean;
-  /** The guest's time is over, or the service lets them in no more. */
+  /** Called when the access has expired or was ended by the service. */
   onEnd(): void;
-  /** The browser has been let in as somebody else. */
+  /** Called when the browser is now signed in as another guest. */
   onOtherGuest(): void;
 }
 
 /**
- * Keeps what a guest's browser is given of its room current, and knows when that ends. All tabs of a
- * browser share one access: while this page is hidden, somebody else may be let in from another.
+ * Keeps the room's data of a guest's browser up to date, and notices when the access ends. All tabs
+ * of a browser share one access: while this page is hidden, another guest may sign in from another
+ * tab.
  */
 export function createGuestAccess(ports: Ports) {
   const refreshes = currentOnly();
   const retry = new RetryTimer(() => void refresh());
   let stopExpiry = () => {};
-  /** A refusal is being checked. */
+  /** The service has refused a request, and this is being checked. */
   let isDoubted = false;
-  /** The service has named the guest since the page was last hidden. */
+  /** The service has confirmed the guest since the page was last hidden. */
   let isNamed = false;
 
   function hold(next: GuestRoomAccess): void {
@@ -57,7 +58,7 @@ export function createGuestAccess(ports: Ports) {
   const isHeldGuest = ({ currentUser }: GuestRoomAccess): boolean =>
     currentUser.id === ports.getHeld()?.currentUser.id;
 
-  /** Two of them may be answered in the wrong order, and then the newer one counts. */
+  /** Loads the room's data again. If answers arrive in the wrong order, the newer request counts. */
   async function refresh(onRefused: () => unknown = doubt): Promise<void> {
     if (ports.isHidden()) return;
     const isWanted = ports.whileOpen();
@@ -75,7 +76,7 @@ export function createGuestAccess(ports: Ports) {
     }
   }
 
-  /** With the access goes all that the guest has written, and one refusal may be a proxy's. */
+  /** Asks again before the access ends: a single refusal may come from a proxy. */
   async function doubt(): Promise<void> {
     if (isDoubted) return;
     isDoubted = true;
@@ -89,12 +90,12 @@ export function createGuestAccess(ports: Ports) {
     hold,
     refresh: () => refresh(),
     doubt,
-    /** The page was hidden, and an answer from before that names nobody. */
+    /** Call this when the page is visible again: only new answers confirm who the guest is. */
     seenAgain(): void {
       isNamed = false;
       refreshes.cancel();
     },
-    /** Comes before all that the guest writes or uploads. Fails when the access is no longer theirs. */
+    /** Call this before sending or uploading. Rejects if the access has ended or is another guest's. */
     async checkGuest(): Promise<void> {
       const isWanted = ports.whileOpen();
       if (!isNamed || ports.isHidden()) {

@@ -7,7 +7,7 @@ import { createGuestRoomConversation } from './guestRoomConversation';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
-/** A plain number cannot tell sequences apart from here on. */
+/** From here on, JavaScript numbers can't represent every sequence. */
 const FIRST = 2n ** 53n;
 
 const at = (index: number): string => String(FIRST + BigInt(index));
@@ -94,7 +94,7 @@ const setHidden = (hidden: boolean) => {
   page.changed();
   return vi.advanceTimersByTimeAsync(0);
 };
-/** Everybody else writes, and no event tells of it. */
+/** Other members write messages that send no event. */
 const write = (count: number) => {
   for (let n = 0; n < count; n += 1) messages.push(message(messages.length + 1));
 };
@@ -106,7 +106,7 @@ test.each([
   ['nobody noticed anything', () => {}, () => vi.advanceTimersByTimeAsync(45_000)],
   ['an event was lost', () => {}, () => announce({ message: messages.at(-1) })],
 ])(
-  'of 120 messages that were missed the newest show first, and none is lost to a reader of older ones: %s',
+  'of 120 missed messages the newest show first; a guest who reads older ones gets all in order: %s',
   async (_, goAway, comeBack) => {
     const room = await open();
     const shown = new Set(['No. 1']);
@@ -126,7 +126,7 @@ test.each([
   },
 );
 
-test('of what was missed nothing is left out between the messages that show', async () => {
+test('no missed message is left out between the shown ones', async () => {
   write(59);
   const room = await open();
   let answerOlder = () => {};
@@ -149,7 +149,7 @@ test('of what was missed nothing is left out between the messages that show', as
   expect(room.getState()).toMatchObject({ hasOlder: true, loadingOlder: false });
 });
 
-test('what lies behind a gap is not reported as read until a repeated catch-up has closed it', async () => {
+test('messages after a gap are not reported as read until a catch-up has closed it', async () => {
   const room = await open();
   write(3);
   newer.mockRejectedValueOnce(new Error('offline'));
@@ -160,23 +160,26 @@ test('what lies behind a gap is not reported as read until a repeated catch-up h
   expect(reportRead).toHaveBeenLastCalledWith(at(4));
 });
 
-test.each(['event', 'answer'])('a sent message shows once, its %s first', async (first) => {
-  const room = await open();
-  const mine = message(2, 'mine');
-  send.mockImplementation(async () => {
-    messages.push(mine);
-    if (first === 'event') await announce({ message: mine });
-    return mine;
-  });
-  await room.sendMessage({
-    clientMessageId: '',
-    text: '',
-    attachmentIds: [],
-    mentionMembershipIds: [],
-  });
-  if (first === 'answer') await announce({ message: mine });
-  expect(room.texts()).toEqual(['No. 1', 'mine']);
-});
+test.each(['event', 'answer'])(
+  'a sent message shows once if its %s arrives first',
+  async (first) => {
+    const room = await open();
+    const mine = message(2, 'mine');
+    send.mockImplementation(async () => {
+      messages.push(mine);
+      if (first === 'event') await announce({ message: mine });
+      return mine;
+    });
+    await room.sendMessage({
+      clientMessageId: '',
+      text: '',
+      attachmentIds: [],
+      mentionMembershipIds: [],
+    });
+    if (first === 'answer') await announce({ message: mine });
+    expect(room.texts()).toEqual(['No. 1', 'mine']);
+  },
+);
 
 test('a hidden page has no connection, and a broken one is replaced after 1500 ms', async () => {
   await open();
@@ -222,7 +225,7 @@ test.each<[string, (room: Awaited<ReturnType<typeof open>>) => unknown]>([
       return vi.advanceTimersByTimeAsync(45_000 + 1500);
     },
   ],
-])('the access ends, and nothing comes back: %s', async (_, end) => {
+])('the access ends, and late answers restore nothing: %s', async (_, end) => {
   const room = await open();
   let answerLate = (_: ScopedRoomBootstrap) => {};
   bootstrap.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
@@ -244,11 +247,11 @@ test.each([
   ['the page is still hidden', true],
   ['the page is seen again', false],
 ])(
-  'nothing leaves in the name of somebody who was let in from another tab: %s',
+  'nothing is sent in the name of a guest who signed in from another tab: %s',
   async (_, isHidden) => {
     const { getState, sendMessage, checkGuest } = await open();
     send.mockResolvedValue(message(2));
-    // Nothing but the page's own return tells of it.
+    // Only the page's return can reveal the other guest.
     sockets.script.refusesToOpen = true;
     await setHidden(true);
     await sendMessage({} as never);
@@ -261,7 +264,7 @@ test.each([
   },
 );
 
-test('an answer from before the page was hidden does not name the guest of now', async () => {
+test('an answer from before the page was hidden does not confirm the current guest', async () => {
   const { sendMessage } = await open();
   let answerLate = (_: ScopedRoomBootstrap) => {};
   bootstrap.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
@@ -277,7 +280,7 @@ test('an answer from before the page was hidden does not name the guest of now',
   expect(send).not.toHaveBeenCalled();
 });
 
-test('an answer that waited for a halted page does not name the guest of now', async () => {
+test('an answer that waited while the page was paused does not confirm the current guest', async () => {
   const { sendMessage } = await open();
   await setHidden(true);
   const before = answer();
@@ -290,7 +293,7 @@ test('an answer that waited for a halted page does not name the guest of now', a
   expect(send).not.toHaveBeenCalled();
 });
 
-test('a single refusal takes neither the room nor what the guest is writing', async () => {
+test("a single refusal closes neither the room nor the guest's draft", async () => {
   const room = await open();
   bootstrap.mockRejectedValueOnce(refuse(403));
   newer.mockRejectedValueOnce(refuse(401));
@@ -300,7 +303,7 @@ test('a single refusal takes neither the room nor what the guest is writing', as
   expect([room.getState().phase, room.texts()]).toEqual(['live', inOrder()]);
 });
 
-test('what was read is reported when the page is seen, until the service has heard it', async () => {
+test('reading is reported once the page is visible, and again until the service has answered', async () => {
   page.hidden = true;
   await open();
   expect(reportRead).not.toHaveBeenCalled();
@@ -310,7 +313,7 @@ test('what was read is reported when the page is seen, until the service has hea
   expect(reportRead.mock.calls).toEqual([[at(1)], [at(1)]]);
 });
 
-test('an access of 30 days lasts them, and a refresh may prolong it', async () => {
+test('an access of 30 days lasts that long, and a refresh can extend it', async () => {
   room.expiresAt = inFuture(30 * DAY);
   const { getState } = await open();
   await vi.advanceTimersByTimeAsync(DAY);
@@ -342,7 +345,7 @@ test.each(['2001-01-01T00:00:00Z', 'soon'])('an access until "%s" is over', asyn
   expect(sockets.sockets).toHaveLength(0);
 });
 
-test('of two refreshes the newer counts, whichever is answered last', async () => {
+test('of two refreshes the newer counts, even if it is answered first', async () => {
   const { getState } = await open();
   let answerFirst = (_: ScopedRoomBootstrap) => {};
   bootstrap.mockReturnValueOnce(new Promise((resolve) => (answerFirst = resolve)));

@@ -26,11 +26,11 @@ import { createGuestRoomMessages, type GuestRoomMessages } from './guestRoomMess
 import { followRoomEvents, type RoomEventStreamPorts } from './roomEventStream';
 
 export interface GuestRoomState extends GuestRoomMessages {
-  /** "failed": nobody has said whether this browser has access. */
+  /** "failed": the service did not answer, so it is unknown whether this browser has access. */
   phase: 'loading' | 'live' | 'unavailable' | 'failed';
-  /** Set while the room is live. */
+  /** Set while the phase is "live". */
   access: GuestRoomAccess | null;
-  /** The last attachment that was opened could not be fetched. */
+  /** The last opened attachment could not be loaded. */
   attachmentFailed: boolean;
 }
 
@@ -38,9 +38,9 @@ export interface GuestRoomPorts
   extends Pick<RoomEventStreamPorts, 'url' | 'openSocket' | 'isHidden' | 'onVisibility'> {
   roomId: string;
   client: GuestRoomClient;
-  /** The address is still being asked for. */
+  /** Opens an attachment whose address is still being requested. */
   openFile(address: Promise<string>, attachment: RoomMessageAttachment): Promise<void>;
-  /** Loads the page anew, so that nothing of its guest stays. */
+  /** Reloads the page, so that no data of the former guest stays. */
   reload(): void;
 }
 
@@ -54,14 +54,14 @@ const CLOSED: Omit<GuestRoomState, 'phase'> = {
   sent: {},
 };
 
-/** A connection can die without a word, so the service is asked now and then. */
+/** A connection can break without an event, so the service is asked regularly. */
 const LOOK_MS = 45_000;
 
 export type GuestRoomConversation = ReturnType<typeof createGuestRoomConversation>;
 
 /**
- * A guest's view of one room. It holds what the service has told since the page was opened, and
- * nothing of that once the access has ended, after which no late answer counts.
+ * A guest's view of one room. It keeps in memory what the service has sent since the page was
+ * opened. When the access ends, all of it is deleted, and later answers are ignored.
  */
 export function createGuestRoomConversation(ports: GuestRoomPorts) {
   const { roomId, client } = ports;
@@ -71,7 +71,12 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
   let isOpen = () => false;
   let stopFollowing = () => {};
 
-  const readReport = createRoomReadReport({ send: client.reportRead });
+  const readReport = createRoomReadReport({
+    roomId,
+    isVisible: () => !ports.isHidden(),
+    getReadThrough: () => readThrough.guest(getState()),
+    send: client.reportRead,
+  });
   const messages = createGuestRoomMessages({
     client,
     getShown: getState,
@@ -106,7 +111,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     if (apiErrorStatus(error) === 401) void access.doubt();
   }
 
-  /** A moment without a network must not make anybody prove their number anew. */
+  /** After a network error, ask once more: the gate would ask for the phone number again. */
   async function tryAgain(error: unknown): Promise<ScopedRoomBootstrap> {
     const status = apiErrorStatus(error) ?? 0;
     if (status >= 400 && status < 500) throw error;
@@ -116,11 +121,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
 
   function show(change: Partial<GuestRoomState>): void {
     setState(change);
-    reportRead();
-  }
-
-  function reportRead(): void {
-    if (!ports.isHidden()) readReport.read(roomId, readThrough.guest(getState()));
+    readReport.update();
   }
 
   function recover(): void {
@@ -137,7 +138,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
   }
 
   function follow(): () => void {
-    /** What the room was like when the first connection opened has only just been told. */
+    /** The first connection loads only messages: the room's data is new. Later ones load both. */
     let opened = messages.catchUp;
     const looks = setInterval(messages.catchUp, LOOK_MS);
     return endAll(
@@ -147,7 +148,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
         onSeen() {
           access.seenAgain();
           opened = recover;
-          reportRead();
+          readReport.update();
           messages.catchUp();
         },
         onOpened() {
@@ -178,7 +179,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
         return;
       }
       if (!isWanted()) return;
-      reportRead();
+      readReport.update();
       stopFollowing = follow();
     },
     stop: () => close('loading'),
@@ -187,7 +188,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     loadOlder: messages.loadOlder,
     checkGuest: access.checkGuest,
 
-    /** Fails unless the service has taken the message. */
+    /** Rejects unless the service has accepted the message. */
     async sendMessage(draft: RoomMessageDraft): Promise<RoomMessage> {
       const isWanted = isOpen;
       try {
@@ -201,7 +202,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
       }
     },
 
-    /** Asks the service for a message whose answer was lost. */
+    /** Asks whether the service has a message whose answer was lost. */
     async hasSent(trace: RoomMessageTrace): Promise<boolean> {
       const isWanted = isOpen;
       const accountId = getState().access?.currentUser.id ?? '';
@@ -220,7 +221,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
       }
     },
 
-    /** The service tells it with the invitation too. */
+    /** Call this with a newer join policy, which the service sends with the invitation link. */
     setJoinPolicy(joinPolicy: RoomJoinPolicy): void {
       const held = getState().access;
       if (held) setState({ access: { ...held, room: { ...held.room, joinPolicy } } });

@@ -19,7 +19,7 @@ import type { GuestRoomClient } from '@/web/room/guestRoomClient';
 
 export interface GuestRoomMessages extends ShownMessages {
   loadingOlder: boolean;
-  /** A new one whenever the guest has sent something: they are led to it, wherever they read. */
+  /** A new object whenever the guest has sent a message. The list then scrolls to its end. */
   sent: object;
 }
 
@@ -27,16 +27,16 @@ interface Ports {
   client: Pick<GuestRoomClient, 'bootstrap' | 'newer' | 'older'>;
   getShown(): GuestRoomMessages;
   show(change: Partial<GuestRoomMessages>): void;
-  /** Gives the test whether the room as it is open now is still open. */
+  /** Returns a function that tells whether the room has stayed open since this call. */
   whileOpen(): () => boolean;
   isHidden(): boolean;
   onFailure(error: unknown): void;
 }
 
-/** The messages that a guest's browser holds of its room. */
+/** The messages of a guest's room, kept in the page's memory. */
 export function createGuestRoomMessages(ports: Ports) {
   const { client, getShown, show } = ports;
-  /** The list keeps what it shows. */
+  /** The guest reads older messages, so new ones must not replace them. */
   let isReadingOlder = false;
   const catchUps = replicaLoop({ pass, onFailure: failed });
   const retry = new RetryTimer(() => void catchUps.request());
@@ -64,14 +64,14 @@ export function createGuestRoomMessages(ports: Ports) {
     retry.reset();
   }
 
-  /** The newest messages come with the room. Gives whether there is more to fetch. */
+  /** Loads the newest messages with the room's data. Resolves to true if more must be fetched. */
   async function fetchNewest(): Promise<boolean> {
     const isWanted = ports.whileOpen();
     const { messages, hasOlder: hasMore } = await client.bootstrap();
     if (!isWanted()) return false;
     const shown = getShown();
     const page = { messages, hasMore, through: messages.at(-1)?.sequence ?? '0' };
-    // The service may not have them at hand.
+    // The answer may not contain the newest messages yet.
     if (!isAfter(page.through, shown.tail ?? '0')) return true;
     const list = withNewestPage(shown, withArrivals(shown, page), isReadingOlder);
     if (list) show(list);
@@ -89,12 +89,12 @@ export function createGuestRoomMessages(ports: Ports) {
     catchUp: (): void => void catchUps.request(),
     stop: (): void => retry.reset(),
 
-    /** Whether the newest messages are in view. */
+    /** Call this when the guest scrolls away from the newest messages or returns to them. */
     follow(follows: boolean): void {
       isReadingOlder = !follows;
     },
 
-    /** One message that was announced, or that the guest has sent. */
+    /** Adds one message, which was received as an event or sent by the guest. */
     take(message: RoomMessage, change?: Partial<GuestRoomMessages>): void {
       const shown = getShown();
       show({ ...withMessage(shown, message), ...change });

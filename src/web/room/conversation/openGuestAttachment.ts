@@ -3,13 +3,13 @@ import { openWhenKnown, pageOrigin, saveBlob } from '@/platform/browserPage';
 import { fetchStoredFile } from '@/rooms/attachments/fetchStoredFile';
 import { getServerUrl } from '@/service/http/serverAddress';
 
-/** Types that hold no script. A second type behind a comma would count in place of the first. */
+/** Types without scripts. No comma may follow: browsers would use a second type after it. */
 const LIFELESS = /^(?:(?:image|audio|video)\/[\w.-]+|application\/pdf|text\/plain) *(?:;[^,]*)?$/i;
 
 /**
- * Shows the file in a page of its own. The address is still being asked for. At the origin of the
- * service or of the app itself, a script in the file would act in the guest's name: there a file that
- * may hold one is downloaded.
+ * Opens an attachment in a new tab, while its address is still being requested. If the file comes
+ * from the origin of the service or of this page, a script in it could act as the guest. There, a
+ * file that may contain scripts is downloaded instead.
  */
 export async function openGuestAttachment(
   address: Promise<string>,

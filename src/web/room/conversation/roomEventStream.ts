@@ -6,11 +6,11 @@ export interface RoomEventStreamPorts {
   url: string;
   openSocket: OpenRelaySocket;
   isHidden(): boolean;
-  /** Calls back whenever the page is hidden or seen again. */
+  /** Calls the listener when the page is hidden or shown. Returns the unsubscribe function. */
   onVisibility(listener: () => void): () => void;
-  /** The page is seen again. */
+  /** Called when the page is visible again. */
   onSeen(): void;
-  /** From now on every event comes; earlier ones may have been missed. */
+  /** Called when a connection has opened. Events before it may have been missed. */
   onOpened(): void;
   onEvent(event: string, payload: unknown): void;
   onAccessEnded(): void;
@@ -20,12 +20,12 @@ const RECONNECT_MS = 1500;
 const ACCESS_ENDED: readonly number[] = [4401, 4403];
 
 /**
- * Follows the events of one room for as long as the page is seen. Gives the end.
+ * Receives the events of one room while the page is visible. Returns a function that ends this.
  *
- *     hidden ──seen──▶ connected ──closed──▶ waiting
- *        ▲                │  ▲                │  │
- *        └────hidden──────┴──┼────────────────┘  │
- *                            └─────1500 ms───────┘
+ *     hidden ─visible─▶ connected ──closed──▶ waiting
+ *        ▲                 │  ▲                │  │
+ *        └─────hidden──────┴──┼────────────────┘  │
+ *                             └─────1500 ms───────┘
  */
 export function followRoomEvents(ports: RoomEventStreamPorts): () => void {
   let socket: RelaySocket | null = null;

@@ -10,12 +10,12 @@ import { ScopedRoomDialogs } from './ScopedRoomDialogs';
 
 interface Props {
   access: GuestRoomAccess;
-  /** The service tells the room's policy with its invitation. */
+  /** Called with the room's join policy, which the service sends with the invitation link. */
   onJoinPolicy(policy: RoomJoinPolicy): void;
   onClose(): void;
 }
 
-/** Open for as long as it is mounted. */
+/** The room's menu. It is open while mounted. */
 export function GuestRoomMenu({ access, onJoinPolicy, onClose }: Props) {
   const { room, members, currentUser } = access;
   const [showsSchedules, setShowsSchedules] = useState(false);

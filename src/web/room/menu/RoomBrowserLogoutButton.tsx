@@ -1,5 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { createStore } from 'zustand/vanilla';
+import { readable } from '@/model/screen/screenModel';
 import { reloadAt } from '@/platform/browserPage';
 import { roomPath } from '@/rooms/roomNavigation';
 import { Icon } from '@/ui/Icon';
@@ -10,14 +12,31 @@ import { Spinner } from '@/ui/status/Spinner';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { createGuestRoomClient } from '@/web/room/guestRoomClient';
-import { createBrowserLogout } from './browserLogout';
+
+/** Signs the browser out. Leaves the room only after the service has confirmed it. */
+function createBrowserLogout(logOut: () => Promise<void>, leave: () => void) {
+  const store = createStore(() => ({ busy: false, failed: false }));
+  return {
+    ...readable(store),
+    async press(): Promise<void> {
+      if (store.getState().busy) return;
+      store.setState({ busy: true, failed: false });
+      const failed = await logOut().then(
+        () => false,
+        () => true,
+      );
+      if (!failed) leave();
+      store.setState({ busy: false, failed });
+    },
+  };
+}
 
 interface Props {
   roomId: string;
   variant?: 'icon' | 'menu';
 }
 
-/** The row is the last of its dialog, and what comes below it would be out of sight. */
+/** The row is the last in its dialog, so an error below it would be out of view. */
 const bringIntoView = (line: View | null) =>
   (line as unknown as HTMLElement | null)?.scrollIntoView({ block: 'nearest' });
 

@@ -3,7 +3,7 @@ import { SignInRestored } from '@/web/account/SignInRestored';
 import { pageOnUse } from '@/web/frame/pageOnUse';
 import { WebDialog } from '@/web/frame/WebDialog';
 
-/** Its rows can be swiped, and what that takes is larger than the whole room. */
+/** Loaded only when opened: the code for swiping rows is larger than the whole room page. */
 const ConversationSchedules = pageOnUse(
   async () => (await import('@/schedules/ConversationSchedules')).ConversationSchedules,
 );
@@ -11,14 +11,14 @@ const ConversationSchedules = pageOnUse(
 interface Props {
   roomId: string;
   sessionId?: string;
-  /** By the ids of agent identities. */
+  /** The names of agents by identity id. */
   agentNames: Readonly<Record<string, string>>;
   onClose(): void;
 }
 
 /**
- * The scheduled tasks of a room, or of one session in it. The service shows them to an account alone, so
- * only a browser that is signed in to the app has them.
+ * The scheduled tasks of a room, or of one session in it. The service shows them to accounts only,
+ * so a guest whose browser is not signed in to the app does not see them.
  */
 export function ScheduleDetailsModal({ onClose, ...tasks }: Props) {
   const { t } = useTranslation();

@@ -22,7 +22,7 @@ interface Props {
   onClose(): void;
 }
 
-/** A guest's menu of the room. */
+/** The room's menu for a guest. */
 export function ScopedRoomDialogs({ visible, roomName, roomId, ...props }: Props) {
   const { t } = useTranslation();
   if (!visible) return null;

@@ -4,12 +4,12 @@ import { readable } from '@/model/screen/screenModel';
 import type { GuestRoomClient } from '@/web/room/guestRoomClient';
 
 interface RoomInvitationState {
-  /** Empty when there is none to pass on. */
+  /** Empty if there is no link to share. */
   url: string;
   loading: boolean;
 }
 
-/** The link that the menu shares, asked for anew whenever that opens. */
+/** The invitation link in the room's menu. It is loaded each time the menu opens. */
 export function createRoomInvitation(
   client: Pick<GuestRoomClient, 'invitation'>,
   onJoinPolicy: (policy: RoomJoinPolicy) => void,
@@ -17,7 +17,7 @@ export function createRoomInvitation(
   const store = createStore<RoomInvitationState>(() => ({ url: '', loading: true }));
   let request = new AbortController();
 
-  /** A browser lets the same question wait for its first answer, so a stuck one has to end. */
+  /** Cancels a hanging request: browsers may let the next one to the same address wait for it. */
   const cancel = () => request.abort();
 
   async function load(): Promise<void> {

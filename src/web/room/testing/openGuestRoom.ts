@@ -4,7 +4,7 @@ import { createGuestRoomComposer } from '@/web/room/composer/guestComposerModel'
 import { createGuestRoomConversation } from '@/web/room/conversation/guestRoomConversation';
 import { createGuestRoomClient } from '@/web/room/guestRoomClient';
 
-/** The room as a member's browser holds it, without its events: it looks for news now and then. */
+/** Opens a room like a member's browser, but without events: it asks for new messages regularly. */
 export async function openGuestRoom(phone: string, roomId: string) {
   const proof = jsonRequest('POST', { phone, code: '123456' });
   await scopedRoomApi(roomId, `/${roomId}/scoped/verify-phone`, proof);

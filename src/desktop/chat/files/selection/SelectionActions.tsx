@@ -9,18 +9,18 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { type SelectedText, selectionIn } from './selectedText';
 
 interface Props {
-  /** Without both there are no actions. */
+  /** If both callbacks are missing, there are no actions. */
   onAiAction?(actionId: string, selectedText: string): void;
   onQuote?(selection: SelectedText): void;
   children: ReactNode;
 }
 
 interface Shown extends SelectedText {
-  /** Above the selection the actions keep to their lower edge, and below it to their upper. */
+  /** Above the selection, the lower edge of the actions is fixed; below the selection, their upper edge. */
   place: { top: number } | { bottom: number };
 }
 
-/** Lets a person select words in a file, and hand them to the chat. */
+/** Shows actions beside the selected text of a file, which pass that text to the chat. */
 export function SelectionActions({ onAiAction, onQuote, children }: Props) {
   const styles = useStyles();
   const area = useRef<View>(null);
@@ -40,7 +40,7 @@ export function SelectionActions({ onAiAction, onQuote, children }: Props) {
         <View
           role="toolbar"
           style={[styles.menu, shown.place]}
-          // A press would take the selection away before it counts.
+          // Otherwise the browser would clear the selection before the click counts.
           {...{ onMouseDown: (event: MouseEvent) => event.preventDefault() }}
           testID="file-selection-actions"
         >
@@ -67,11 +67,11 @@ export function SelectionActions({ onAiAction, onQuote, children }: Props) {
   );
 }
 
-/** Room for two lines of actions. */
+/** The height of two lines of actions. */
 const ABOVE = 84;
 const GAP = 6;
 
-/** The selection once the pointer is up, for as long as it stays. */
+/** The selected text. Null while the pointer is still pressed. */
 function useSelection(area: { current: View | null }, isWanted: boolean): Shown | null {
   const [shown, setShown] = useState<Shown | null>(null);
   useEffect(() => {
@@ -97,7 +97,7 @@ function useSelection(area: { current: View | null }, isWanted: boolean): Shown 
     };
     const release = () => {
       isPressed = false;
-      // The browser takes a selection away only after the press that ends it.
+      // The browser clears a selection only after the pointer has been released.
       setTimeout(look);
     };
     const ends = new AbortController();

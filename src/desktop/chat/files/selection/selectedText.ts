@@ -10,7 +10,7 @@ const lineAt = (node: Node): number | undefined => {
   return Number(element?.closest<HTMLElement>('[data-line]')?.dataset.line) || undefined;
 };
 
-/** What is selected inside this part of the page, and where. A page within it keeps its own. */
+/** The text that is selected inside `area`, and its position. Selections in an iframe don't count. */
 export function selectionIn(area: HTMLElement): (SelectedText & { place: DOMRect }) | null {
   const selection = document.getSelection();
   const selectedText = selection?.toString() ?? '';
@@ -19,7 +19,7 @@ export function selectionIn(area: HTMLElement): (SelectedText & { place: DOMRect
   if (!area.contains(range.commonAncestorContainer)) return null;
   const line = lineAt(range.startContainer);
   const lastLine = lineAt(range.endContainer);
-  // A whole line that is taken by three clicks ends before the first letter of the next.
+  // A triple click selects a whole line, and ends before the first letter of the next one.
   const isBeforeText = range.endOffset === 0 && lastLine !== line;
   const endLine = lastLine && isBeforeText ? lastLine - 1 : lastLine;
   return { selectedText, line, endLine, place: range.getBoundingClientRect() };

@@ -20,13 +20,13 @@ interface Props {
   onMode(mode: RoomActivationMode): void;
 }
 
-/** An agent that may be chosen, and once it is, its work mode. */
+/** An agent that can be selected. A selected agent also shows the choice of its work mode. */
 export function AgentAddRow({ agent, inRoom, mode, disabled, onToggle, onMode }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
   const user = useAuthStore((auth) => auth.user);
   const isChecked = inRoom || !!mode;
-  // The line below the name says why, and has to be read.
+  // The line below the name is not dimmed. It says why the agent can't be selected, and must stay readable.
   const dimmed = (disabled || inRoom) && styles.disabled;
   return (
     <View style={styles.agent}>
@@ -130,7 +130,7 @@ const useStyles = themedStyles((colors) => ({
   lit: { backgroundColor: colors.surfaceHover },
   disabled: { opacity: 0.6 },
   words: { flex: 1, minWidth: 0, gap: 1 },
-  // The modes begin where the name does.
+  // Aligned with the agent's name.
   modes: {
     flexDirection: 'row',
     flexWrap: 'wrap',

@@ -35,7 +35,7 @@ import {
 
 interface Props {
   roomId: string;
-  /** An agent that was just made for this room. */
+  /** An agent that was just created for this room, or "". */
   createdAgentId: string;
 }
 
@@ -45,7 +45,7 @@ export function DesktopRoomAgentAddScreen(props: Props) {
   return <AddAgents key={`${accountId} ${props.roomId}`} accountId={accountId} {...props} />;
 }
 
-/** While agents are on their way into the room, nothing leads away from here. */
+/** Keeps the person on this page while agents are being added. */
 function useStay(isBusy: boolean): void {
   usePreventRemove(isBusy, () => {});
   useEffect(() => (isBusy ? desktopNavigationGuard.register(() => {}) : undefined), [isBusy]);
@@ -67,7 +67,7 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
         getRoom: desktopRoomManagementClient.getRoom,
         listMembers: desktopRoomManagementClient.listMembers,
         onDescriptionMissing: (agentId) => router.navigate(editAgentHref(agentId)),
-        // The notice above the list tells of it.
+        // The notice above the list shows the limit.
         onLimitReached: () => {},
       }),
     [accountId, roomId, router],

@@ -9,7 +9,7 @@ const both = ['a', 'b'].map((agentIdentityId) => ({
   activationMode: 'mention_only' as const,
 }));
 
-test('a half added selection is taken up again as it was, and nobody is added twice', async () => {
+test('an addition that stopped halfway is continued, and no agent is added twice', async () => {
   const { control, commanded, sessionsOf } = await hostWorld();
   const additions = createAgentAdditions(addDesktopRoomAgents);
   control.next('room.agent.bind-managed', { type: 'wait', ms: 0 });
@@ -37,10 +37,10 @@ test('a half added selection is taken up again as it was, and nobody is added tw
 });
 
 test.each([
-  ['one told twice', { completed: [], pendingAgentIds: ['a', 'a'] }],
+  ['an agent listed twice', { completed: [], pendingAgentIds: ['a', 'a'] }],
   ['pending without a reason', { completed: [], pendingAgentIds: ['a', 'b'] }],
   [
-    'a failure of one that is in',
+    'a failure of an added agent',
     {
       completed: [{ agentIdentityId: 'a', sessionId: 's', memberId: 'm', bindingId: 'b' }],
       pendingAgentIds: ['b'],
@@ -48,7 +48,7 @@ test.each([
     },
   ],
   ['no binding', { completed: [{ agentIdentityId: 'a' }], pendingAgentIds: ['b'] }],
-])('an answer with %s proves nothing', async (_, value) => {
+])('an answer with %s leaves the outcome unknown', async (_, value) => {
   const command = vi.fn(async () => ({ ok: true, value }));
   vi.stubGlobal('vantorelDesktop', { sync: { command, getState() {}, subscribe() {} } });
   onTestFinished(() => void vi.unstubAllGlobals());
@@ -56,7 +56,7 @@ test.each([
   await expect(addDesktopRoomAgents(request)).rejects.toThrow('room_agent_result_unknown');
 });
 
-test('a blocked one is not sent again, and the next account begins afresh', async () => {
+test('a blocked addition is not sent again, and the next account has no addition', async () => {
   const failure = { agentIdentityId: 'a', code: 'gone', recovery: 'blocked' as const };
   const add = vi.fn(async () => ({ completed: [], pendingAgentIds: ['a', 'b'], failure }));
   const additions = createAgentAdditions(add);

@@ -12,11 +12,11 @@ import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { useAuthStore } from '@/service/sign-in/authStore';
 
 export interface AgentAdditionState {
-  /** What was sent, in the order of selection. Empty until then, and never changed afterwards. */
+  /** The sent agents, in the order of selection. Empty before the first attempt, then never changed. */
   sent: readonly RoomAgentChoice[];
   busy: boolean;
   result: DesktopRoomAgentAddResult | null;
-  /** Why not all are in yet, as a short code. */
+  /** Why some agents have not been added yet, as a short code. */
   error: string | null;
 }
 
@@ -28,19 +28,19 @@ interface Ports {
 export const isAdditionDone = ({ result }: AgentAdditionState): boolean =>
   result?.pendingAgentIds.length === 0;
 
-/** How far an addition has brought the selection that it was made of. */
+/** The part of an addition's state that the selection of agents shows. */
 export const progressOf = ({ sent, result }: AgentAdditionState) => ({
   sent: sent.length > 0 ? sent : undefined,
   addedIds: result?.completed.map(({ agentIdentityId }) => agentIdentityId),
 });
 
 /**
- * One selection of agents on its way into a room. It can end half done, so it outlives its screen:
+ * Adds the selected agents to a room. This can stop halfway, so it outlives its screen:
  *
- *     open ──submit──▶ busy ──all are in──▶ done
+ *     open ──submit──▶ busy ──all agents are in──▶ done
  *                      ▲  │
- *                 retry│  ▼ the rest is pending, or nobody knows
- *                     failed          (a retry sends the very same request)
+ *                 retry│  ▼ some agents are missing, or the outcome is unknown
+ *                     failed          (a retry sends the same request again)
  *                         └─ "blocked": no retry
  */
 function createAgentAddition(roomId: string, { add, isCurrent }: Ports) {
@@ -80,7 +80,7 @@ function createAgentAddition(roomId: string, { add, isCurrent }: Ports) {
 
 export type AgentAddition = ReturnType<typeof createAgentAddition>;
 
-/** The additions of the signed-in account, by their rooms. */
+/** The additions of the signed-in account, by room. */
 export function createAgentAdditions(add: typeof addDesktopRoomAgents) {
   const additions = new Map<string, AgentAddition>();
   useAuthStore.subscribe(({ user }, before) => {
@@ -96,7 +96,7 @@ export function createAgentAdditions(add: typeof addDesktopRoomAgents) {
       return addition;
     },
 
-    /** The room takes a new selection once all of the former one are in. */
+    /** Forgets a finished addition, so that a new selection can be made for the room. */
     release(roomId: string): void {
       const addition = additions.get(roomId);
       if (addition && isAdditionDone(addition.getState())) additions.delete(roomId);

@@ -9,12 +9,12 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   member: RoomMember;
-  /** Among whom an agent's owner is found. */
+  /** All members of the room, among them an agent's owner. */
   members: readonly RoomMember[];
   onClose(): void;
 }
 
-/** Who a member is, to be read. */
+/** Shows who a member is. */
 export function DesktopRoomMemberDetailDialog({ member, members, onClose }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -17,7 +17,7 @@ interface Props {
   onConfirm(): void;
 }
 
-/** It is open for as long as it is mounted. */
+/** Open while mounted. */
 export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Props) {
   const { t } = useTranslation();
   const field = useRef<TextInput>(null);

@@ -23,7 +23,7 @@ interface Props {
   onClose?(): void;
 }
 
-/** What lies above a page of the management. */
+/** The dialogs above a page of the room's management. */
 export function ManagementDialog({ dialog, setDialog, state, management, ...props }: Props) {
   const close = () => setDialog(null);
   switch (dialog.kind) {
@@ -68,7 +68,7 @@ export function ManagementDialog({ dialog, setDialog, state, management, ...prop
           onLeave={props.onClose}
           onClose={() => {
             close();
-            // Its work mode may be another, or it may be gone.
+            // The agent may have another work mode now, or have left the room.
             void management.reload();
           }}
         />

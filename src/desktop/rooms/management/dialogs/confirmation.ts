@@ -3,7 +3,7 @@ import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
 import type { RoomJoinApplication, RoomJoinPolicy, RoomMember } from '@/model/room/room';
 import { describeRoomQuestion, type RoomQuestion } from '@/rooms/roomQuestions';
 
-/** A change of a room that waits for the person's yes. The phone makes the last two without one. */
+/** A change of a room that needs the person's confirmation. On the phone, the last two need none. */
 export type DesktopRoomConfirmAction =
   | Exclude<RoomQuestion, { kind: 'remove' }>
   | { kind: 'remove'; member: RoomMember }
@@ -37,7 +37,7 @@ export function describeConfirmation(t: TFunction, action: DesktopRoomConfirmAct
   }
 }
 
-/** Gives whether the host has done it. */
+/** Returns whether the change was made. */
 function carryOut(room: RoomManagement, action: DesktopRoomConfirmAction): Promise<boolean> {
   switch (action.kind) {
     case 'remove':
@@ -60,8 +60,8 @@ function carryOut(room: RoomManagement, action: DesktopRoomConfirmAction): Promi
 }
 
 /**
- * What the person's yes has come to. "moot": it can no longer be done, and nothing has failed, as with
- * a member who has left meanwhile. "open": it may be tried again.
+ * Makes the confirmed change. "moot": the change is not possible any more, but nothing has failed, as with
+ * a member who has left meanwhile. "open": the person can try again.
  */
 export async function settle(
   room: RoomManagement,
@@ -73,6 +73,6 @@ export async function settle(
   return busy || (failure && failure !== 'load') ? 'open' : 'moot';
 }
 
-/** After these there is nothing more to show of the room. */
+/** After these changes there is nothing more to show of the room. */
 export const endsPresence = ({ kind }: DesktopRoomConfirmAction): boolean =>
   kind === 'leave' || kind === 'delete-record' || kind === 'dissolve';

@@ -25,11 +25,11 @@ interface Props {
   onClose(): void;
 }
 
-/** Where a member passes the room on, and its owner takes the link back. */
+/** Here members share the room's link, and the owner can reset the link. */
 export function InvitePage({ management, room, invite, loading, canManage, ...actions }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
-  // Every reading of the room gives another object, and the link may have changed with the room.
+  // Each reading of the room gives a new object. The link may have changed too, so it is loaded again.
   // biome-ignore lint/correctness/useExhaustiveDependencies(room): as the line above says
   useEffect(() => {
     void management.loadInvite();

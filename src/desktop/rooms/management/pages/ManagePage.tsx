@@ -23,7 +23,7 @@ interface Props {
 
 const HIGHEST_LIMIT = Math.max(...AGENT_LIMIT_CHOICES);
 
-/** What only a room's owner does: decides who comes in and with how many agents, and ends it. */
+/** The owner's settings: who can join, with how many agents, and the end of the room. */
 export function ManagePage({ room, requests, busy, ...actions }: Props) {
   const { t } = useTranslation();
   const [unfolded, setUnfolded] = useState<{ policy?: boolean; limit?: boolean }>({});
@@ -140,6 +140,6 @@ const useStyles = themedStyles((colors) => ({
     borderTopWidth: 1,
     borderColor: colors.border,
   },
-  // Buttons that would leave the words less than this go below them.
+  // If the buttons leave the text less width than this, they move below it.
   words: { flexGrow: 1, flexBasis: 160, gap: 2 },
 }));

@@ -12,13 +12,13 @@ import { Section } from '@/ui/list/Section';
 interface Props {
   accountId: string;
   members: readonly RoomMember[];
-  /** The owner is taking members out. */
+  /** The owner is removing members. */
   editing: boolean;
   onSelect(member: RoomMember): void;
   onRemove(member: RoomMember): void;
 }
 
-/** Everybody in the room, each person with their agents. */
+/** All members of the room: each person, followed by their agents. */
 export function MembersPage({ members, ...row }: Props) {
   const rows = useMemo(() => buildDesktopRoomMemberRows(members), [members]);
   return (
@@ -71,7 +71,8 @@ function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemov
 
 const styles = StyleSheet.create({
   indented: { marginLeft: 32 },
-  // Over the end of the row: a button inside another could not be reached by its key.
+  // The button lies above the end of the row. Inside the row, which is a button too, the keyboard could not
+  // reach it.
   removalSpace: { width: 28 },
   removal: { position: 'absolute', right: 4, top: 0, bottom: 0, justifyContent: 'center' },
 });

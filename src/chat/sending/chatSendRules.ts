@@ -2,8 +2,7 @@ import type { ChatMessage } from '@/model/message/chatMessage';
 import { buildSessionMessagePreview } from '@/model/message/messagePreview';
 import type { RunPhase } from '@/model/session/session';
 import { PENDING_CHAT_RUN_ID } from '@/model/stores/chatStore';
-import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
-import { isTerminalDeliveryState } from './durableSend';
+import { isTerminalDeliveryState } from '@/sync/outbound/durableSend';
 
 /** How long a run that was started here stays on screen without a word from the agent. */
 export const PENDING_RUN_ACK_GRACE_MS = 15_000;
@@ -12,24 +11,6 @@ const PREVIEW_LENGTH = 80;
 
 export const shouldKeepPendingRunAfterAck = (deliveryState: string): boolean =>
   !isTerminalDeliveryState(deliveryState);
-
-export function shouldDisableChatVoiceInput(chat: {
-  sessionId: string | null | undefined;
-  readOnlySession: boolean;
-  machineOffline: boolean;
-  relayState: RelayConnectionState;
-}): boolean {
-  const { sessionId, readOnlySession, machineOffline, relayState } = chat;
-  return !sessionId || readOnlySession || machineOffline || relayState !== 'connected';
-}
-
-export function shouldShowChatStopButton(chat: {
-  isTyping: boolean;
-  canSend: boolean;
-  canStop?: boolean;
-}): boolean {
-  return chat.isTyping && !chat.canSend && chat.canStop !== false;
-}
 
 export function isExternalOwnerQueueAccepted(payload: unknown): boolean {
   const { queued, deliveryMode } = (payload ?? {}) as Record<string, unknown>;

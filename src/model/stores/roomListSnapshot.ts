@@ -16,7 +16,7 @@ export interface RoomListSnapshot {
 }
 
 interface BodyPreview {
-  /** The newest message for which the preview was made, as JSON. */
+  /** The room's newest message when the preview was chosen, as JSON. */
   madeFor: string;
   message: RoomMessage | null;
 }
@@ -62,14 +62,14 @@ const views = new Set<RoomView>();
 const isOnShow = (accountId: string, roomId: string): boolean =>
   [...views].some((view) => view.accountId === accountId && view.roomId === roomId);
 
-/** Nothing in a room that the person has open counts as unread. Gives the end of that. */
+/** While the user has a room open, nothing in it counts as unread. The returned function ends this. */
 export function showRoomAsRead(accountId: string, roomId: string): () => void {
   const view = { accountId, roomId };
   views.add(view);
   changeListedRoom(accountId, roomId, (room) => (room.unreadCount ? room : null));
   return () => {
     views.delete(view);
-    // What they have scrolled past, or was still on its way, is unread again.
+    // Messages beyond the read mark count as unread again.
     changeListedRoom(accountId, roomId, (room) =>
       room.lastReadSequence ? withReadMark(room, room.lastReadSequence) : null,
     );
@@ -77,15 +77,15 @@ export function showRoomAsRead(accountId: string, roomId: string): () => void {
 }
 
 /**
- * Only what can be read is unread: whoever has left a room cannot report it as read, and where
- * nobody has spoken yet there are notices alone.
+ * Some rooms never count as unread: one that the user has left, because it could not be reported as read,
+ * and one that has only notices and no message yet.
  */
 function isUnread(accountId: string, { id, ...room }: RoomSummary): boolean {
   const counts = !isOnShow(accountId, id) && !hasLeftRoom(room) && (room.unreadCount ?? 0) > 0;
   return counts && getRoomBodyPreview(accountId, id, room.latestMessage) !== null;
 }
 
-/** The rooms as a list shows them: in its order, and with "1" for anything unread. */
+/** The rooms as a list shows them: in display order, and with an unread count of 0 or 1. */
 export const asListed = (accountId: string, rooms: readonly RoomSummary[]): RoomSummary[] =>
   sortRoomListItems(
     rooms.map((room) => ({ ...room, unreadCount: isUnread(accountId, room) ? 1 : 0 })),
@@ -103,7 +103,7 @@ export function setRoomListSnapshot(accountId: string, snapshot: RoomListSnapsho
   notify();
 }
 
-/** The list from the service, over the one that is shown. */
+/** Merges the service's list into the shown one, which may be ahead of it. */
 export function mergeRoomListSnapshot(
   previous: RoomListSnapshot | null,
   next: RoomListSnapshot,
@@ -115,7 +115,7 @@ export function mergeRoomListSnapshot(
   };
 }
 
-/** The room with the message as its latest; null when it has that one or a newer one, or has deleted it. */
+/** Null when the room has this message or a newer one already, or has deleted it. */
 export function withLatestMessage(room: RoomSummary, message: RoomMessage): RoomSummary | null {
   if (isBelowFloor(room, message.sequence)) return null;
   if (room.latestMessage && !isNewer(message.sequence, room.latestMessage.sequence)) return null;
@@ -127,7 +127,7 @@ export function withLatestMessage(room: RoomSummary, message: RoomMessage): Room
   };
 }
 
-/** The same for a message that arrives just now, and so bears on what is unread. */
+/** Like `withLatestMessage`, for a message that has just arrived: it may make the room unread. */
 export function withIncomingMessage(
   room: RoomSummary,
   message: RoomMessage,
@@ -151,7 +151,7 @@ export function applyRoomReadToListSnapshot(
   changeListedRoom(accountId, roomId, (room) => withReadMark(room, sequence));
 }
 
-/** Null leaves the room as it is. */
+/** When `change` returns null, the room stays as it is. */
 export function changeListedRoom(
   accountId: string,
   roomId: string,
@@ -167,7 +167,7 @@ export function changeListedRoom(
   });
 }
 
-/** In place of the one with its id, if there is one. */
+/** Adds the room, or replaces the entry with the same id. */
 export function putListedRoom(accountId: string, room: RoomSummary): void {
   const { rooms = [], pendingRequests = [] } = getRoomListSnapshot(accountId) ?? {};
   const others = rooms.filter(({ id }) => id !== room.id);
@@ -189,7 +189,10 @@ export function clearRoomListSnapshots(): void {
   notify();
 }
 
-/** For a room whose newest message cannot be shown as a preview; null: none of them can. */
+/**
+ * For a room whose newest message can't be shown as its preview: remembers the message that is shown
+ * instead. Null: no message of the room can be shown.
+ */
 export function setRoomBodyPreview(
   accountId: string,
   roomId: string,
@@ -203,7 +206,7 @@ export function setRoomBodyPreview(
   if (!message) changeListedRoom(accountId, roomId, (room) => (room.unreadCount ? room : null));
 }
 
-/** Undefined when nothing is remembered for this newest message. */
+/** Undefined if no preview is remembered for this newest message. */
 export function getRoomBodyPreview(
   accountId: string | null | undefined,
   roomId: string,

@@ -9,10 +9,13 @@ test.each([
   [1200, 264, 780, 480],
   [2000, 280, 1440, 800],
   [0, 264, 780, 480],
-])('of %i px the files take %i to %i, and %i unasked', (available, min, max, unasked) => {
-  expect(getFilePanelWidthBounds(available)).toEqual({ min, max });
-  expect(clampFilePanelWidth(null, available)).toBe(unasked);
-});
+])(
+  'of %i px the file panel takes %i to %i px, and %i px by default',
+  (available, min, max, unasked) => {
+    expect(getFilePanelWidthBounds(available)).toEqual({ min, max });
+    expect(clampFilePanelWidth(null, available)).toBe(unasked);
+  },
+);
 
 test.each([
   [100, 1200, 264],
@@ -20,6 +23,6 @@ test.each([
   [-1, 1200, 480],
   [500.5, 1200, 501],
   [700, 800, 480],
-])('%d px wanted of %i become %i', (wanted, available, width) => {
+])('a wanted width of %d px in %i px gives %i px', (wanted, available, width) => {
   expect(clampFilePanelWidth(wanted, available)).toBe(width);
 });

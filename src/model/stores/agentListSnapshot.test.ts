@@ -7,7 +7,7 @@ import {
   setAgentListSnapshot,
   subscribeAgentListSnapshots,
   switchAgentListAccount,
-} from '@/storage/documents/agentListSnapshot';
+} from '@/model/stores/agentListSnapshot';
 
 const agents = [{ id: 'scout' }] as Agent[];
 

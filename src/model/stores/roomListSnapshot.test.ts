@@ -12,7 +12,7 @@ import {
   showRoomAsRead,
   sortRoomListItems,
   subscribeRoomListSnapshots,
-} from '@/storage/documents/roomListSnapshot';
+} from '@/model/stores/roomListSnapshot';
 
 const room = (id: string, fields: Partial<RoomSummary> = {}): RoomSummary => ({
   id,

@@ -2,7 +2,7 @@ import type { Agent } from '@/model/agent/agent';
 import { createListeners } from '@/model/screen/eventBus';
 import { deepEqual } from '@/model/value/deepEqual';
 
-/** The state of a list of agents, and the account that it belongs to. */
+/** The agents that a list shows, and their account. */
 export interface AgentListSnapshot {
   accountId: string | null;
   agents: Agent[];

@@ -5,11 +5,11 @@ import { useModelState } from '@/ui/useModel';
 import { resolveDesktopChatLayout } from './chatLayout';
 
 /**
- * A file of a project may stand beside the chat's own files. Where the two leave no room for the
- * conversation, the one that was opened first closes: as soon as the second opens, or once the
- * workspace has become narrower. `width` is the one that was measured last.
+ * Two panels can be open beside a conversation: the context, with the chat's own files, and a file of a
+ * project. If both together leave too little space for the conversation, the one that was opened first
+ * closes. This is checked when a panel opens, and whenever `width` changes.
  */
-export function useRoomForConversation(
+export function useKeepConversationVisible(
   workspace: RefObject<View | null>,
   width: number,
   contextOpen: boolean,
@@ -26,7 +26,8 @@ export function useRoomForConversation(
     else if (contextOpen !== before.current.contextOpen) isProjectFileNewer.current = false;
     before.current = { contextOpen, projectFile };
     if (!contextOpen || projectFile === undefined) return;
-    // A viewer that has just opened has its place by now, but has not been seen yet.
+    // A layout effect runs before the screen is drawn. A panel that has just opened is measured here, and
+    // can close again without a flicker.
     const { clientWidth } = workspace.current as unknown as HTMLElement;
     const layout = resolveDesktopChatLayout({ width: clientWidth, contextOpen });
     if (layout.showConversation) return;

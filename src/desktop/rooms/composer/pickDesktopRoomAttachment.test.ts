@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { acceptsDesktopRoomAttachmentKind } from './attachmentKind';
+import { acceptsDesktopRoomAttachmentKind } from './pickDesktopRoomAttachment';
 
 test.each([
   ['IMAGE/PNG', 'a.png', { media: true, file: false }],
