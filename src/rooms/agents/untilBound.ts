@@ -3,7 +3,7 @@ import type { RoomActivationMode } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { isBound } from '@/rooms/roomMemberRules';
-import { tellsOfRoom } from '@/rooms/tellsOfRoom';
+import { concernsRoom } from '@/rooms/concernsRoom';
 import type { RoomAgentPorts } from './roomAgentPorts';
 
 export interface BoundRoomAgent {
@@ -53,7 +53,7 @@ export async function untilBound<Answer>(
   let unsubscribe = () => {};
   const shown = new Promise<BoundRoomAgent>((resolve) => {
     unsubscribe = subscribeRoomEvents((news) => {
-      if (!tellsOfRoom(news, wanted.roomId)) return;
+      if (!concernsRoom(news, wanted.roomId)) return;
       find().then(
         (bound) => bound && resolve(bound),
         () => {},

@@ -24,7 +24,7 @@ import { RoomFileNotices } from './RoomFileNotices';
 import { RoomMentionPicker } from './RoomMentionPicker';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
 import type { RoomComposerModel } from './roomComposerModel';
-import type { RoomComposerInputs } from './roomComposerOf';
+import type { RoomComposerInputs } from './openRoomComposer';
 import {
   roomFileBlockReason,
   roomReadOnlyKey,

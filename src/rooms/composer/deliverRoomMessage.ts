@@ -1,12 +1,12 @@
 import { delay } from '@/model/async/delay';
 import { isDenied } from '@/model/failure/apiErrorStatus';
 import type { RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room/room';
-import { isWording } from '@/rooms/conversation/findSent';
+import { hasContentOf } from '@/rooms/conversation/findSent';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { type EnteredRoomMessage, isAsSent, toMessage } from './roomComposerContents';
 
 /** The requests of a room's conversation that sending needs. */
-export interface RoomCarrier {
+export interface RoomSendPorts {
   /** The sequence of the newest known message. */
   newest(): RoomSequence;
   /** Must resolve whenever the service has accepted the message, also after the screen has closed. */
@@ -26,7 +26,7 @@ const REPEAT_AFTER_MS = [1000, 3000];
 const PATIENCE_MS = 20_000;
 
 interface RoomDeliveryPorts {
-  carrier(): RoomCarrier;
+  carrier(): RoomSendPorts;
   /** Stores the trace of the message. Resolves once the trace is on disk. */
   note(trace: RoomMessageTrace | undefined): Promise<void>;
   /** False once the account has signed out or the room is gone. */
@@ -58,7 +58,7 @@ export async function deliverRoomMessage(
     const taken = await carrier().send(message);
     // The service keeps only the first message for an id. Here that was an earlier version of the
     // text.
-    return entered.trace && !isWording(taken, message) ? 'sentBefore' : 'sent';
+    return entered.trace && !hasContentOf(taken, message) ? 'sentBefore' : 'sent';
   }
 
   for (const pause of [...REPEAT_AFTER_MS, null]) {

@@ -31,7 +31,7 @@ useAuthStore.subscribe(({ user }, before) => {
 
 function open(create: () => RoomWriting, key: string): RoomWriting {
   const writing = create();
-  writing.takeCutOff(cutOff.get(key) ?? []);
+  writing.restoreUploads(cutOff.get(key) ?? []);
   cutOff.delete(key);
   return writing;
 }
@@ -40,7 +40,7 @@ function open(create: () => RoomWriting, key: string): RoomWriting {
  * Opens the writing of a room, which all composers of the room share. It is closed when the last
  * composer has released it and nothing is being sent or uploaded.
  */
-export function holdRoomWriting(key: string, create: () => RoomWriting) {
+export function shareRoomWriting(key: string, create: () => RoomWriting) {
   const held = writings.get(key) ?? { writing: open(create, key), holders: 0 };
   writings.set(key, held);
   held.holders += 1;
@@ -56,7 +56,7 @@ export function holdRoomWriting(key: string, create: () => RoomWriting) {
 
 /** The drafts and outgoing messages of the signed-in account in a room. */
 export const openRoomWriting = (accountId: string, roomId: string) =>
-  holdRoomWriting(JSON.stringify([accountId, roomId]), () =>
+  shareRoomWriting(JSON.stringify([accountId, roomId]), () =>
     createRoomWriting({
       upload: (source, signal) => uploadRoomAttachment(roomId, source, signal),
       createId: createRoomClientMessageId,

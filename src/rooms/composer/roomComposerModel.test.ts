@@ -17,7 +17,7 @@ import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
 import { scriptedMicrophone } from '@/voice/dictation/testing/scriptedMicrophone';
 import { createVoiceDraft } from '@/voice/dictation/voiceDraft';
 import type { VoiceDraft, VoiceDraftTarget } from '@/voice/dictation/voiceDraftState';
-import { closeRoomWritings, holdRoomWriting } from './openRoomWriting';
+import { closeRoomWritings, shareRoomWriting } from './openRoomWriting';
 import { createRoomComposer, type RoomComposerPorts } from './roomComposerModel';
 import type { UploadRoomFile } from './roomComposerUploads';
 import { roomDraftStore } from './roomDraftStore';
@@ -61,7 +61,7 @@ function open({ accountId = 'me', ...ports }: Partial<RoomComposerPorts> & Accou
     shows: () => false,
     subscribe: () => () => {},
     openWriting: () =>
-      holdRoomWriting(accountId, () =>
+      shareRoomWriting(accountId, () =>
         createRoomWriting({
           upload,
           createId: createRoomClientMessageId,
@@ -411,7 +411,7 @@ describe('sending', () => {
     const written = () => new Promise<void>((resolve) => (isOnDisk = resolve));
     const ports = { upload, createId: createRoomClientMessageId, drafts: { ...drafts, written } };
     const composer = open({
-      openWriting: () => holdRoomWriting('me', () => createRoomWriting(ports)),
+      openWriting: () => shareRoomWriting('me', () => createRoomWriting(ports)),
     });
     await composer.say('ok');
     const [stored] = getRoomDraft('me', 'room')?.entered ?? [];

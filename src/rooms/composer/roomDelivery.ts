@@ -1,13 +1,13 @@
 import { exchanged } from '@/chat/composer/exchangedText';
 import { endAll } from '@/model/screen/whenever';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
-import { deliverRoomMessage, type RoomCarrier } from './deliverRoomMessage';
+import { deliverRoomMessage, type RoomSendPorts } from './deliverRoomMessage';
 import { joined, messagesIn } from './enteredMessages';
 import { type EnteredRoomMessage, isAsSent, waitsForFile } from './roomComposerContents';
 import type { RoomWritingState } from './roomWriting';
 
 /** An open composer of the room. */
-export interface RoomWritingView extends RoomCarrier {
+export interface RoomWritingView extends RoomSendPorts {
   /** Whether the person agrees that the room's agents get the message. May ask. Never rejects. */
   maySend(): Promise<boolean>;
   /** Resolves once the text of the field can change without disturbing typing or a dictation. */
@@ -59,7 +59,7 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
       await written().catch(() => {});
     }
     const lacksFile = first.attachments.some(({ status }) => status === 'failed');
-    const ports = { carrier: () => carrier as RoomCarrier, note, isWanted: isFirst };
+    const ports = { carrier: () => carrier as RoomSendPorts, note, isWanted: isFirst };
     const arrival = new Promise<'sent'>((resolve) => {
       arrive = () => resolve('sent');
     });

@@ -204,7 +204,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
      * Call this when the person has signed in again after their uploads were cut off. The files
      * show as failed, so that the text is not sent without them unnoticed.
      */
-    takeCutOff(files: readonly RoomPendingAttachment[]): void {
+    restoreUploads(files: readonly RoomPendingAttachment[]): void {
       // After a sign-out by the person themselves, no draft is left and the files are dropped.
       if (!known || files.length === 0) return;
       const failed = files.map((card) => ({ ...card, status: 'failed' as const }));

@@ -6,7 +6,7 @@ import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import type { ListNewer } from './roomTail';
 
 /** Whether the message has exactly this text and these attachments. */
-export const isWording = (
+export const hasContentOf = (
   { text, attachments }: RoomMessage,
   sent: Pick<RoomMessageTrace, 'text' | 'attachmentIds'>,
 ): boolean =>
@@ -32,7 +32,7 @@ export const findSent = (
       toMs(message.createdAt) > trace.at - CLOCKS_DIFFER_MS &&
       message.author.principalType === 'human' &&
       isOwnRoomAuthor(message.author, accountId) &&
-      isWording(message, trace),
+      hasContentOf(message, trace),
   );
 
 /** Searches for the message of a lost answer page by page, up to the newest message. */

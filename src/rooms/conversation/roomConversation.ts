@@ -224,7 +224,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     roomMessages.closeGaps();
     readReport.update();
     if (hasContext && hasMessages) {
-      readReport.hurry();
+      readReport.retryNow();
       if (isOlderOwed) void loadOlderMessages();
       return retry.reset();
     }

@@ -54,7 +54,7 @@ export function createRoomReadReport(ports: RoomReadPorts) {
     },
 
     /** Repeats an unanswered report at once. Call this when the service can be reached again. */
-    hurry(): void {
+    retryNow(): void {
       if (!retry.isWaiting) return;
       retry.reset();
       void send();

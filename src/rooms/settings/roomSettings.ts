@@ -7,7 +7,7 @@ import { readable } from '@/model/screen/screenModel';
 import { orHeld } from '@/model/value/deepEqual';
 import { withoutMember } from '@/rooms/members/memberRemoval';
 import type { RoomContext } from '@/rooms/storedRoom';
-import { tellsOfRoom } from '@/rooms/tellsOfRoom';
+import { concernsRoom } from '@/rooms/concernsRoom';
 import { isRoomUnavailable } from './roomChanges';
 import type { RoomPagePorts } from './roomPagePorts';
 
@@ -92,7 +92,7 @@ export function createRoomSettings(roomId: string, ports: Ports) {
     focus(): () => void {
       void load();
       return subscribeRoomEvents((news) => {
-        if (tellsOfRoom(news, roomId)) void load();
+        if (concernsRoom(news, roomId)) void load();
       });
     },
 

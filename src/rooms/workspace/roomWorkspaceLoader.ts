@@ -7,7 +7,7 @@ import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { orHeld } from '@/model/value/deepEqual';
-import { tellsOfRoom } from '@/rooms/tellsOfRoom';
+import { concernsRoom } from '@/rooms/concernsRoom';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 
 export interface RoomWorkspaceData {
@@ -122,7 +122,7 @@ export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
       end = endAll(
         loads.cancel,
         () => retry.reset(),
-        subscribeRoomEvents((news) => tellsOfRoom(news, roomId) && reload()),
+        subscribeRoomEvents((news) => concernsRoom(news, roomId) && reload()),
         reader.watch?.(reload, shown.getState) ?? (() => {}),
       );
     },

@@ -11,7 +11,7 @@ import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { fetchRoomAgentSnapshot } from '@/rooms/agents/participation/fetchRoomAgentSnapshot';
 import { type RoomAgentModeChange, serviceModes } from '@/rooms/agents/participation/modeChange';
 import { restartRoomAgentSession } from '@/rooms/agents/participation/restartRoomAgentSession';
-import { isAgentRunning, reachableDaemon } from '@/rooms/agents/participation/runningTask';
+import { isAgentRunning, reachableDaemon } from '@/rooms/agents/participation/agentRun';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import { accountRoomAgentPorts, type RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import type { BoundRoomAgent } from '@/rooms/agents/untilBound';

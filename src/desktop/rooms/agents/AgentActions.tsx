@@ -8,9 +8,9 @@ import {
   type Session,
 } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { agentQuestion, type ParticipationAction } from '@/rooms/agents/participation/actionWords';
+import { agentQuestion, type ParticipationAction } from '@/rooms/agents/participation/actionTexts';
 import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
-import { liveSession } from '@/rooms/agents/participation/runningTask';
+import { liveSession } from '@/rooms/agents/participation/agentRun';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';

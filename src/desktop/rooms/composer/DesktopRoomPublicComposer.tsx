@@ -18,7 +18,7 @@ import {
   ROOM_MESSAGE_MAX_ATTACHMENTS,
   ROOM_MESSAGE_MAX_LENGTH,
 } from '@/rooms/composer/roomComposerContents';
-import type { RoomComposerInputs } from '@/rooms/composer/roomComposerOf';
+import type { RoomComposerInputs } from '@/rooms/composer/openRoomComposer';
 import {
   roomFileBlockReason,
   roomReadOnlyKey,

@@ -5,7 +5,7 @@ import type { Room, RoomInvitation, RoomJoinApplication, RoomMember } from '@/mo
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomStanding';
 import { type ChangeFailure, changeFailure, isRoomUnavailable } from '@/rooms/settings/roomChanges';
-import { tellsDesktopOfRoom } from '@/rooms/tellsOfRoom';
+import { concernsRoomOnDesktop } from '@/rooms/concernsRoom';
 import type { DesktopRoomManagementClient } from './desktopRoomManagementClient';
 
 interface Loaded {
@@ -136,7 +136,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
 
     start(): void {
       unsubscribe = subscribeRoomEvents((news) => {
-        if (tellsDesktopOfRoom(news, roomId)) void refresh();
+        if (concernsRoomOnDesktop(news, roomId)) void refresh();
       });
       void refresh();
     },

@@ -7,7 +7,7 @@ import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { getRoomAgentCapacity } from '@/rooms/roomLimits';
 import { resolveRoomPermissions } from '@/rooms/roomStanding';
-import { tellsOfRoom } from '@/rooms/tellsOfRoom';
+import { concernsRoom } from '@/rooms/concernsRoom';
 import {
   getAddedRoomAgentIds,
   isSelectionFull,
@@ -112,7 +112,7 @@ export function createAgentSelection(roomId: string, ports: Ports) {
     /** Calls `reload` when the room may have changed. Returns the unsubscribe function. */
     followRoom: (reload: () => void): (() => void) =>
       subscribeRoomEvents((news) => {
-        if (getState().status === 'ready' && tellsOfRoom(news, roomId)) reload();
+        if (getState().status === 'ready' && concernsRoom(news, roomId)) reload();
       }),
 
     /** `createdAgentId`: a new agent to select. `quiet`: changes nothing if the load fails. */

@@ -25,13 +25,13 @@ import { Text } from '@/ui/Text';
 import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import { useLatest } from '@/ui/useLatest';
 import { useModel, useModelState } from '@/ui/useModel';
-import { agentQuestion, type ParticipationAction } from './actionWords';
+import { agentQuestion, type ParticipationAction } from './actionTexts';
 import { ConversationRuntime } from './ConversationRuntime';
 import { createParticipation, type Participation } from './participation';
 import type { ActionsScreen } from './participationActions';
 import { RoomAgentModeControl } from './RoomAgentModeControl';
 import { mayManageRoomAgent, type RoomAgentSnapshot } from './roomAgentSnapshot';
-import { liveSession } from './runningTask';
+import { liveSession } from './agentRun';
 
 export interface RoomAgentParticipationProps {
   roomId: string;

@@ -10,10 +10,10 @@ import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { changeFailure } from '@/rooms/settings/roomChanges';
 import { learnMachines } from '@/sync/account/reloadMachines';
-import { AGENT_ACTION_FAILURES, type ParticipationAction } from './actionWords';
+import { AGENT_ACTION_FAILURES, type ParticipationAction } from './actionTexts';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
-import { isAgentRunning, reachableDaemon, stopRunningTask } from './runningTask';
+import { isAgentRunning, reachableDaemon, stopAgentRun } from './agentRun';
 import type { Panel } from './snapshotLoader';
 
 interface ActionsState {
@@ -45,7 +45,7 @@ export function createParticipationActions(
   async function stop({ session }: RoomAgentSnapshot): Promise<void> {
     setState({ busy: 'stop' });
     try {
-      await stopRunningTask(session, ports.runtime);
+      await stopAgentRun(session, ports.runtime);
     } catch (error) {
       const known = ownValue(AGENT_ACTION_FAILURES, errorMessage(error));
       alert('agent_task_stop_title', known ?? 'agent_task_stop_failed');

@@ -21,7 +21,7 @@ export interface SnapshotSource {
   /** Null: the agent is not in the room, or its records don't match. */
   read(held: RoomAgentSnapshot | null, isWanted: () => boolean): Promise<RoomAgentSnapshot | null>;
   /** Whether the loaded data may still be right after this failure. */
-  isOutlived(failure: unknown): boolean;
+  keepsData(failure: unknown): boolean;
   watch(changed: () => void): () => void;
 }
 
@@ -34,7 +34,7 @@ export const serviceSnapshots = (
   isSignedIn: ports.isSignedIn,
   read: (held, isWanted) =>
     fetchRoomAgentSnapshot(ports, { roomId, agentIdentityId, held: held?.member, isWanted }),
-  isOutlived: (error) => !isRefusal(error, 'FORBIDDEN') && !isRefusal(error, 'NOT_FOUND'),
+  keepsData: (error) => !isRefusal(error, 'FORBIDDEN') && !isRefusal(error, 'NOT_FOUND'),
   watch: (changed) =>
     endAll(
       watchAgentChanges(() => changed()),
@@ -60,7 +60,7 @@ export function createSnapshotLoader(source: SnapshotSource) {
       const data = await source.read(store.getState().data, isWanted);
       if (isWanted()) store.setState({ data, failed: !data });
     } catch (error) {
-      const isOver = !source.isOutlived(error);
+      const isOver = !source.keepsData(error);
       if (isWanted()) store.setState({ failed: true, ...(isOver && { data: null }) });
     }
   }

@@ -2,7 +2,7 @@ import { askAccountForAiDataConsent } from '@/consent/askAiDataConsent';
 import type { RoomMember } from '@/model/room/room';
 import { randomUUID } from '@/platform/crypto';
 import { uploadScopedRoomAttachment } from '@/rooms/attachments/uploadScopedRoomAttachment';
-import { carrierOf, type RoomSender } from '@/rooms/composer/carrierOf';
+import { roomSendPorts, type ComposerConversation } from '@/rooms/composer/roomSendPorts';
 import { createRoomComposer } from '@/rooms/composer/roomComposerModel';
 import { createRoomWriting } from '@/rooms/composer/roomWriting';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
@@ -14,7 +14,7 @@ export const GUEST_ROOM_MESSAGE_MAX_LENGTH = 20_000;
 export interface GuestRoomComposerInputs {
   members: readonly RoomMember[];
   readOnly: boolean;
-  conversation: RoomSender & {
+  conversation: ComposerConversation & {
     /** Rejects if this browser no longer has this guest's access. */
     checkGuest(): Promise<void>;
   };
@@ -46,7 +46,7 @@ export function createGuestRoomComposer(
 ) {
   let isOpen = false;
   return createRoomComposer({
-    ...carrierOf(
+    ...roomSendPorts(
       () => inputs().conversation,
       () => guestId,
     ),

@@ -25,7 +25,7 @@ function sessionsBeside(accountId: string, roomId: string): Set<string> {
  * room, then the text to their agents that left with them. Agents that are still members have a
  * page of their own, where their text shows.
  */
-export const unsentRoomWords = (
+export const unsentRoomText = (
   accountId: string,
   roomId: string,
   members: readonly RoomMember[],

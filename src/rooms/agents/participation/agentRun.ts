@@ -24,7 +24,7 @@ export function isAgentRunning(session: Session): boolean {
 }
 
 /** Rejects with "room_agent_machine_offline", "room_agent_no_active_task" or the machine's error. */
-export async function stopRunningTask(
+export async function stopAgentRun(
   loaded: Session,
   { requestMachine }: Pick<AccountRuntime, 'requestMachine'>,
 ): Promise<void> {

@@ -1,7 +1,7 @@
 import type { RoomMember } from '@/model/room/room';
 import { lastingModels } from '@/model/screen/lastingModels';
 import { createVoiceDraft, type VoiceDraftPorts } from '@/voice/dictation/voiceDraft';
-import { carrierOf, type RoomSender } from './carrierOf';
+import { roomSendPorts, type ComposerConversation } from './roomSendPorts';
 import { openRoomWriting } from './openRoomWriting';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
 import { createRoomComposer, type RoomComposerModel } from './roomComposerModel';
@@ -10,7 +10,7 @@ import { createRoomComposer, type RoomComposerModel } from './roomComposerModel'
 export interface RoomComposerInputs {
   members: readonly RoomMember[];
   offline: boolean;
-  conversation: RoomSender;
+  conversation: ComposerConversation;
   /** Called when the person starts writing, has dictated or sent: show the newest message. */
   onShowLatest(options: { animated: boolean }): void;
 }
@@ -32,7 +32,7 @@ const openComposer = lastingModels<RoomComposerModel, FieldInputs>();
  * Opens the composer's model for an account in a room. If the composer closes during a dictation,
  * the model goes on until the words have arrived.
  */
-export const roomComposerOf = (
+export const openRoomComposer = (
   accountId: string,
   roomId: string,
   { askConsent, dictation }: Ports,
@@ -43,7 +43,7 @@ export const roomComposerOf = (
     (latest) => {
       const showLatest = () => latest().onShowLatest({ animated: true });
       return createRoomComposer({
-        ...carrierOf(
+        ...roomSendPorts(
           () => latest().conversation,
           () => accountId,
         ),

@@ -1,7 +1,7 @@
 import { isRoomMessageRevision, type RoomBusEvent } from '@/model/room/roomEvents';
 
 /** Whether the event can mean that the room's details or its members have changed. */
-export function tellsOfRoom(news: RoomBusEvent, roomId: string): boolean {
+export function concernsRoom(news: RoomBusEvent, roomId: string): boolean {
   switch (news.event) {
     // Changes made while the relay was disconnected have sent no event.
     case 'room.sync.request':
@@ -18,5 +18,5 @@ export function tellsOfRoom(news: RoomBusEvent, roomId: string): boolean {
 }
 
 /** The desktop needs no `room.sync.request`: its host reports every change, even missed ones. */
-export const tellsDesktopOfRoom = (news: RoomBusEvent, roomId: string): boolean =>
+export const concernsRoomOnDesktop = (news: RoomBusEvent, roomId: string): boolean =>
   news.event !== 'room.sync.request' && (news.roomId ?? roomId) === roomId;
