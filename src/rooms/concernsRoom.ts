@@ -3,7 +3,7 @@ import { isRoomMessageRevision, type RoomBusEvent } from '@/model/room/roomEvent
 /** Whether the event can mean that the room's details or its members have changed. */
 export function concernsRoom(news: RoomBusEvent, roomId: string): boolean {
   switch (news.event) {
-    // Changes made while the relay was disconnected have sent no event.
+    // Published when events may have been lost, for example after a reconnect.
     case 'room.sync.request':
       return true;
     case 'room.replica.updated':

@@ -4,7 +4,10 @@ import { alert } from '@/platform/dialogs';
 import { askRoomQuestion } from './roomQuestions';
 import type { ChangeFailure } from './settings/roomChanges';
 
-/** Asks before a member is removed. For a person, the question says that their agents go too. */
+/**
+ * Asks for confirmation before a member is removed. If the member is a person, the dialog says that
+ * their agents are removed too.
+ */
 export const confirmMemberRemoval = (
   member: Pick<RoomMember, 'principalType' | 'displayAlias'>,
 ): Promise<boolean> => askRoomQuestion({ kind: 'remove', member });

@@ -32,9 +32,11 @@ interface ViewState {
 export type RoomComposerState = RoomWritingState & ViewState;
 
 export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree' | 'maySend'> {
-  /** The caller ends the use with `release`. */
+  /**
+   * Opens the room's draft and outgoing messages. The caller calls `release` when it has finished.
+   */
   openWriting(): { writing: RoomWriting; release(): void };
-  /** Called whenever the current values are needed. */
+  /** Returns the current values. */
   situation(): { members: readonly RoomMember[]; offline: boolean };
   /** Asks whether the room's agents may read the person's messages. */
   askConsent(): Promise<boolean>;
@@ -76,7 +78,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   });
   /** Set while the composer is open. */
   let writing: RoomWriting | undefined;
-  /** Text typed before the composer was opened. */
+  /** Text typed before `start` was called. */
   let typedEarly = '';
   let end = () => {};
   /** The running call of `submit`, while the message is still in the field. */
@@ -91,9 +93,9 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     cutText(text, Math.max(ports.maxLength, getState().text.length));
 
   function write(text: string, { mentions = getState().mentions, ...view }: Change = {}): void {
-    const standing = mentionsInText({ text, mentions }, ports.situation().members);
+    const remaining = mentionsInText({ text, mentions }, ports.situation().members);
     setState({ selection: undefined, ...view });
-    if (writing) writing.write({ text, mentions: standing });
+    if (writing) writing.write({ text, mentions: remaining });
     else {
       typedEarly = text;
       setState({ text });

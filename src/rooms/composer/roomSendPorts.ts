@@ -4,7 +4,7 @@ import { findSent } from '@/rooms/conversation/findSent';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import type { RoomSendPorts } from './deliverRoomMessage';
 
-/** The conversation above a composer. */
+/** What a composer needs from its conversation. */
 export interface ComposerConversation {
   getState(): { messages: readonly RoomMessage[]; room?: Room | null };
   subscribe(listener: () => void): () => void;
@@ -12,7 +12,10 @@ export interface ComposerConversation {
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
 }
 
-export const roomSendPorts = (sender: () => ComposerConversation, accountId: () => string): RoomSendPorts => ({
+export const roomSendPorts = (
+  sender: () => ComposerConversation,
+  accountId: () => string,
+): RoomSendPorts => ({
   newest() {
     const { messages, room } = sender().getState();
     return maxRoomSequence(messages.at(-1)?.sequence ?? '0', room?.lastSequence ?? '0');

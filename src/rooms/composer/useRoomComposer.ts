@@ -5,7 +5,7 @@ import { useInputMethod } from '@/chat/composer/useInputMethod';
 import type { RoomMember } from '@/model/room/room';
 import { useModel } from '@/ui/useModel';
 import { deviceRoomPorts } from './deviceRoomPorts';
-import { type RoomComposerInputs, openRoomComposer } from './openRoomComposer';
+import { openRoomComposer, type RoomComposerInputs } from './openRoomComposer';
 
 export interface RoomComposerHandle {
   /** Appends "@name" and puts the cursor after it. */

@@ -18,8 +18,8 @@ export const hasContentOf = (
 const CLOCKS_DIFFER_MS = 60_000;
 
 /**
- * Finds the message of a request whose answer was lost. The same words sent earlier from another
- * device don't count: that message is older than the request.
+ * Finds the message of a request whose answer was lost. A message with the same text that was sent
+ * before the request, for example from another device, doesn't count.
  */
 export const findSent = (
   messages: readonly RoomMessage[],
@@ -35,7 +35,7 @@ export const findSent = (
       hasContentOf(message, trace),
   );
 
-/** Searches for the message of a lost answer page by page, up to the newest message. */
+/** Like `findSent`, but loads the messages to search page by page, up to the newest. */
 export async function searchSent(
   listNewer: ListNewer,
   trace: RoomMessageTrace,

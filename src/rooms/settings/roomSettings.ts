@@ -5,9 +5,9 @@ import type { Room, RoomMember, RoomPatch } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { orHeld } from '@/model/value/deepEqual';
+import { concernsRoom } from '@/rooms/concernsRoom';
 import { withoutMember } from '@/rooms/members/memberRemoval';
 import type { RoomContext } from '@/rooms/storedRoom';
-import { concernsRoom } from '@/rooms/concernsRoom';
 import { isRoomUnavailable } from './roomChanges';
 import type { RoomPagePorts } from './roomPagePorts';
 

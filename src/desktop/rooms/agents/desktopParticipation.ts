@@ -45,7 +45,7 @@ export const createDesktopParticipation = (
     {
       accountId: target.accountId,
       snapshots: hostSnapshots(target),
-      modes: { save: setDesktopRoomAgentMode, showsAccepted: false },
+      modes: { save: setDesktopRoomAgentMode, showsSavedMode: false },
       createActions: (panel) =>
         createRoomAgentActions(panel, {
           ...screen,

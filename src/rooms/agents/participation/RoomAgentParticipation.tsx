@@ -26,12 +26,12 @@ import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import { useLatest } from '@/ui/useLatest';
 import { useModel, useModelState } from '@/ui/useModel';
 import { agentQuestion, type ParticipationAction } from './actionTexts';
+import { liveSession } from './agentRun';
 import { ConversationRuntime } from './ConversationRuntime';
 import { createParticipation, type Participation } from './participation';
 import type { ActionsScreen } from './participationActions';
 import { RoomAgentModeControl } from './RoomAgentModeControl';
 import { mayManageRoomAgent, type RoomAgentSnapshot } from './roomAgentSnapshot';
-import { liveSession } from './agentRun';
 
 export interface RoomAgentParticipationProps {
   roomId: string;
@@ -50,7 +50,7 @@ export interface RoomAgentParticipationProps {
 
 const participationDialogs: ActionsScreen = {
   confirm(action, agentName) {
-    // The phone asks the same question wherever a member is removed.
+    // The phone shows the same dialog wherever a member is removed.
     if (action === 'remove') {
       return confirmMemberRemoval({ principalType: 'agent', displayAlias: agentName });
     }

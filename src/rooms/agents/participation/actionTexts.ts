@@ -10,7 +10,7 @@ interface Question {
   destructive: boolean;
 }
 
-/** The question before an action on the user's own agent in a room. */
+/** The texts of the dialog that asks for confirmation before an action on the user's own agent. */
 export function agentQuestion(action: ParticipationAction, agent: string, t: TFunction): Question {
   switch (action) {
     case 'stop':

@@ -15,12 +15,12 @@ interface LoadedSnapshot {
   failed: boolean;
 }
 
-/** How a panel loads its agent, and which events tell that the agent may have changed. */
+/** How a panel loads its agent, and which events report that the agent may have changed. */
 export interface SnapshotSource {
   isSignedIn(): boolean;
-  /** Null: the agent is not in the room, or its records don't match. */
+  /** Resolves to null if the agent is not in the room, or if its records don't match. */
   read(held: RoomAgentSnapshot | null, isWanted: () => boolean): Promise<RoomAgentSnapshot | null>;
-  /** Whether the loaded data may still be right after this failure. */
+  /** Whether the loaded data stays on the screen after this failure. */
   keepsData(failure: unknown): boolean;
   watch(changed: () => void): () => void;
 }
@@ -38,9 +38,10 @@ export const serviceSnapshots = (
   watch: (changed) =>
     endAll(
       watchAgentChanges(() => changed()),
-      subscribeRoomEvents((told) => {
-        const isTalk = told.event === 'room.message.created' || told.event === 'room.read.local';
-        if (!isTalk && 'roomId' in told && told.roomId === roomId) changed();
+      subscribeRoomEvents((news) => {
+        const isAboutMessages =
+          news.event === 'room.message.created' || news.event === 'room.read.local';
+        if (!isAboutMessages && 'roomId' in news && news.roomId === roomId) changed();
       }),
     ),
 });
@@ -65,7 +66,7 @@ export function createSnapshotLoader(source: SnapshotSource) {
     }
   }
 
-  /** Never rejects. If a newer load starts meanwhile, this waits for that one. */
+  /** Never rejects. If a newer load starts meanwhile, `refresh` waits for the newer one. */
   async function refresh(): Promise<void> {
     newest = load();
     for (let awaited: typeof newest | undefined; awaited !== newest; ) {
@@ -88,10 +89,10 @@ export function createSnapshotLoader(source: SnapshotSource) {
   };
 }
 
-/** What the models for mode and actions know of the panel around them. */
+/** What the models for the work mode and the actions need from the panel. */
 export interface Panel {
   loader: ReturnType<typeof createSnapshotLoader>;
-  /** The panel is open and its account signed in. */
+  /** Whether the panel is open and its account is still signed in. */
   isCurrent(): boolean;
   canManage(): boolean;
 }

@@ -2,9 +2,9 @@ import { listedCount } from '@/model/read/answers';
 import type { RoomMessage } from '@/model/room/room';
 import { isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
 import {
-  catchUp,
   followsTail,
   type ListNewer,
+  loadNewerPages,
   type ShownMessages,
   withArrivals,
   withMessage,
@@ -48,13 +48,13 @@ export function createGuestRoomMessages(ports: Ports) {
 
   async function pass(): Promise<void> {
     const isWanted = ports.whileOpen();
-    await catchUp(
+    await loadNewerPages(
       {
         getShown,
         isWanted: () => isWanted() && !ports.isHidden(),
         isReadingOlder: () => isReadingOlder,
         listNewer,
-        takeNext({ messages }) {
+        addNextPage({ messages }) {
           if (isWanted()) show(withNextPage(getShown(), messages));
         },
         fetchNewest,
