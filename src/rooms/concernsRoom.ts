@@ -17,6 +17,9 @@ export function concernsRoom(news: RoomBusEvent, roomId: string): boolean {
   }
 }
 
-/** The desktop needs no `room.sync.request`: its host reports every change, even missed ones. */
+/**
+ * Like `concernsRoom`, for the desktop. It ignores "room.sync.request", because the desktop's host
+ * reports every change, even if its event was lost.
+ */
 export const concernsRoomOnDesktop = (news: RoomBusEvent, roomId: string): boolean =>
   news.event !== 'room.sync.request' && (news.roomId ?? roomId) === roomId;

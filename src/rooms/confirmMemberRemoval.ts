@@ -1,7 +1,7 @@
 import { i18n } from '@/i18n/setup';
 import type { RoomMember } from '@/model/room/room';
 import { alert } from '@/platform/dialogs';
-import { askRoomQuestion } from './roomQuestions';
+import { confirmRoomChange } from './roomConfirmations';
 import type { ChangeFailure } from './settings/roomChanges';
 
 /**
@@ -10,7 +10,7 @@ import type { ChangeFailure } from './settings/roomChanges';
  */
 export const confirmMemberRemoval = (
   member: Pick<RoomMember, 'principalType' | 'displayAlias'>,
-): Promise<boolean> => askRoomQuestion({ kind: 'remove', member });
+): Promise<boolean> => confirmRoomChange({ kind: 'remove', member });
 
 export const tellRemovalFailed = (failure: ChangeFailure): void =>
   alert(i18n.t('error'), i18n.t(failure));

@@ -13,7 +13,10 @@ import { isRecord } from '@/model/value/isRecord';
 
 type UserId = string | null | undefined;
 
-/** A member's record never says "offline". */
+/**
+ * How an agent takes part in a room, as shown on the screen. The records of members never contain
+ * "offline".
+ */
 export type ShownAgentParticipation = CompactAgentParticipation | 'offline';
 
 /** A person and the agents that they have added to the room. */
@@ -160,7 +163,10 @@ export function countRoomMembers(members: readonly RoomMember[]) {
 export const hasInName = ({ displayAlias }: RoomMember, search: string): boolean =>
   displayAlias.toLowerCase().includes(search.trim().toLowerCase());
 
-/** A person who matches is kept with all their agents, an agent that matches with its person. */
+/**
+ * If a person matches the search, all their agents are kept too. If only an agent matches, its
+ * person is also kept.
+ */
 export function filterRoomMemberGroups(
   groups: RoomMemberGroup[],
   search: string,
@@ -202,7 +208,10 @@ export const isRoomVideoAttachment = ({
 }: Pick<RoomMessageAttachment, 'mediaKind' | 'mimeType'>): boolean =>
   mediaKind === 'video' || mimeType.toLowerCase().startsWith('video/');
 
-/** What the text about an expired attachment calls it. Null: the attachment has not expired. */
+/**
+ * Whether the text about an expired attachment says "image" or "attachment". Null if the attachment
+ * has not expired.
+ */
 export function roomAttachmentExpiryKind(
   attachment: Pick<RoomMessageAttachment, 'mediaKind' | 'status' | 'expiresAt'>,
   now = Date.now(),

@@ -1,6 +1,6 @@
 import type { Room } from '@/model/room/room';
 import type { RoomMembership } from '@/model/room/roomMembership';
-import { roomReadOnlyReason } from '@/rooms/roomStanding';
+import { roomReadOnlyReason } from '@/rooms/roomPermissions';
 import { ROOM_MESSAGE_MAX_ATTACHMENTS, type RoomComposerContents } from './roomComposerContents';
 
 /**

@@ -14,7 +14,10 @@ export function shouldShowRoomTimeSeparator(createdAt: string, previous?: string
   return at.getTime() - before.getTime() > ROOM_TIME_SEPARATOR_GAP_MS || !isSameDay(at, before);
 }
 
-/** The time of day, after the parts of the date that differ from today. */
+/**
+ * The time of day. For another day than today, the date comes first; for another year, with the
+ * year.
+ */
 export function formatMessageTime(ts: number, { now = Date.now(), yesterdayLabel = '昨天' } = {}) {
   const at = new Date(ts);
   if (!isValid(at)) return '';

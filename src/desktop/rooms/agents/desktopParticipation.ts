@@ -1,9 +1,9 @@
 import { subscribeAgentRefresh } from '@/model/agent/agentEvents';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { endAll } from '@/model/screen/whenever';
+import { stopAgentRun } from '@/rooms/agents/participation/agentRun';
 import type { ModeChangeScreen } from '@/rooms/agents/participation/modeChange';
 import { createParticipationPanel } from '@/rooms/agents/participation/participation';
-import { stopAgentRun } from '@/rooms/agents/participation/agentRun';
 import type { SnapshotSource } from '@/rooms/agents/participation/snapshotLoader';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { accountRuntime } from '@/sync/account/accountRuntime';

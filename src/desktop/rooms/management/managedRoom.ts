@@ -3,9 +3,9 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import type { Room, RoomInvitation, RoomJoinApplication, RoomMember } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
-import { resolveDesktopRoomPermissions } from '@/rooms/roomStanding';
-import { type ChangeFailure, changeFailure, isRoomUnavailable } from '@/rooms/settings/roomChanges';
 import { concernsRoomOnDesktop } from '@/rooms/concernsRoom';
+import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
+import { type ChangeFailure, changeFailure, isRoomUnavailable } from '@/rooms/settings/roomChanges';
 import type { DesktopRoomManagementClient } from './desktopRoomManagementClient';
 
 interface Loaded {

@@ -7,7 +7,7 @@ import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { concernsRoom } from '@/rooms/concernsRoom';
 import { getRoomAgentCapacity } from '@/rooms/roomLimits';
-import { resolveRoomPermissions } from '@/rooms/roomStanding';
+import { resolveRoomPermissions } from '@/rooms/roomPermissions';
 import {
   getAddedRoomAgentIds,
   isSelectionFull,

@@ -25,7 +25,7 @@ import { Text } from '@/ui/Text';
 import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import { useLatest } from '@/ui/useLatest';
 import { useModel, useModelState } from '@/ui/useModel';
-import { agentQuestion, type ParticipationAction } from './actionTexts';
+import { agentConfirmation, type ParticipationAction } from './actionTexts';
 import { liveSession } from './agentRun';
 import { ConversationRuntime } from './ConversationRuntime';
 import { createParticipation, type Participation } from './participation';
@@ -54,7 +54,7 @@ const participationDialogs: ActionsScreen = {
     if (action === 'remove') {
       return confirmMemberRemoval({ principalType: 'agent', displayAlias: agentName });
     }
-    const { body: message, ...question } = agentQuestion(action, agentName, i18n.t);
+    const { body: message, ...question } = agentConfirmation(action, agentName, i18n.t);
     return confirm({ ...question, message, cancelLabel: i18n.t('cancel') });
   },
   alert: (title, message) => alert(i18n.t(title), i18n.t(message)),

@@ -11,7 +11,11 @@ interface Question {
 }
 
 /** The texts of the dialog that asks for confirmation before an action on the user's own agent. */
-export function agentQuestion(action: ParticipationAction, agent: string, t: TFunction): Question {
+export function agentConfirmation(
+  action: ParticipationAction,
+  agent: string,
+  t: TFunction,
+): Question {
   switch (action) {
     case 'stop':
       return {

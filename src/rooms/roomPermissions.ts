@@ -18,7 +18,10 @@ export interface RoomPermissions {
 
 export type DesktopRoomPermissions = RoomPermissions;
 
-/** Why the person can no longer write; null while they can. Having left counts first. */
+/**
+ * Why the person can no longer write; null if they can. If they have left a room that was dissolved
+ * later, the reason is that they have left.
+ */
 export function roomReadOnlyReason({ status, membershipStatus }: RoomState) {
   if (membershipStatus === 'removed' || membershipStatus === 'left') return membershipStatus;
   return status === 'active' ? null : 'archived';
@@ -86,7 +89,10 @@ export function resolveDesktopRoomPermissions(
   };
 }
 
-/** Whether the desktop's list offers "rename". It knows the person's role, but no members. */
+/**
+ * Whether the desktop's list offers "rename". The list knows the person's role, but not the members
+ * of the room.
+ */
 export const canRenameListedRoom = ({
   status,
   membershipRole,
