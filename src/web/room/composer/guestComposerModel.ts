@@ -10,7 +10,7 @@ import { guestDraftStore } from './guestDrafts';
 
 export const GUEST_ROOM_MESSAGE_MAX_LENGTH = 20_000;
 
-/** The inputs that the page gives its composer. */
+/** What the page passes to its composer. */
 export interface GuestRoomComposerInputs {
   members: readonly RoomMember[];
   readOnly: boolean;
