@@ -49,7 +49,7 @@ const STATUS_PRESENTATIONS = {
   },
 } as const;
 
-/** Including the dot. */
+/** Longer endings don't count as a file extension. Including the dot. */
 const LONGEST_EXTENSION = 12;
 
 export const roomActivationModeToParticipation = (mode?: string): CompactAgentParticipation =>
@@ -90,7 +90,7 @@ export const isOwnRoomAgent = (member: RoomMember, userId: UserId): boolean =>
 export const ownAgentsOf = (members: readonly RoomMember[], userId: UserId): RoomMember[] =>
   members.filter((member) => isOwnRoomAgent(member, userId));
 
-/** The user's own agents. Without an identity, an agent has no page to open. */
+/** The user's own agents that have a page. An agent without an identity has none. */
 export const resolveDesktopOwnRoomAgents = (accountId: string, members: readonly RoomMember[]) =>
   ownAgentsOf(members, accountId).filter(({ agentIdentityId }) => agentIdentityId);
 

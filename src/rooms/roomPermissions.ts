@@ -35,7 +35,7 @@ export function outsiderTitle(room: RoomState) {
 
 export const isRoomReadOnly = (room: RoomState): boolean => roomReadOnlyReason(room) !== null;
 
-/** Only the member list decides this, not the room's record. */
+/** Whether the user owns the room, according to the list of members. */
 export const isRoomOwner = (members: readonly RoomMember[], userId: UserId): boolean =>
   findOwnMembership(members, userId)?.role === 'owner';
 

@@ -14,7 +14,7 @@ export type StoredRoomStore = Pick<
   | 'removeRoom'
 >;
 
-/** A room as the service describes it when asked for this room and its members. */
+/** What the service returns for one room and its members. */
 export interface RoomContext {
   room: Room;
   /** Null: the user is no member. Undefined: the room itself has not been fetched yet. */

@@ -112,6 +112,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     write(text, { mentions, selection, pickerOpen: false });
   }
 
+  /** Gives text that was typed right after a returned message a line, and so a message, of its own. */
   async function keepApart(returned: string): Promise<void> {
     await ports.whenWritten();
     const { text } = getState();
@@ -124,14 +125,20 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     await dictationAtWork(dictation);
   }
 
-  /** Whether the room is known to have no agents. An empty list of members is not loaded yet. */
+  /**
+   * Whether the room is known to have no agents. If the list of members is empty, it is not loaded
+   * yet.
+   */
   function isAmongPeople(): boolean {
     const { members } = ports.situation();
     return members.length > 0 && members.every(({ principalType }) => principalType === 'human');
   }
   const maySend = async () => isAmongPeople() || ports.askConsent();
 
-  /** The last words are written by `onDraftReady`. Resolves to false if words are missing. */
+  /**
+   * Ends the dictation; `onDraftReady` writes the last words. Resolves to false if words are
+   * missing.
+   */
   async function endDictation(): Promise<boolean> {
     if (phase() !== 'listening') {
       dictation.cancelRecording();
@@ -166,8 +173,8 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       // On a phone, the picker leaves the focus in the message. A name typed there keeps the picker
       // open, a blank closes it.
       else write(next, getMentionQuery(next) === null ? { pickerOpen: false } : {});
-      // The person may go on typing without having noticed a returned message. A message that was
-      // recalled has no `notice`: the person expects it.
+      // The person may go on typing without having noticed that a message has returned. But a
+      // message that the person has recalled is expected. Such a message has no `notice`.
       const isUnseen =
         notice !== null && exchange?.before === '' && performance.now() <= exchange.until;
       if (isUnseen) void keepApart(exchange.text);

@@ -25,9 +25,9 @@ import { fromStored, toStored } from './storedWriting';
 export interface RoomWritingState extends RoomComposerContents {
   /** The messages that were entered and are being sent, one after the other. */
   entered: readonly EnteredRoomMessage[];
-  /** The messages that came back into the field, where they are the first lines. */
+  /** The messages that have returned to the field, where they are the first lines. */
   returned: readonly EnteredRoomMessage[];
-  /** Why the messages came back, until the next try. */
+  /** Why the messages have returned. Null again when the person sends once more. */
   notice: Exclude<RoomMessageEnd, 'sent'> | null;
   /** The last change of the field's text that was made by sending or returning a message. */
   exchange: ExchangedText | null;

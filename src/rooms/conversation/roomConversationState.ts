@@ -47,8 +47,8 @@ export interface RoomConversation extends ScreenModel<RoomConversationState> {
    */
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
   /**
-   * `active`: the person sees the newest messages, so they can be reported as read.
-   * `isReadingOlder`: the person has scrolled up, so the list must not jump to newer messages.
+   * `active`: whether the person sees the newest messages, so that they can be reported as read.
+   * `isReadingOlder`: whether the person has scrolled up. The list must then not jump to new messages.
    */
   setActive(active: boolean, isReadingOlder?: boolean): void;
   /** Whether the conversation is open and its account is signed in. */

@@ -9,7 +9,7 @@ import {
 /**
  * The messages that a conversation shows, on every surface.
  *
- *     older pages ◀── [ oldest ……… tail ] ──▶ catch-up      (beyond a gap: one's own message)
+ *     older pages ◀── [ oldest ……… tail ] ──▶ catch-up      (after a gap: the person's own message)
  *
  * The tail is the newest sequence up to which no message is missing. It advances by a page, or by the
  * message with the next sequence. Any other new message starts a catch-up.

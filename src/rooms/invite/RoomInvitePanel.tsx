@@ -21,7 +21,7 @@ const OWNER_ACTIONS = [
   ['close', 'spaces_invitation_close'],
 ] as const;
 
-/** Where a member shares the room. The owner can also reset or close the invitation. */
+/** The page on which a member shares the room. The owner can also reset or close the invitation. */
 export function RoomInvitePanel({ room, canManageInvite, onInviteClosed, reloadRoom }: Props) {
   const { t } = useTranslation();
   const { id, joinPolicy } = room;

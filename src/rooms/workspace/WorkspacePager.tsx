@@ -20,12 +20,12 @@ interface Props {
 
 /**
  * A swipe counts as ended when the pages have not moved for this long. Browsers have no event for
- * that.
+ * the end of a swipe.
  */
 const REST_MS = 80;
 /**
- * If the pages stop further than this part of their width from an edge, a finger is still holding
- * them.
+ * If the pages have stopped between two positions, a finger is still holding them. A distance of up
+ * to this part of their width is ignored.
  */
 const REST_TOLERANCE = 0.02;
 

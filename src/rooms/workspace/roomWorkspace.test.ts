@@ -57,7 +57,7 @@ test('a workspace restricted to a session stays with its agent, even if the agen
   expect(workspace.getState().agents).toMatchObject([{ name: 'Tester', sessionId }]);
 });
 
-test("the page of an agent that the stored members don't have opens once the service has answered", async () => {
+test('the page of an agent that is missing in the stored members opens once the service has answered', async () => {
   const { open, addAgent } = await start();
   (await open()).stop();
   const newcomer = await open({ initialAgentSessionId: addAgent('Newcomer') });

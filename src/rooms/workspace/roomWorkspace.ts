@@ -55,7 +55,9 @@ export function createRoomWorkspace(
     );
   }
 
-  /** If an agent has got a new session, the old one will be deleted. Its unsent text is kept. */
+  /**
+   * If an agent has got a new session, keeps the unsent text of the old one, which will be deleted.
+   */
   function keepUnsentText(from: RoomWorkspaceAgent[], to: RoomWorkspaceAgent[]): void {
     for (const { membershipId, sessionId } of from) {
       const next = to.find((agent) => agent.membershipId === membershipId)?.sessionId;

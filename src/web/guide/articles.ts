@@ -27,7 +27,7 @@ export type Block =
       picture: PictureName;
       /** A computer's screen behind the phone's. */
       behind?: PictureName;
-      /** True: the picture is on the left side. */
+      /** Whether the picture is to the left of the text. */
       mirrored?: boolean;
     } & Captioned);
 

@@ -80,7 +80,7 @@ async function restart(target: Target) {
       { roomId, bindingId, agentIdentityId, previousKivoSessionId: sessionId },
       {
         assignmentIntentId: [operationId, agentIdentityId, tries].join(':'),
-        onTakenBack() {
+        onDiscarded() {
           takenBack.set(operationId, tries + 1);
           failure = 'room_agent_binding_unavailable';
         },

@@ -128,7 +128,7 @@ describe('the work mode', () => {
 });
 
 describe('a restart', () => {
-  test('moves the binding and deletes the old session without the machine', async () => {
+  test('binds the new session, and deletes the old one without a clean-up on the machine', async () => {
     const { panel, data, sessionId, sent, sessionsOf, bindingOf, screen } = await open();
     await Promise.all([panel.actions.request('restart'), panel.actions.request('restart')]);
     const { id } = data().session;

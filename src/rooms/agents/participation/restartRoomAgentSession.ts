@@ -18,7 +18,7 @@ interface RestartOptions {
   /** The idempotency key: a repeated restart with the same key gets the same new session. */
   assignmentIntentId?: string;
   /** Called when the restart has certainly failed and its new session was deleted. */
-  onTakenBack?(): void;
+  onDiscarded?(): void;
 }
 
 /**
@@ -38,7 +38,7 @@ export async function restartRoomAgentSession(
   const { roomId, agentIdentityId } = restart;
   const {
     assignmentIntentId = newAssignmentIntentId(roomId, agentIdentityId, 'restart'),
-    onTakenBack,
+    onDiscarded,
   } = options;
   const { runtime } = ports;
   const discard = async (sessionId: string) => {
@@ -66,7 +66,7 @@ export async function restartRoomAgentSession(
   } catch (error) {
     if (!isSent || error instanceof MachineRefusal || error instanceof RelayConnectionError) {
       await discard(session.id);
-      onTakenBack?.();
+      onDiscarded?.();
     }
     throw error;
   }

@@ -54,7 +54,8 @@ export function createSnapshotLoader(source: SnapshotSource) {
   async function load(): Promise<void> {
     const isNewest = loads.begin();
     const isWanted = () => isNewest() && source.isSignedIn();
-    // A change can cause several events at once. Waiting a moment lets only the last one load.
+    // A change can cause several events at once. After this short wait, only the last event starts
+    // a load.
     await Promise.resolve();
     if (!isWanted()) return;
     try {

@@ -50,7 +50,10 @@ interface Props {
   active: boolean;
   /** Also called when the content moves without the person scrolling. */
   onPosition?(position: ScrollPosition): void;
-  /** Reports whether the person is at the end of the list. Until the first call, they are. */
+  /**
+   * Reports whether the person is at the end of the list. Assume that they are until the first
+   * call.
+   */
   onFollowing?(follows: boolean): void;
   onDrag?(): void;
   /**
