@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { portChecks } from '@/platform/database/portChecks';
+import { databaseChecks } from '@/platform/database/databaseChecks';
 import { phoneApp } from './support/app';
 import { DATABASE_WORKBENCH, runDatabaseTask } from './support/databaseWorkbench';
 import { addSession } from './support/shell';
@@ -10,7 +10,7 @@ const openApp = phoneApp();
 test("the browser's SQLite passes the checks of the database port", async () => {
   const { page } = await openApp({ path: DATABASE_WORKBENCH });
   expect(await runDatabaseTask(page, 'port-checks')).toEqual(
-    Object.fromEntries(portChecks.map(({ name }) => [name, 'holds'])),
+    Object.fromEntries(databaseChecks.map(({ name }) => [name, 'holds'])),
   );
 });
 

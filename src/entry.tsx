@@ -12,13 +12,17 @@ if (
   process.env.EXPO_PUBLIC_SURFACE !== 'desktop' &&
   process.env.EXPO_PUBLIC_SURFACE !== 'browser'
 ) {
-  // It opens while the first screens are read and drawn. Whoever uses it hears of a failure.
+  // Opens the database while the first screens are loaded and drawn. An error is ignored here, because the
+  // first use of the database opens it again.
   require('@/storage/database/database')
     .getDb()
     .catch(() => {});
 }
 
-/** Written out in full, since only a literal test keeps the other surfaces' code out of a bundle. */
+/**
+ * The variable is compared here and not through `platform/surface`, because only then does the bundler
+ * leave out the code of the other surfaces.
+ */
 const routes: RouteTable =
   process.env.EXPO_PUBLIC_SURFACE === 'desktop'
     ? require('@/routeTables/desktop').desktopRoutes

@@ -17,7 +17,7 @@ import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebVie
 import { chatFontCss } from '@/chat-page/font/chatFont';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
-import { replacePageAhead, WebFrame } from '@/platform/webFrame';
+import { replacePreparedPage, WebFrame } from '@/platform/webFrame';
 import type { WebFrameHandle } from '@/platform/webFrame/types';
 import { LoadState } from '@/ui/status/LoadState';
 
@@ -82,7 +82,7 @@ export function ChatWebView({
             state="failed"
             text={t('chat_page_failed')}
             onRetry={() => {
-              replacePageAhead();
+              replacePreparedPage();
               host.awaitNewPage();
               setTries(tries + 1);
             }}

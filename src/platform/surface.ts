@@ -1,6 +1,6 @@
 export type Surface = 'phone' | 'desktop' | 'browser';
 
-/** Which product this bundle is. Fixed when it is built, never decided at run time. */
+/** Which product this bundle is. This is fixed when the bundle is built. */
 export const surface: Surface =
   process.env.EXPO_PUBLIC_SURFACE === 'desktop'
     ? 'desktop'

@@ -4,7 +4,10 @@ export interface RouteModule {
   default: ComponentType;
 }
 
-/** From a path below `routes/`, without its extension, to a function that loads the route's code. */
+/**
+ * Maps the path of each file below `routes/`, without the extension, to a function that loads the route's
+ * code.
+ */
 export type RouteTable = Record<string, () => RouteModule>;
 
 export interface RouteContext {
@@ -15,7 +18,10 @@ export interface RouteContext {
   id: string;
 }
 
-/** Gives the router a table in its own format. A route's code runs when it is first looked up. */
+/**
+ * Converts a route table into the format of the router. A route's code runs when the router first looks the
+ * route up.
+ */
 export function createRouteContext(table: RouteTable): RouteContext {
   const loaded = new Map<string, RouteModule>();
   const keys = Object.keys(table).map((path) => `./${path}.tsx`);

@@ -5,7 +5,10 @@ import type { RootTabRoute } from '@/shell/tabs/mobileRootTab';
 /** The routes for signed-in people. A table without one of the root tabs doesn't compile. */
 export type AppRouteTable = RouteTable & Record<`(main)/${RootTabRoute}`, RouteTable[string]>;
 
-/** External connections no longer exist. Old links to them open a page that says so. */
+/**
+ * Sessions can no longer be connected to other chat apps, such as WeChat. Old links to these connections
+ * open a page that says so.
+ */
 const retiredRoutes: RouteTable = {
   '(main)/chat/[sessionId]/external-channel/conversation': () =>
     require('@/routes/(main)/chat/[sessionId]/external-channel/conversation'),
@@ -21,7 +24,7 @@ const retiredRoutes: RouteTable = {
   'skills/use-wechat': () => require('@/routes/skills/use-wechat'),
 };
 
-/** Screens that the desktop shows as the phone does, inside its own frame. */
+/** The routes with the same screen on the phone and on the desktop. */
 export const sharedRoutes: RouteTable = {
   '+not-found': () => require('@/routes/+not-found'),
   '(main)/add-machine': () => require('@/routes/(main)/add-machine'),

@@ -51,7 +51,7 @@ test('a code that stays in view pairs once, and the alert leads back', async () 
     'Machine paired successfully',
     undefined,
     [{ text: 'OK', onPress: visit.goBack }],
-    { insists: true },
+    { requiresChoice: true },
   );
 });
 

@@ -57,7 +57,9 @@ export function createScanVisit(host: ScanHost) {
       store.setState({ processing: false, completed });
       if (!completed || hasLeft) return;
       const ok = { text: t('ok'), onPress: host.goBack };
-      host.alert(t(getScanSuccessTranslationKey(request.kind)), undefined, [ok], { insists: true });
+      host.alert(t(getScanSuccessTranslationKey(request.kind)), undefined, [ok], {
+        requiresChoice: true,
+      });
     } catch (error) {
       store.setState({ processing: false, error: approval.failureText(request, error) });
     }

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { isHelpedByReload } from '@/platform/siteData';
+import { reloadRestoresStorage } from '@/platform/siteData';
 import { savingTrouble } from '@/storage/database/unsaved';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
@@ -28,7 +28,7 @@ export function SavingNotice() {
     >
       <Icon name="alert-circle-outline" size={16} tone="warning" />
       <Text step="metadata" tone="secondary" style={styles.text}>
-        {t(isHelpedByReload ? 'device_cannot_save_reload' : 'device_cannot_save')}
+        {t(reloadRestoresStorage ? 'device_cannot_save_reload' : 'device_cannot_save')}
       </Text>
     </View>
   );

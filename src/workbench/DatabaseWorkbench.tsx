@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 import { openDatabase } from '@/platform/database';
-import { portChecks } from '@/platform/database/portChecks';
+import { databaseChecks } from '@/platform/database/databaseChecks';
 import { db } from '@/storage/database/db';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
@@ -9,7 +9,7 @@ import { timeMessages, timePlainReload, timeReload } from '@/workbench/databaseT
 
 async function runPortChecks(): Promise<Record<string, string>> {
   const verdicts: Record<string, string> = {};
-  for (const { name, run } of portChecks) {
+  for (const { name, run } of databaseChecks) {
     verdicts[name] = await run(() => openDatabase('checks.db')).then(() => 'holds', String);
   }
   return verdicts;

@@ -3,7 +3,7 @@ import {
   startDesktopAccountRuntime,
 } from '@/desktop/bridge/desktopAccountActions';
 import { hostAccountRuntime } from '@/desktop/bridge/hostAccountRuntime';
-import { stayOnDrops } from '@/platform/fileDrop';
+import { preventOpeningDrops } from '@/platform/fileDrop';
 import { findProjectAliasesBy } from '@/projects/projectAliases';
 import { RootLayout } from '@/shell/RootLayout';
 import { serveAccountBy } from '@/sync/account/accountRuntime';
@@ -15,6 +15,6 @@ findProjectAliasesBy(async () => {
   await startDesktopAccountRuntime();
   return (await desktopAccountActions.resolveProjectAliases()).aliases;
 });
-stayOnDrops();
+preventOpeningDrops();
 
 export { RootLayout as DesktopRootLayout };

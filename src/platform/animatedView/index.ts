@@ -5,7 +5,8 @@ import type { CSSAnimationProperties } from 'react-native-reanimated';
 export const AnimatedView = View;
 
 /**
- * A browser runs the animation itself. React Native for the web only has other names for the properties.
+ * The style of an animation that the browser runs. React Native for the web has its own names for two of
+ * the properties.
  */
 export const cssAnimation = ({
   animationName,

@@ -1,4 +1,7 @@
-/** "inactive" means that the app is visible, but for a moment behind something of the system. */
+/**
+ * "inactive" means that something of the system covers the visible app for a moment, such as an incoming
+ * call.
+ */
 export type AppActivity = 'active' | 'inactive' | 'background';
 
 const page = typeof document === 'undefined' ? null : document;

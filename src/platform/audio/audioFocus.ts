@@ -2,8 +2,12 @@ import { createEventBus } from '@/model/screen/eventBus';
 import { subscribeAppActivity } from '@/platform/appState';
 import { type Focus, phoneAudio } from './phoneAudio';
 
+/**
+ * Android gives the _audio focus_, the right to play sound, to one app at a time. On iOS this is always
+ * "held".
+ */
 let focus: Focus = 'held';
-/** The app's request for audio focus, while the app needs the focus. */
+/** The app's last request for the focus, until the app no longer needs it. */
 let request: { mayDuck: boolean } | undefined;
 const silences = createEventBus<boolean>('audio-focus');
 

@@ -26,7 +26,8 @@ async function start(recorder: AudioRecorder): Promise<void> {
 export const audioDevice: AudioDevice = {
   canCapture: () => true,
 
-  // On Android, a request needs the app in the foreground, even if it would be granted at once.
+  // The permission is checked first: on Android, a request needs the app in the foreground, even if the
+  // permission was granted before.
   requestPermission: async () =>
     (await AudioManager.checkRecordingPermissions()) === 'Granted' ||
     (await AudioManager.requestRecordingPermissions()) === 'Granted',

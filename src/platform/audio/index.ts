@@ -1,5 +1,6 @@
 import type { AudioDevice } from './types';
 
+/** Runs in the browser's audio thread, and sends the microphone's samples to the page. */
 const TAP = `registerProcessor('tap', class extends AudioWorkletProcessor {
   process([[samples]]) {
     if (samples) this.port.postMessage(samples);
@@ -58,7 +59,7 @@ export const audioDevice: AudioDevice = {
       await close();
       throw error;
     }
-    // The microphone was unplugged, or its permission was withdrawn.
+    // A track ends when the microphone is unplugged or its permission is withdrawn.
     for (const track of stream.getTracks()) {
       track.onended = () => events.failed({ message: 'microphone_lost' });
     }

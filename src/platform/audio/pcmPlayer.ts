@@ -33,7 +33,7 @@ export function createPcmPlayer(device = audioDevice): PcmPlayer {
   const errors = createEventBus<AudioFailure>('pcm-player');
   let playing: { output: AudioOutput; sampleRate: number } | undefined;
   let isSilenced = false;
-  /** The steps that wait until the output takes more sound, in order. */
+  /** The steps that wait until the output accepts more sound, in order. */
   let waiting: (() => void)[] = [];
   const sounding = new Set<Chunk>();
   const finished = new Set<string>();

@@ -2,13 +2,17 @@ import { type NativeModule, requireOptionalNativeModule } from 'expo';
 import type { OutputRoute } from './types';
 
 /**
- * "lent" means that another app will give the focus back, such as a phone call. "lost" means that it won't.
+ * Whether this app has the audio focus. "lent": another app has the focus and will give it back, as after a
+ * phone call. "lost": another app has the focus for good.
  */
 export type Focus = 'held' | 'lent' | 'lost';
 
 type PhoneAudioEvents = {
   focus(event: { focus: Focus }): void;
-  /** The sound of a conversation now goes to another device, which may also have another microphone. */
+  /**
+   * The sound of a conversation now goes to another device, such as a headset, which may also have another
+   * microphone.
+   */
   carrier(): void;
 };
 

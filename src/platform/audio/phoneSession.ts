@@ -30,12 +30,12 @@ const changes = keyedQueue();
 
 async function setUpIos() {
   if (uses.size === 0) {
-    // react-native-audio-api changes the category only while it keeps the session active, so this comes
-    // first.
+    // react-native-audio-api changes the category only while it keeps the session active, so the category
+    // is set before the session ends.
     AudioManager.setAudioSessionOptions({ iosCategory: 'playback', iosMode: 'default' });
     await AudioManager.setAudioSessionActivity(false).catch(() => {});
-    // react-native-audio-api doesn't end the session of a clip, or one that a phone call has interrupted.
-    // expo-audio does.
+    // react-native-audio-api doesn't end the session of a clip, nor a session that a phone call has
+    // interrupted. expo-audio ends both.
     await setIsAudioActiveAsync(false).catch(() => {});
     await setAudioModeAsync(AT_REST);
     return;
@@ -61,8 +61,8 @@ async function takeSound() {
 }
 
 /**
- * Sets up the phone's sound, then calls `open`. `open` gets a function that has to be called when this use
- * is over.
+ * Sets up the phone's sound for a use, then calls `open`. `open` gets the function `leave`, which has to be
+ * called when this use is over.
  */
 export async function openFor<T>(
   use: Use,
@@ -79,7 +79,8 @@ export async function openFor<T>(
   uses.add(entry);
   try {
     await takeSound().catch((error) => {
-      // On Android, an app can play and record without audio focus and without a route too.
+      // Ignored on Android, where an app can also play and record without the audio focus and without a
+      // route.
       if (os === 'ios') throw error;
     });
     return await open(leave);

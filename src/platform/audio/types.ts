@@ -8,13 +8,13 @@ export interface AudioFailure {
 export interface CaptureOptions {
   sampleRate: number;
   frameDurationMs: number;
-  /** For a conversation in which the other side is played at the same time. Its echo is removed. */
+  /** Removes the echo of sound that is played at the same time, as in a voice conversation. */
   voiceChat?: boolean;
 }
 
 /**
- * Frames are 16-bit signed little-endian samples, mono. Listeners stay when the recorder stops and starts
- * again.
+ * Records sound in pieces of equal length, called _frames_: 16-bit signed little-endian samples, mono.
+ * Listeners stay subscribed when the recorder stops and starts again.
  */
 export interface PcmRecorder {
   isAvailable(): boolean;
@@ -24,7 +24,7 @@ export interface PcmRecorder {
   /** Never fails. No frame arrives after this call, even if `start` has not finished yet. */
   stop(): Promise<void>;
   onFrame(listener: (frame: Uint8Array) => void): () => void;
-  /** The capture has ended by itself. */
+  /** Called when the recording has ended because of an error. */
   onError(listener: (failure: AudioFailure) => void): () => void;
 }
 
@@ -36,12 +36,12 @@ export interface PcmPlayer {
   start(sampleRate: number): Promise<void>;
   stop(): Promise<void>;
   enqueue(responseId: string, bytes: Uint8Array): void;
-  /** No more of this response will come. */
+  /** Call this after the last `enqueue` of a response. */
   finish(responseId: string): void;
   /** Stops all sound at once. A response that is discarded never completes. */
   flush(): void;
   setOutputRoute(route: OutputRoute): Promise<void>;
-  /** The last sample of a finished response has been played. */
+  /** Called when the last sample of a finished response has been played. */
   onComplete(listener: (responseId: string) => void): () => void;
   onError(listener: (failure: AudioFailure) => void): () => void;
 }

@@ -1,4 +1,4 @@
-/** A browser's back button goes through the history, which the router follows by itself. */
+/** Does nothing, because the router itself handles a browser's back button. */
 export function onHardwareBack(_handler: () => boolean): () => void {
   return () => {};
 }

@@ -10,14 +10,14 @@ export const pageOrigin = (): string => (hasPage ? location.origin : '');
 /** Empty outside a browser. */
 export const getUserAgent = (): string => (hasPage ? navigator.userAgent : '');
 
-/** Replaces the page with another one, or loads it again. */
+/** Opens a path in place of the current page. If the path is the same, the page is loaded again. */
 export const reloadAt = (path: string): void => location.replace(path);
 
 /**
- * Opens an address in a new tab before the address is known, because browsers allow a new tab only right
- * after a press. If the address turns out to be null, the tab closes again.
+ * Opens a new tab at once, and loads the address there when it is known. Browsers allow a new tab only
+ * right after a press. If the address turns out to be null, the tab is closed again.
  */
-export async function openWhenKnown(address: Promise<string | null>): Promise<void> {
+export async function openTabWhenKnown(address: Promise<string | null>): Promise<void> {
   const page = window.open('', '_blank');
   if (page) page.opener = null;
   try {
@@ -35,7 +35,7 @@ export async function openWhenKnown(address: Promise<string | null>): Promise<vo
 export function saveBlob(name: string, blob: Blob): void {
   const uri = URL.createObjectURL(blob);
   void saveToDownloads({ uri, name });
-  // The browser reads the address a moment after the click.
+  // The browser reads the address only a moment after the click, so the address stays valid for a while.
   setTimeout(() => URL.revokeObjectURL(uri), 60_000);
 }
 

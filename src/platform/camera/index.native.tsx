@@ -26,7 +26,7 @@ function Viewfinder({ onCode, onFailure }: ViewfinderProps) {
     <native.CameraView
       facing="back"
       barcodeScannerSettings={{ barcodeTypes: ['qr'] }}
-      // The handler is always set, because Android restarts the camera when it is added or removed.
+      // The handler is always set, because Android restarts the camera when a handler is added or removed.
       onBarcodeScanned={({ data }) => onCode?.(data)}
       onMountError={onFailure}
       style={StyleSheet.absoluteFill}
@@ -48,7 +48,7 @@ const accessOf = (answer: Promise<{ granted: boolean }>): Promise<CameraAccess> 
     () => 'unavailable',
   );
 
-/** Null in an app that was built without the camera's native half. */
+/** Null in an app that was built without the camera's native code. */
 export const camera: Camera | null = native && {
   Viewfinder,
   requestAccess: () => accessOf(native.Camera.requestCameraPermissionsAsync()),

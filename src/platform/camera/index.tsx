@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import type { Pixels } from '@/platform/images/types';
 import type { Camera, CameraAccess, ViewfinderProps } from './types';
 
-const LOOK_EVERY_MS = 150;
+const DECODE_EVERY_MS = 150;
 /**
  * The longest edges in pixels. Pictures are made smaller because the decoder runs on the page's own thread.
  */
@@ -59,16 +59,16 @@ function Viewfinder(props: ViewfinderProps) {
     );
 
     const canvas = document.createElement('canvas');
-    const looking = setInterval(() => {
+    const decoding = setInterval(() => {
       const { onCode } = latest.current;
       if (!onCode || !reader || element.readyState < element.HAVE_CURRENT_DATA) return;
       const size = { width: element.videoWidth, height: element.videoHeight };
       const text = reader.readQrCode(pixelsOf(element, size, LARGEST_FRAME, canvas));
       if (text) onCode(text);
-    }, LOOK_EVERY_MS);
+    }, DECODE_EVERY_MS);
 
     return () => {
-      clearInterval(looking);
+      clearInterval(decoding);
       stream.then(close, () => {});
     };
   }, []);

@@ -3,9 +3,9 @@ import type { ComponentType } from 'react';
 export type CameraAccess = 'granted' | 'denied' | 'unavailable';
 
 export interface ViewfinderProps {
-  /** Called several times a second while a QR code is in view. Without it, no codes are read. */
+  /** Called several times a second while a QR code is in view. Without this handler, no codes are read. */
   onCode?: (text: string) => void;
-  /** The camera did not start. */
+  /** Called when the camera could not start. */
   onFailure: () => void;
 }
 
@@ -14,8 +14,8 @@ export interface Camera {
   /** Asks the person for access, unless they have already answered. Never fails. */
   requestAccess(): Promise<CameraAccess>;
   /**
-   * Reads the access without asking, since the person may have changed it in the system's settings. Never
-   * fails.
+   * Returns the current access without asking the person, who may have changed it in the system's settings.
+   * Never fails.
    */
   readAccess(): Promise<CameraAccess>;
   /** Shows the back camera's picture in its whole parent. Ask for access first. */

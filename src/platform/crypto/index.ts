@@ -4,7 +4,7 @@ export function randomBytes(count: number): Uint8Array {
   return globalThis.crypto.getRandomValues(new Uint8Array(count));
 }
 
-/** `crypto.randomUUID` is missing on pages without HTTPS, such as in a home network. */
+/** Made from random bytes, because browsers offer `crypto.randomUUID` only on pages with HTTPS. */
 export function randomUUID(): string {
   const bytes = randomBytes(16);
   bytes[6] = ((bytes[6] ?? 0) & 0x0f) | 0x40;

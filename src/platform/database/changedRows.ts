@@ -9,13 +9,17 @@ const WATCH = `
     name TEXT, position INTEGER, PRIMARY KEY (name, position)
   ) WITHOUT ROWID;`;
 
-/** Ends the watching: when `temp_store` changes, SQLite drops all temporary tables and their triggers. */
-export const FORGET_ROWS = 'PRAGMA recursive_triggers = OFF; PRAGMA temp_store = DEFAULT';
+/**
+ * Ends what `watchRows` has begun: when `temp_store` changes, SQLite drops all temporary tables and their
+ * triggers.
+ */
+export const UNWATCH_ROWS = 'PRAGMA recursive_triggers = OFF; PRAGMA temp_store = DEFAULT';
 
 /**
- * Returns a script, to be run outside a transaction. From then on, triggers write the position of each
- * changed row into `changed_rows`. They can't use `OR IGNORE`: in a trigger, SQLite handles a conflict as
- * the outer statement says.
+ * Returns a script, to be run outside a transaction. It creates triggers that write the position (`rowid`)
+ * of each changed row into `changed_rows`. The triggers check themselves whether the position is already
+ * there. `OR IGNORE` would not help, because SQLite handles a conflict in a trigger as the outer statement
+ * says.
  */
 export async function watchRows(driver: DatabaseDriver): Promise<string> {
   const tables = await driver.all<{ name: string }>(
@@ -36,7 +40,7 @@ export async function watchRows(driver: DatabaseDriver): Promise<string> {
   return WATCH + triggers.join('');
 }
 
-/** Returns statements that write the present state of all changed rows, a few for each table. */
+/** Returns a few statements for each table, which write the present state of all changed rows. */
 export async function changedRows(driver: DatabaseDriver): Promise<[string, string[]][]> {
   const removals: [string, string[]][] = [];
   const additions: [string, string[]][] = [];

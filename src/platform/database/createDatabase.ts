@@ -30,11 +30,12 @@ async function runTransaction<Result>(
     ended ? Promise.reject(new Error('The transaction has ended.')) : enqueue(task),
   );
   /**
-   * Waits for the statements that the operation has started but not awaited. None may run after the end.
+   * Commits or rolls back after the statements that the operation has started but not awaited. All later
+   * statements are refused.
    */
-  const end = async (how: () => Promise<void>) => {
+  const end = async (commitOrRollBack: () => Promise<void>) => {
     ended = true;
-    await enqueue(how);
+    await enqueue(commitOrRollBack);
   };
 
   await connection.begin();

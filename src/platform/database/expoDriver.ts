@@ -4,8 +4,8 @@ import type { DatabaseDriver, SqlValue } from './types';
 const KEPT_STATEMENTS = 50;
 
 /**
- * After a failed statement this call fails too. Its error is ignored, because it would hide the first one,
- * which says why.
+ * After a failed statement, `finalizeAsync` fails too. This second error is ignored, because it would hide
+ * the first one, which names the cause.
  */
 const end = (statement: SQLiteStatement) => statement.finalizeAsync().catch(() => {});
 

@@ -1,4 +1,4 @@
-/** Errors are recognised by SQLite's own message, the only part that every binding passes on. */
+/** Errors are recognised by SQLite's own message, the only part that every SQLite library passes on. */
 const says = (words: RegExp) => (error: unknown) => words.test(String(error));
 
 /**

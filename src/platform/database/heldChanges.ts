@@ -1,4 +1,4 @@
-import { changedRows, FORGET_ROWS, watchRows } from './changedRows';
+import { changedRows, UNWATCH_ROWS, watchRows } from './changedRows';
 import { isDiskFailure } from './failures';
 import type { DatabaseDriver, OnHolding, SqlValue } from './types';
 
@@ -14,7 +14,8 @@ const OPEN = 'PRAGMA cache_spill = OFF; BEGIN IMMEDIATE';
 const MANY = 200;
 
 /**
- * Runs the transactions of one connection, also while the disk can't be written because it is full.
+ * Runs the transactions of one connection, even while the disk is full. The changes are then _held_: they
+ * stay in memory until there is space again.
  *
  *     saving ── a change can't be written ──▶ holding: a transaction stays open, in memory
  *     holding ── the open transaction can be committed ──▶ saving
@@ -26,8 +27,8 @@ export function holdChanges(driver: DatabaseDriver, onHolding: OnHolding) {
   /** The changes of the transaction that stays open. Null while the disk can be written. */
   let held: Change[] | null = null;
   /**
-   * The changes of the caller's transaction. While changes are held, it is a savepoint in the open
-   * transaction.
+   * The changes of the caller's transaction. While changes are held, the caller's transaction is a
+   * savepoint in the open transaction.
    */
   let inner: Change[] | null = null;
 
@@ -129,7 +130,7 @@ export function holdChanges(driver: DatabaseDriver, onHolding: OnHolding) {
         throw error;
       }
       held = null;
-      await driver.exec(FORGET_ROWS).catch(() => {});
+      await driver.exec(UNWATCH_ROWS).catch(() => {});
       onHolding(null);
     },
     close: () => driver.close(),

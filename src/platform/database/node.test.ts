@@ -2,11 +2,11 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, test, vi } from 'vitest';
+import { databaseChecks } from '@/platform/database/databaseChecks';
 import { openDatabase } from '@/platform/database/node';
-import { portChecks } from '@/platform/database/portChecks';
 
 function runChecks() {
-  test.each(portChecks)('$name', ({ run }) => run(() => openDatabase('checks.db')));
+  test.each(databaseChecks)('$name', ({ run }) => run(() => openDatabase('checks.db')));
 }
 
 describe('a database in memory', runChecks);

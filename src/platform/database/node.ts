@@ -11,8 +11,8 @@ import {
 } from './types';
 
 /**
- * Databases in memory stay when their connection is closed, as files do, and when a test loads the modules
- * again.
+ * A database in memory keeps its content when its connection is closed, as a file does, and also when a
+ * test loads the modules again.
  */
 const registry = globalThis as { memoryDatabases?: Map<string, MemoryDatabase> };
 registry.memoryDatabases ??= new Map();
@@ -20,7 +20,7 @@ const memoryDatabases = registry.memoryDatabases;
 
 interface MemoryDatabase {
   connection: Sqlite.Database;
-  /** Counts the openings. Only the connection of the latest one works. */
+  /** How often the database was opened. Only the connection that was opened last works. */
   opening: number;
 }
 

@@ -7,7 +7,7 @@ export interface Statements {
   /** Returns the number of changed rows. */
   run(sql: string, parameters?: readonly SqlValue[]): Promise<number>;
   all<Row>(sql: string, parameters?: readonly SqlValue[]): Promise<Row[]>;
-  /** The first row or null. The statement itself should ask for no more than one. */
+  /** Returns the first row or null. All rows of the statement are read, so it should select only one. */
   get<Row>(sql: string, parameters?: readonly SqlValue[]): Promise<Row | null>;
 }
 
@@ -15,8 +15,8 @@ export interface Statements {
 export interface Database extends Statements {
   /**
    * Commits when the operation completes, and rolls back when it fails. The operation must use the
-   * statements that it gets: all other calls wait until the transaction has ended. It runs a second time if
-   * the database file has failed meanwhile and the database has moved into memory.
+   * statements that it gets: all other calls wait until the transaction has ended. If the database file
+   * fails meanwhile, a database in memory takes its place, and the operation runs a second time.
    */
   transaction<Result>(operation: (statements: Statements) => Promise<Result>): Promise<Result>;
   /**
@@ -36,7 +36,7 @@ export type OnHolding = (failure: unknown) => void;
 /** The name of a database that has no file. */
 export const MEMORY_DATABASE = ':memory:';
 
-/** The functions of a SQLite binding, from which `createDatabase` makes a `Database`. */
+/** The functions of a SQLite library, from which `createDatabase` makes a `Database`. */
 export interface DatabaseDriver {
   exec(script: string): Promise<void>;
   run(sql: string, parameters: readonly SqlValue[]): Promise<number>;

@@ -1,4 +1,7 @@
-/** The error of a call that the desktop's host refused, or that failed. */
+/**
+ * The error of a call to the desktop's _host_: the program around the window or, in a browser, the page
+ * host (`desktop/host/`).
+ */
 export interface DesktopBridgeError {
   code: string;
   message: string;
@@ -6,7 +9,7 @@ export interface DesktopBridgeError {
   action?: string;
 }
 
-/** The envelope of every answer. */
+/** The form of every answer. */
 export type DesktopBridgeResult<Value = unknown> =
   { ok: true; value: Value } | { ok: false; error: DesktopBridgeError };
 
@@ -57,7 +60,10 @@ export interface DesktopFilesFacet {
   saveDialog(request: { suggestedName: string }): Answer<DesktopFileChoice>;
   read(request: { handle: string; offset: number; limitBytes: number }): Answer;
   write(request: { handle: string; dataBase64: string; offset: number; truncate: boolean }): Answer;
-  /** Called after the last page. A host that writes each page directly into the file doesn't need it. */
+  /**
+   * Called after the last part of the file was written. Missing in a host that writes each part directly
+   * into the file.
+   */
   finish?(request: { handle: string }): Answer<{ canShowInFolder: boolean }>;
   listDirectory?(request: { handle: string; cursor: number; limit: number }): Answer;
   showItemInFolder(request: { handle: string }): Answer;
@@ -167,8 +173,8 @@ const host = () =>
   (globalThis as { vantorelDesktop?: Partial<DesktopHostBridge> | null }).vantorelDesktop;
 
 /**
- * Returns a facet of the host, or null if one of the given members is missing. Call this each time, and
- * don't keep the result.
+ * Returns a facet of the host, or null if one of the given members is missing. The host can appear later,
+ * so call this each time, and don't keep the result.
  */
 export function getDesktopFacet<Name extends keyof DesktopHostBridge>(
   name: Name,

@@ -38,8 +38,8 @@ export function unwrapDesktopResult(
 let waitUntilReady: () => Promise<void> | undefined = () => undefined;
 
 /**
- * Makes every call to the host wait for the promise that `until` returns. If it returns none, the call goes
- * out at once.
+ * Makes every call to the host wait for the promise that `until` returns. If `until` returns no promise,
+ * the call is sent at once.
  */
 export function holdDesktopCalls(until: typeof waitUntilReady): void {
   waitUntilReady = until;
@@ -55,7 +55,7 @@ interface DesktopPortOptions {
 
 /**
  * Sends calls to the host, each with its own id, and returns the values of the answers, not yet validated.
- * Each call looks up the host, which may appear later than the port.
+ * Each call looks up the host again, which may appear after this function was called.
  */
 export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortOptions) {
   let sent = 0;

@@ -98,8 +98,8 @@ test('a file over the limit is refused before it is read', async () => {
 test.each([
   ['without its padding', { dataBase64: 'YQ' }, 'desktop_file_invalid_page'],
   ['with one byte less than `bytesRead`', { bytesRead: 2 }, 'desktop_file_invalid_page'],
-  ['that says it is the last one, in a longer file', {}, 'desktop_file_size_changed'],
-])('reading fails at a page %s', async (_, wrong, code) => {
+  ['that is marked as the last one before the end of the file', {}, 'desktop_file_size_changed'],
+])('reading a file fails at a page %s', async (_, wrong, code) => {
   const page = { offset: 0, bytesRead: 1, dataBase64: 'YQ==', eof: true, nextOffset: null };
   const { files } = host({ file: pattern(2) }, { read: () => ok({ ...page, ...wrong }) });
   const picked = await pickDesktopFile(files);

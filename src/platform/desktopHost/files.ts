@@ -26,7 +26,7 @@ export interface DesktopPickedFile {
   handle: string;
   name: string;
   size: number;
-  /** The path below the chosen directory, if the file was chosen with one. */
+  /** The path below the chosen directory. Missing if the person has chosen the file itself. */
   relativePath?: string;
   /** Returns fewer bytes than `length` at the end of the file. */
   readChunk(offset: number, length: number): Promise<Bytes>;
@@ -175,7 +175,7 @@ function pickedFile(files: DesktopFilesFacet, item: DesktopFileItem): DesktopPic
   };
 }
 
-/** Every entry of a directory, asked for page by page. */
+/** Requests the entries of a directory page by page. */
 async function* entriesOf(files: DesktopFilesFacet, handle: string) {
   if (!files.listDirectory) throw failure('desktop_directory_not_supported');
   const invalid = () => failure('desktop_directory_invalid_page');

@@ -19,7 +19,7 @@ vi.mock('@/platform/appState', () => ({ getAppActivity: () => 'active' }));
 
 test('a second alert does not close the first one, whose button still works', () => {
   const goBack = vi.fn();
-  alert('Paired', undefined, [{ text: 'OK', onPress: goBack }], { insists: true });
+  alert('Paired', undefined, [{ text: 'OK', onPress: goBack }], { requiresChoice: true });
   alert('Upload failed');
   expect(drawnDialogs.getState().stack.map(({ title }) => title)).toEqual(['Upload failed']);
   shown[0]?.press();

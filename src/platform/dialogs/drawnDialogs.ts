@@ -14,13 +14,14 @@ export interface DrawnDialog extends ActionSheetOptions {
   kind: 'alert' | 'sheet';
 }
 
-/** The last dialog is shown. Those before it come back when it has closed. */
+/** The open dialogs. Only the last one is shown. When it is closed, the one before it appears again. */
 export const drawnDialogs = createStore<{ stack: readonly DrawnDialog[] }>(() => ({ stack: [] }));
 
 let lastId = 0;
 
 /**
- * Texts in a dialog may contain the name of a file or a person, in which invisible characters must be seen.
+ * Makes invisible characters visible. A dialog's text may contain the name of a file or a person, and such
+ * characters could disguise this name.
  */
 export const visibleText = (text: string | undefined) => text && visibleSentence(text);
 
@@ -48,8 +49,8 @@ export function drawDialog(dialog: Omit<DrawnDialog, 'id'>): void {
   drawnDialogs.setState(({ stack }) => ({ stack: [...stack, drawn] }));
 }
 
-/** The dialog is gone before the handler runs, so the handler may open the next one. */
-function leave(dialog: DrawnDialog, handler: (() => void) | undefined): void {
+/** Closes a dialog, and only then calls the handler, which may open the next dialog. */
+function close(dialog: DrawnDialog, handler: (() => void) | undefined): void {
   const { stack } = drawnDialogs.getState();
   if (!stack.includes(dialog)) return;
   drawnDialogs.setState({ stack: stack.filter((other) => other !== dialog) });
@@ -57,14 +58,17 @@ function leave(dialog: DrawnDialog, handler: (() => void) | undefined): void {
 }
 
 export const chooseButton = (dialog: DrawnDialog, button: DialogButton): void =>
-  leave(dialog, button.onPress);
+  close(dialog, button.onPress);
 
-/** Returns what happens when the dialog is closed without a choice. Null if the person has to choose. */
+/**
+ * Returns the function to call when the dialog is closed without a choice. Null if the person has to
+ * choose.
+ */
 export function dismissHandler(
   buttons: readonly DialogButton[],
   options: AlertOptions,
 ): (() => void) | null {
-  if (options.insists) return null;
+  if (options.requiresChoice) return null;
   if (options.onDismiss) return options.onDismiss;
   const button = buttons.find(({ style }) => style === 'cancel') ?? buttons[0];
   if (buttons.length > 1 && button?.style !== 'cancel') return null;
@@ -73,13 +77,13 @@ export function dismissHandler(
 
 export function dismissDialog(dialog: DrawnDialog): void {
   const handler = dismissHandler(dialog.buttons, dialog);
-  if (handler) leave(dialog, handler);
+  if (handler) close(dialog, handler);
 }
 
 /** Closes all dialogs when the part of the app that has opened them is gone. */
 export function dismissDialogs(): void {
   for (const dialog of drawnDialogs.getState().stack) {
-    leave(dialog, dismissHandler(dialog.buttons, dialog) ?? undefined);
+    close(dialog, dismissHandler(dialog.buttons, dialog) ?? undefined);
   }
 }
 

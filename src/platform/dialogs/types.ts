@@ -8,8 +8,8 @@ export interface DialogButton {
 export interface AlertOptions {
   /** Called instead of the "cancel" button when the dialog is closed without a choice. */
   onDismiss?: () => void;
-  /** Only a button closes the dialog. */
-  insists?: boolean;
+  /** The dialog can be closed only with one of its buttons. */
+  requiresChoice?: boolean;
 }
 
 export interface ConfirmOptions {

@@ -1,7 +1,10 @@
 import { Platform } from 'react-native';
 import type { OutgoingFile } from '@/platform/files/types';
 
-/** Android 10. On older versions, the library would replace a file of the same name without asking. */
+/**
+ * Android 10. Older versions are not supported, because the library would replace a file of the same name
+ * there without asking.
+ */
 const FIRST_WITH_DOWNLOADS = 29;
 
 export async function saveToDownloads({
@@ -11,8 +14,8 @@ export async function saveToDownloads({
   if (Platform.OS !== 'android' || Platform.Version < FIRST_WITH_DOWNLOADS) return 'unsupported';
   const library: typeof import('react-native-blob-util') = require('react-native-blob-util');
   await library.default.MediaCollection.copyToMediaStore(
-    // With an exact type, Android would add that type's ending ("login.ts.txt"). With this one, it takes
-    // the type from the name.
+    // With an exact type, Android could add a second ending to the name ("login.ts.txt"). With this general
+    // type, Android takes the type from the name.
     { name, parentFolder: '', mimeType: 'application/octet-stream' },
     'Download',
     decodeURIComponent(uri.replace(/^file:\/\//, '')),

@@ -13,13 +13,17 @@ export interface FileDrop {
 }
 
 interface DropListener {
+  /** Whether files can be dropped on this element. */
   isWanted(place: Node): boolean;
   onDrop(drop: FileDrop, place: Node): void;
   /** Called with the element below the dragged files, and with null when they have left the page. */
   onHover(place: Node | null): void;
 }
 
-/** Follows files and folders that are dragged over the page. The returned function stops this. */
+/**
+ * Reports when files and folders are dragged over the page or dropped on it. The returned function stops
+ * this.
+ */
 export function followFileDrops({ isWanted, onDrop, onHover }: DropListener): () => void {
   const placeOf = ({ target }: DragEvent): Node => (target instanceof Node ? target : document);
   function hover(event: DragEvent): void {
@@ -42,12 +46,12 @@ export function followFileDrops({ isWanted, onDrop, onHover }: DropListener): ()
     const place = placeOf(event);
     if (isWanted(place)) onDrop(contentsOf(dataTransfer), place);
   }
-  const endPassing = passOverFrames();
+  const restoreFrames = ignoreFramesDuringDrags();
   document.addEventListener('dragover', hover);
   document.addEventListener('dragleave', leave);
   document.addEventListener('drop', drop);
   return () => {
-    endPassing();
+    restoreFrames();
     document.removeEventListener('dragover', hover);
     document.removeEventListener('dragleave', leave);
     document.removeEventListener('drop', drop);
@@ -58,7 +62,7 @@ export function followFileDrops({ isWanted, onDrop, onHover }: DropListener): ()
  * Prevents the browser from opening a dropped file or link instead of the page. Text can still be dropped
  * on a text field.
  */
-export function stayOnDrops(): void {
+export function preventOpeningDrops(): void {
   const isTextField = (target: EventTarget | null) =>
     target instanceof HTMLElement && target.matches('input, textarea');
   const refuse = (event: DragEvent) => {
@@ -81,33 +85,35 @@ export function stayOnDrops(): void {
  */
 export function letDragsThrough(frame: HTMLElement): void {
   frame.style.pointerEvents = 'none';
-  const comeBack = () => {
+  const restorePointer = () => {
     frame.style.pointerEvents = 'auto';
   };
-  // This event doesn't come while something is dragged, so it marks the end.
-  window.addEventListener('pointerover', comeBack, { once: true });
+  // The browser sends no pointer events during a drag, so the first one means that the drag has ended.
+  window.addEventListener('pointerover', restorePointer, { once: true });
 }
 
 /**
- * A file that is dropped on an iframe never reaches this page, and the browser would open it. Dragged files
- * come from outside the window. So iframes ignore the pointer from the moment when it leaves the window
- * until the mouse moves over the page again. The rule doesn't apply to the app's own frames (`webFrame`),
- * which use `letDragsThrough`. Otherwise the first tap on them could be lost.
+ * Makes iframes ignore the pointer during a drag. Otherwise a file that is dropped on an iframe would not
+ * reach this page, and the browser would open the file. Dragged files come from outside the window. So this
+ * begins when the pointer leaves the window, and ends when the mouse moves over the page again.
+ *
+ * The app's own frames (`webFrame`) are not affected, because the first tap on them could be lost. They use
+ * `letDragsThrough` instead.
  */
-function passOverFrames(): () => void {
+function ignoreFramesDuringDrags(): () => void {
   const rule = document.createElement('style');
   rule.textContent = 'iframe { pointer-events: none }';
-  const pass = () => document.head.append(rule);
-  // This event doesn't come while something is dragged.
+  const ignoreFrames = () => document.head.append(rule);
+  // The browser sends no `mousemove` events during a drag.
   const stop = () => rule.remove();
   const { documentElement: page } = document;
-  page.addEventListener('mouseleave', pass);
-  page.addEventListener('dragenter', pass);
+  page.addEventListener('mouseleave', ignoreFrames);
+  page.addEventListener('dragenter', ignoreFrames);
   page.addEventListener('mousemove', stop);
   return () => {
     stop();
-    page.removeEventListener('mouseleave', pass);
-    page.removeEventListener('dragenter', pass);
+    page.removeEventListener('mouseleave', ignoreFrames);
+    page.removeEventListener('dragenter', ignoreFrames);
     page.removeEventListener('mousemove', stop);
   };
 }

@@ -81,5 +81,5 @@ export async function readFileBytes(uri: string): Promise<Uint8Array<ArrayBuffer
   }
 }
 
-/** In bytes, without reading the file; 0 when the system does not tell. */
+/** Returns the size in bytes without reading the file, or 0 if the system doesn't report the size. */
 export const readFileSize = async (uri: string): Promise<number> => new File(uri).size;

@@ -19,7 +19,8 @@ const describe = (name: string, { blob, modifiedAt }: HeldFile): CachedFile => (
 const folders = new Map<string, CacheFolder>();
 
 /**
- * The files are blobs. If the browser has a cache storage, they are also kept there when the page closes.
+ * In a browser, the files are blobs in memory. If the browser has a cache storage, copies there are kept
+ * when the page is closed.
  */
 export function cacheFolder(folderName: string): CacheFolder {
   const folder = folders.get(folderName) ?? createFolder(folderName);
@@ -100,7 +101,8 @@ function createFolder(folderName: string): CacheFolder {
     },
     async imageUriOf(name) {
       const file = await held(name);
-      // Browsers recognise all other kinds of pictures by their first bytes, whatever the type says.
+      // Browsers recognise all pictures except SVGs by their first bytes, so the type of the blob doesn't
+      // matter.
       const picture = name.endsWith('.svg')
         ? inertSvg(await file.blob.text())
         : new Blob([file.blob], { type: 'image/jpeg' });

@@ -2,14 +2,14 @@ export interface CachedFile {
   name: string;
   /** Bytes. */
   size: number;
-  /** Epoch milliseconds; null when the system does not tell. */
+  /** Epoch milliseconds. Null if the system doesn't report the time. */
   modifiedAt: number | null;
 }
 
 /** A folder in the app's cache. It is created when it is needed, and the system may empty it. */
 export interface CacheFolder {
   readonly uri: string;
-  /** Its files, without folders. */
+  /** The files in this folder, but not in its subfolders. */
   list(): Promise<CachedFile[]>;
   find(name: string): Promise<CachedFile | null>;
   /** Replaces a file of that name. */
@@ -18,13 +18,13 @@ export interface CacheFolder {
   /** The address for reading the file. */
   uriOf(name: string): Promise<string>;
   /**
-   * The address for showing the file as a picture. It changes with the file, because image views cache
-   * pictures by their address.
+   * The address for showing the file as a picture. The address changes when the file changes, because image
+   * views cache pictures by their address.
    */
   imageUriOf(name: string): Promise<string>;
   /** Does nothing if there is no such file. */
   remove(name: string): Promise<void>;
-  /** Deletes everything in it that can be deleted. */
+  /** Deletes everything in the folder that can be deleted. */
   clear(): Promise<void>;
 }
 

@@ -11,7 +11,7 @@ import { decodePng } from './decodePng';
 import type { ImageAction, PictureSize, Pixels, ThumbnailOptions } from './types';
 
 /**
- * On Android, a JPEG would be black where the picture was transparent, and dark lines would vanish there.
+ * WebP keeps transparent parts. Android would make them black in a JPEG, and dark lines there would vanish.
  */
 const THUMBNAIL_FORMAT = os === 'android' ? SaveFormat.WEBP : SaveFormat.JPEG;
 
@@ -33,8 +33,8 @@ const WIDTH_ON_WHITE = 512;
 const COLOURS_WITH_ALPHA = 6;
 
 /**
- * Edits the picture and puts it on white, which Android's picture editor can't do. Returns a file for that
- * editor, or null for a picture without transparency.
+ * Edits the picture and puts it on white, which Android's picture editor can't do. Returns a file from
+ * which that editor can make a JPEG, or null for a picture without transparency.
  */
 async function putOnWhite(uri: string, actions: readonly ImageAction[]): Promise<File | null> {
   const resize = { width: WIDTH_ON_WHITE };
@@ -79,7 +79,7 @@ function edit(
   return save(context, options);
 }
 
-/** The result has no edge that is longer than `longest`. */
+/** Returns the picture as a PNG in which no edge is longer than `longest` pixels. */
 export async function shrinkToPng(uri: string, longest: number): Promise<Uint8Array<ArrayBuffer>> {
   const loading = ImageManipulator.manipulate(uri);
   const image = await loading.renderAsync().finally(() => loading.release());

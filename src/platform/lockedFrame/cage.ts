@@ -1,4 +1,7 @@
-/** The message that a page sends to its cage each time it starts. */
+/**
+ * A page with scripts runs inside another document, the _cage_. The page sends this message to the cage
+ * each time it starts.
+ */
 const STARTED = 'cage:started';
 
 /**
@@ -30,10 +33,12 @@ const prelude = `<base href="about:srcdoc"><script>(() => {
 /**
  * The document around a page with scripts. The page runs in a sandboxed iframe, and this document's
  * security policy refuses every navigation. There is no other safe way: Android's web view doesn't ask the
- * app about a posted form, and lets the page go if the app needs a quarter of a second to answer.
+ * app before it posts a form. Before other navigations it asks, but opens the new page if the app doesn't
+ * answer within a quarter of a second.
  *
  * A refused navigation still removes the page. The page is then shown again without its scripts, so that
- * this can't repeat. The same is done with a page that keeps reloading itself, which no policy refuses.
+ * this can't repeat. A page that keeps reloading itself, which the policy can't prevent, also loses its
+ * scripts.
  *
  * The page arrives as messages (`cageMessages`), because Android loads no document of more than about 15
  * MB.

@@ -2,16 +2,17 @@ import { useRef } from 'react';
 import { WebView, type WebViewProps } from 'react-native-webview';
 import { os } from '@/platform/os';
 import { messageScript } from '@/platform/webFrame/messageScript';
-import { useFrameLife } from '@/platform/webFrame/useFrameLife';
+import { useFrameKey } from '@/platform/webFrame/useFrameKey';
 import { CAGE, cageMessages, safeWebViewNavigation } from './cage';
 import type { LockedFrameProps } from './types';
 
 /** There is no `onMessage`, so the page can't send anything to the app. */
 const locked: WebViewProps = {
-  // All addresses are listed here, because the system would open any other one instead of refusing it.
+  // Lists all addresses, so that the next function decides about each of them. The system would open an
+  // address that is not listed outside the app.
   originWhitelist: ['*'],
   onShouldStartLoadWithRequest: ({ url }) => safeWebViewNavigation(url),
-  // On Android, this would delete the cookies of the whole app.
+  // Only on iOS. On Android, this would delete the cookies of the whole app.
   incognito: os === 'ios',
   sharedCookiesEnabled: false,
   thirdPartyCookiesEnabled: false,
@@ -29,7 +30,7 @@ const locked: WebViewProps = {
 export function LockedFrame(props: LockedFrameProps) {
   const { html, scripts = false, title, background, onError, testID } = props;
   const view = useRef<WebView>(null);
-  const { key } = useFrameLife(html);
+  const { key } = useFrameKey(html);
   const filled = useRef<number>(undefined);
 
   const fill = () => {

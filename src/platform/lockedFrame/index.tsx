@@ -1,12 +1,12 @@
 import { createElement, type SyntheticEvent } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useFrameLife } from '@/platform/webFrame/useFrameLife';
+import { useFrameKey } from '@/platform/webFrame/useFrameKey';
 import { CAGE, cageMessages } from './cage';
 import type { LockedFrameProps } from './types';
 
 export function LockedFrame(props: LockedFrameProps) {
   const { html, scripts, title, background, onError, testID } = props;
-  const { key } = useFrameLife(html);
+  const { key } = useFrameKey(html);
   const fill = ({ currentTarget }: SyntheticEvent<HTMLIFrameElement>) => {
     for (const message of cageMessages(html))
       currentTarget.contentWindow?.postMessage(message, '*');

@@ -26,7 +26,7 @@ const layers: Layer[] = [];
  * The modals that are closing at this moment, and the positions that may get their focus, in order of
  * preference.
  */
-let closing: { elements: HTMLElement[]; heirs: Place[] } | null = null;
+let closing: { elements: HTMLElement[]; candidates: Place[] } | null = null;
 
 export const isModalOpen = (): boolean => layers.length > 0;
 
@@ -55,22 +55,23 @@ function placeOf(control: HTMLElement): Place {
 /** The position to which the focus returns when a modal that opens now has closed. */
 export function currentPlace(): Place | null {
   const { activeElement } = document;
-  if (isFocusLost() || !(activeElement instanceof HTMLElement)) return closing?.heirs[0] ?? null;
+  if (isFocusLost() || !(activeElement instanceof HTMLElement))
+    return closing?.candidates[0] ?? null;
   return placeOf(activeElement);
 }
 
 const isInReach = (element: HTMLElement): boolean =>
   element.isConnected && (layers.at(-1)?.element.contains(element) ?? true);
 
-const takesFocus = (element: HTMLElement): boolean =>
+const tryFocus = (element: HTMLElement): boolean =>
   isInReach(element) && restoreWebModalFocus(element) && document.activeElement === element;
 
 /** An element that has the focus because the focused control was removed. */
-let standIn: HTMLElement | null = null;
+let focusedRegion: HTMLElement | null = null;
 
 /** True if the focus is on no visible control, so that it may be moved to a better place. */
 export const isFocusFree = (): boolean =>
-  isFocusLost() || document.activeElement === standIn || !isShown(document.activeElement);
+  isFocusLost() || document.activeElement === focusedRegion || !isShown(document.activeElement);
 
 /** Focuses an element that is not a control. The next Tab goes on from there, and Enter does nothing. */
 function focusRegion(region: HTMLElement): boolean {
@@ -78,14 +79,14 @@ function focusRegion(region: HTMLElement): boolean {
   const isOurs = !region.hasAttribute('tabindex');
   if (isOurs) region.tabIndex = -1;
   region.style.outline = 'none';
-  standIn = region;
+  focusedRegion = region;
   const leave = () => {
     if (isOurs) region.removeAttribute('tabindex');
     region.style.outline = '';
-    standIn = null;
+    focusedRegion = null;
   };
   region.addEventListener('blur', leave, { once: true });
-  if (takesFocus(region)) return true;
+  if (tryFocus(region)) return true;
   region.removeEventListener('blur', leave);
   leave();
   return false;
@@ -101,7 +102,7 @@ function returnTo(places: readonly Place[]): void {
     for (let at = place.before; at; at = at.before) chain.push(at);
     return chain;
   });
-  if (all.some(({ path: [control] }) => control && takesFocus(control))) return;
+  if (all.some(({ path: [control] }) => control && tryFocus(control))) return;
   if (isFocusLost()) all.some(({ path }) => path.slice(1).some(focusRegion));
 }
 
@@ -111,14 +112,14 @@ function returnTo(places: readonly Place[]): void {
  */
 function collectClosing(): NonNullable<typeof closing> {
   if (closing) return closing;
-  const now = { elements: [], heirs: [] };
+  const now = { elements: [], candidates: [] };
   closing = now;
   queueMicrotask(() => {
-    const { elements, heirs } = now as NonNullable<typeof closing>;
+    const { elements, candidates } = now as NonNullable<typeof closing>;
     closing = null;
     const { activeElement } = document;
     // The focus may have been moved already.
-    if (isFocusLost() || elements.some((one) => one.contains(activeElement))) returnTo(heirs);
+    if (isFocusLost() || elements.some((one) => one.contains(activeElement))) returnTo(candidates);
   });
   return now;
 }
@@ -128,19 +129,19 @@ function collectClosing(): NonNullable<typeof closing> {
  * opened.
  */
 export function giveFocusBackTo(control: unknown): void {
-  if (control instanceof HTMLElement) collectClosing().heirs.unshift(placeOf(control));
+  if (control instanceof HTMLElement) collectClosing().candidates.unshift(placeOf(control));
 }
 
 function holdFocus({ target }: FocusEvent): void {
   const top = layers.at(-1);
   if (!top || !(target instanceof HTMLElement)) return;
-  if (target === standIn) return;
+  if (target === focusedRegion) return;
   if (top.element.contains(target)) top.place = placeOf(target);
   else if (top.place) returnTo([top.place]);
   else focusWebModal(top.element);
 }
 
-function answerKey(event: KeyboardEvent): void {
+function handleKey(event: KeyboardEvent): void {
   const top = layers.at(-1);
   if (!top || isForInputMethod(event) || trapWebModalTabKey(event, top.element)) return;
   if (event.key !== 'Escape' || event.defaultPrevented) return;
@@ -149,23 +150,26 @@ function answerKey(event: KeyboardEvent): void {
 }
 
 /** Listens in the capture phase, because text fields stop the propagation of their key presses. */
-function answerKeyInField(event: KeyboardEvent): void {
-  if (event.target instanceof Element && event.target.matches('input, textarea')) answerKey(event);
+function handleKeyInField(event: KeyboardEvent): void {
+  if (event.target instanceof Element && event.target.matches('input, textarea')) handleKey(event);
 }
 
 function listen(): void {
   document.addEventListener('focusin', holdFocus);
-  document.addEventListener('keydown', answerKey);
-  document.addEventListener('keydown', answerKeyInField, true);
+  document.addEventListener('keydown', handleKey);
+  document.addEventListener('keydown', handleKeyInField, true);
 }
 
-function rest(): void {
+function stopListening(): void {
   document.removeEventListener('focusin', holdFocus);
-  document.removeEventListener('keydown', answerKey);
-  document.removeEventListener('keydown', answerKeyInField, true);
+  document.removeEventListener('keydown', handleKey);
+  document.removeEventListener('keydown', handleKeyInField, true);
 }
 
-/** Moves the focus into a modal and keeps it there. The returned function gives the focus back. */
+/**
+ * Moves the focus into a modal and keeps it there. Call the returned function when the modal closes: it
+ * returns the focus to where it was before.
+ */
 export function openFocusLayer(
   element: HTMLElement,
   opener: Place | null,
@@ -196,10 +200,10 @@ export function openFocusLayer(
   return () => {
     observer.disconnect();
     layers.splice(layers.indexOf(layer), 1);
-    if (layers.length === 0) rest();
+    if (layers.length === 0) stopListening();
     makeRestInert();
-    const { elements, heirs } = collectClosing();
+    const { elements, candidates } = collectClosing();
     elements.push(element);
-    if (opener) heirs.push(opener);
+    if (opener) candidates.push(opener);
   };
 }

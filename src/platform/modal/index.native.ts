@@ -1,4 +1,7 @@
 export { Modal } from 'react-native';
 
-/** True because a field that gets the focus while a modal is still closing opens no keyboard. */
-export const leavingModalHoldsFocus = true;
+/**
+ * On a phone, a field that gets the focus while a modal is still closing opens no keyboard. So wait until
+ * the modal has closed.
+ */
+export const closingModalKeepsFocus = true;

@@ -3,11 +3,12 @@ import { createPortal } from 'react-dom';
 import { type ModalProps, StyleSheet, View } from 'react-native';
 import { currentPlace, openFocusLayer } from './focusLayers';
 
-export const leavingModalHoldsFocus = false;
+/** Whether a field can get the focus only after the closing animation of a modal. */
+export const closingModalKeepsFocus = false;
 
 /**
  * React Native's `Modal` for browsers. The modal that was opened last is on top. It has the focus from its
- * first frame until it is told to close, without waiting for its animations.
+ * first frame until `visible` becomes false, also during the opening animation.
  */
 export function Modal(props: ModalProps) {
   const { visible = true, onDismiss } = props;
@@ -73,9 +74,9 @@ function PresentModal({ visible, animationType, ...props }: ModalProps & { onLef
   );
 }
 
-function answerNextTouch(event: TouchEvent): void {
-  document.removeEventListener('touchstart', answerNextTouch, true);
-  document.removeEventListener('touchend', answerNextTouch, true);
+function preventClickOfHeldFinger(event: TouchEvent): void {
+  document.removeEventListener('touchstart', preventClickOfHeldFinger, true);
+  document.removeEventListener('touchend', preventClickOfHeldFinger, true);
   if (event.type === 'touchend' && event.cancelable) event.preventDefault();
 }
 
@@ -84,8 +85,8 @@ function answerNextTouch(event: TouchEvent): void {
  * whatever the modal shows there.
  */
 function ignoreHeldFinger(): void {
-  document.addEventListener('touchstart', answerNextTouch, true);
-  document.addEventListener('touchend', answerNextTouch, true);
+  document.addEventListener('touchstart', preventClickOfHeldFinger, true);
+  document.addEventListener('touchend', preventClickOfHeldFinger, true);
 }
 
 const styles = StyleSheet.create({

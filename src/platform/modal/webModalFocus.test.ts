@@ -18,15 +18,18 @@ test.each([
   ['Tab', outside, false, first],
   ['Tab', outside, true, last],
   ['Enter', last, false, null],
-])('%s keeps the focus inside (%#)', (key, target, shiftKey, expected) => {
-  vi.clearAllMocks();
-  const event = { key, target, shiftKey, defaultPrevented: false, preventDefault: vi.fn() };
-  expect(trapWebModalTabKey(event, dialog(first, middle, last))).toBe(expected !== null);
-  expect(event.preventDefault).toHaveBeenCalledTimes(expected ? 1 : 0);
-  for (const candidate of [first, middle, last]) {
-    expect(candidate?.focus).toHaveBeenCalledTimes(candidate === expected ? 1 : 0);
-  }
-});
+])(
+  '%s moves the focus only when it would leave the dialog (case %#)',
+  (key, target, shiftKey, expected) => {
+    vi.clearAllMocks();
+    const event = { key, target, shiftKey, defaultPrevented: false, preventDefault: vi.fn() };
+    expect(trapWebModalTabKey(event, dialog(first, middle, last))).toBe(expected !== null);
+    expect(event.preventDefault).toHaveBeenCalledTimes(expected ? 1 : 0);
+    for (const candidate of [first, middle, last]) {
+      expect(candidate?.focus).toHaveBeenCalledTimes(candidate === expected ? 1 : 0);
+    }
+  },
+);
 
 test('a dialog without controls takes the focus itself', () => {
   const empty = dialog();

@@ -1,4 +1,7 @@
-/** What a ref contains in a browser. On a phone, a ref contains a native view without these functions. */
+/**
+ * An element, which is what a ref contains in a browser. On a phone, a ref contains a native view without
+ * these functions.
+ */
 interface Focusable {
   focus(options?: { preventScroll?: boolean }): void;
 }

@@ -21,13 +21,16 @@ const reportOf = (state?: NetworkState): NetworkReport => ({
   isConnected: state?.isConnected ?? null,
 });
 
-/** Returns the state that the listeners know. They are not told when Android only blocks the network. */
+/**
+ * Returns the state that was last reported to the listeners. A network that Android only blocks still
+ * counts as connected.
+ */
 export async function getNetworkReport(): Promise<NetworkReport> {
-  take(await getNetworkStateAsync());
+  update(await getNetworkStateAsync());
   return reportOf(latest);
 }
 
-function take(state: NetworkState): void {
+function update(state: NetworkState): void {
   if (!state.isConnected && isBlocked) return;
   // Android also reports every change of the signal's strength, which is ignored.
   const isNews = state.type !== latest?.type || state.isConnected !== latest?.isConnected;
@@ -43,10 +46,10 @@ async function checkAfterReturn(): Promise<void> {
     state = await getNetworkStateAsync();
   }
   isBlocked = getAppActivity() === 'background';
-  take(state);
+  update(state);
 }
 
-addNetworkStateListener(take);
+addNetworkStateListener(update);
 if (os === 'android') {
   subscribeAppActivity((activity) => {
     if (activity === 'background') isBlocked = true;

@@ -1,5 +1,5 @@
 export interface NetworkReport {
-  /** Null while the system has not said. */
+  /** Null while this is not known. */
   isConnected: boolean | null;
 }
 

@@ -6,5 +6,8 @@ export type Os = 'android' | 'ios';
  */
 export const os: Os = 'android';
 
-/** Where the code really runs. The service is told this too, and refuses phones whose build is too old. */
+/**
+ * Where the code really runs. This is also sent to the service, which refuses a phone's build if it is too
+ * old.
+ */
 export const runtimePlatform: Os | 'web' = 'web';

@@ -22,7 +22,7 @@ export function declareColorScheme(scheme: 'light' | 'dark'): void {
 
 /**
  * Sets the title of a page whose address contains a secret, and keeps this address from linked sites and
- * search engines. The returned function undoes both.
+ * search engines. The returned function restores the old title and ends this protection.
  */
 export function declarePrivatePage(title: string): () => void {
   const forgetTitle = declarePage(title);

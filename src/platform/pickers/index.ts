@@ -22,8 +22,8 @@ export interface PickerFile {
 }
 
 /**
- * Lets the person choose any number of files, which are copied to where the app may read them. `types`
- * limits the choice, as "image/*" does. Empty when cancelled.
+ * Lets the person choose any number of files, and returns copies that the app may read. `types` limits the
+ * choice, for example to "image/*". Empty when cancelled.
  */
 export async function pickDocuments(types: string[] = ['*/*']): Promise<PickerFile[]> {
   const { assets } = await getDocumentAsync({
@@ -51,8 +51,8 @@ export async function pickImage({ quality }: { quality: number }): Promise<Picke
 }
 
 /**
- * Like `pickImage`, with the picture's size in pixels. On a phone, the person can choose a square part of
- * it.
+ * Like `pickImage`, but also returns the picture's size in pixels. On a phone, the person can choose a
+ * square part of the picture.
  */
 export async function pickImageToCrop() {
   const { assets } = await launchImageLibraryAsync({
@@ -77,7 +77,7 @@ async function chooseMedia(
     quality: compressesHere ? 1 : quality,
     // Converts an iPhone's own HEIC pictures, which neither browsers nor most agents can read.
     preferredAssetRepresentationMode: UIImagePickerPreferredAssetRepresentationMode.Compatible,
-    // Without this, the whole choice would fail if an iPhone has one of the videos only in its cloud.
+    // Otherwise the picker would fail if the person chooses a video that an iPhone has only in its cloud.
     shouldDownloadFromNetwork: true,
   });
   const picked: PickerFile[] = [];
@@ -98,8 +98,8 @@ async function chooseMedia(
 const MOVING_OR_TRANSPARENT = /^image\/(gif|png|webp)$/;
 
 /**
- * Makes a photo's file smaller. Android's picker would also turn an animated GIF into a still JPEG. A photo
- * that can't be converted stays as it is.
+ * Makes a photo's file smaller. Android's picker could do this too, but would also turn an animated GIF
+ * into a still JPEG. A photo that can't be converted is returned unchanged.
  */
 async function compressed(photo: PickerFile, quality: number): Promise<PickerFile> {
   const { uri, name, mimeType = '' } = photo;

@@ -13,7 +13,7 @@ export function Pressable(props: PressableProps & { ref?: Ref<View> }) {
       {(state) => (
         <>
           {typeof children === 'function' ? children(state) : children}
-          {hint ? <Hint id={hintId} words={hint} /> : null}
+          {hint ? <Hint id={hintId} text={hint} /> : null}
         </>
       )}
     </BrowserPressable>
@@ -24,6 +24,6 @@ export function Pressable(props: PressableProps & { ref?: Ref<View> }) {
  * The element for `aria-describedby`. The hint is a label and not a text, because a text would count as
  * part of the control's content.
  */
-export const Hint = ({ id, words }: { id: string; words: string }) => (
-  <span id={id} hidden role="note" aria-label={words} />
+export const Hint = ({ id, text }: { id: string; text: string }) => (
+  <span id={id} hidden role="note" aria-label={text} />
 );

@@ -47,8 +47,8 @@ export const systemPush: SystemPush = {
   },
 
   setBadgeCount(count) {
-    // On Android, the library never sets 0, so that the icons of Huawei's phones, for example, would keep
-    // the last number. JPush sets 0 too.
+    // On Android, this library never sets the number to 0. On Huawei's phones, for example, the icon would
+    // keep the last number. JPush also sets 0.
     jpush?.setBadgeCount(count);
     return Notifications.setBadgeCountAsync(count);
   },

@@ -1,15 +1,15 @@
 export interface OpenedNotification {
   /** The notification's id. It is the same in all reports of this notification. */
   id: string | null;
-  /** Whatever the sender put in. */
+  /** The data that the sender has added. Not validated. */
   data: unknown;
 }
 
 /** The push service of the phone's own system, and the number on the app's icon. */
 export interface SystemPush {
   /**
-   * Asks the user, if the system still allows that. From then on, no notification is shown while the app is
-   * open.
+   * Asks the person for permission, if the system still allows to ask. From then on, no notification is
+   * shown while the app is open.
    */
   requestPermission(): Promise<boolean>;
   getToken(projectId?: string): Promise<string>;
@@ -21,17 +21,17 @@ export interface SystemPush {
    * once.
    */
   takeLastOpened(): OpenedNotification | null;
-  /** False when the system did not apply it. */
+  /** Returns false if the system did not change the number. */
   setBadgeCount(count: number): Promise<boolean>;
 }
 
 /** A second push service, for Android phones that the system's service doesn't reach. */
 export interface JPush {
-  /** Also reports the notification that started the app, so call `onOpened` first. */
+  /** Call `onOpened` first, because `start` reports the notification that started the app. */
   start(settings: { appKey: string; channel: string; production: boolean }): void;
   /** Empty until JPush has registered the phone. */
   getRegistrationId(): Promise<string>;
-  /** Only the phones of some makers have such a number. */
+  /** Sets the number on the app's icon, which only the phones of some makers show. */
   setBadgeCount(count: number): void;
   onOpened(listener: (extras: unknown) => void): () => void;
 }

@@ -1,2 +1,5 @@
-/** A phone's `fetch` has no such option. There, `plugins/withoutKeptAnswers.js` turns the cache off. */
-export const notKept: RequestInit = {};
+/**
+ * A phone's `fetch` has no option for this. Instead, `plugins/withoutKeptAnswers.js` turns the phone's
+ * cache off.
+ */
+export const uncached: RequestInit = {};

@@ -1,5 +1,5 @@
 /**
- * Keeps answers out of the browser's cache. They contain people's messages, which would stay on the disk
- * after a sign-out.
+ * Keeps answers out of the browser's cache. Otherwise the messages in them would stay on the disk after a
+ * sign-out.
  */
-export const notKept: RequestInit = { cache: 'no-store' };
+export const uncached: RequestInit = { cache: 'no-store' };

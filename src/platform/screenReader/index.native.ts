@@ -10,7 +10,7 @@ export function focusForScreenReader(view: object | null): void {
 
 export const leadScreenReaderTo = focusForScreenReader;
 
-/** A phone has no state for a pressed button. It reads out a selected button in the same way. */
+/** A phone has no "pressed" state. It reads out "selected" in the same way. */
 export const pressedState = (isPressed: boolean | undefined) => ({ 'aria-selected': isPressed });
 
 /** Does nothing: a phone would read out the name instead of the part's content. */

@@ -7,8 +7,8 @@ const UNSEEN_LINE =
 
 const page = typeof document === 'undefined' ? null : document;
 /**
- * Screen readers read out each text that is added to this line. They ignore the text of a line that is new
- * itself.
+ * Screen readers read out each text that is added to this line. A new line would be ignored, so this one is
+ * always in the page.
  */
 export const announcementLine = page?.createElement('div') ?? null;
 
@@ -36,16 +36,22 @@ export function focusForScreenReader(view: object | null): void {
 }
 
 /**
- * Moves a phone's screen reader to a menu that opens above its button. It goes from top to bottom, and
- * would miss the menu. In a browser, the menu comes after the button in the document.
+ * Moves a phone's screen reader to a menu that opens above its button. Screen readers go from top to
+ * bottom, and would miss the menu. Not needed in a browser, where the menu comes after the button in the
+ * document.
  */
 export function leadScreenReaderTo(_view: object | null): void {}
 
-/** Tells screen readers whether a button is pressed that can stay pressed. */
+/** Tells screen readers whether a button that can be on or off is on. */
 export const pressedState = (isPressed: boolean | undefined) => ({ 'aria-pressed': isPressed });
 
-/** Names a part of the page, such as a message. Each element in that part is still read by itself. */
+/**
+ * Gives a part of the page a name, such as the author of a message. The elements inside are still read one
+ * by one.
+ */
 export const partName = (name: string | undefined) => ({ 'aria-label': name });
 
-/** Names an element on a phone, because `partName` gives the part around it no name there. */
+/**
+ * Gives an element a name on phones only. There, `partName` has no effect on the part around this element.
+ */
 export const labelOnPhone = (_label: string | undefined) => ({});

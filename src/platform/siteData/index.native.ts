@@ -1,4 +1,4 @@
-/** A phone clears an app's data only when the person asks for it. */
+/** Nothing to do: a phone deletes an app's data only if the person wants this. */
 export const keepSiteData = async (): Promise<void> => {};
 
-export const isHelpedByReload: boolean = false;
+export const reloadRestoresStorage: boolean = false;

@@ -6,5 +6,8 @@ export async function keepSiteData(): Promise<void> {
   await globalThis.navigator?.storage?.persist?.();
 }
 
-/** True in a browser, because deleted files are only created again when the page is loaded again. */
-export const isHelpedByReload: boolean = true;
+/**
+ * Whether a device that can't save may be able to do so after the page was loaded again. A browser can
+ * delete the site's files while the page is open, and creates new ones only when the page loads.
+ */
+export const reloadRestoresStorage: boolean = true;

@@ -1,15 +1,15 @@
 import type { ScrollPosition } from './types';
 
 /**
- * How long a former end of the content still counts as the end. On a busy computer, the wheel may scroll
- * there after new content was added below.
+ * How long the former end of the content still counts as its end. On a busy computer, the wheel may still
+ * scroll to the former end after new content was added below it.
  */
-const SEEN_MS = 500;
+const RECENT_END_MS = 500;
 
 /** Keeps the visible rows of a scrolling element in place when the content around them changes. */
 export class HeldRows {
   /** The visible rows, with their distance from the top of the view. */
-  private seen: { row: Element; top: number }[] = [];
+  private visible: { row: Element; top: number }[] = [];
   private scrollTop = 0;
   /** How far the reader has scrolled since the last scroll event. */
   private readerMoved = 0;
@@ -22,9 +22,10 @@ export class HeldRows {
     private readonly view: HTMLElement,
     private readonly rows: () => readonly Element[],
     /**
-     * Where the view opens, as a distance from the end. Null once the content was long enough to scroll.
+     * Where the view opens, as a distance from its end. Null as soon as the content was long enough to
+     * scroll.
      */
-    private wanted: number | null,
+    private opensAt: number | null,
   ) {}
 
   position(): ScrollPosition {
@@ -33,12 +34,12 @@ export class HeldRows {
   }
 
   toEnd({ animated }: { animated: boolean }): void {
-    this.wanted = null;
+    this.opensAt = null;
     this.isGliding = animated && this.position().fromEnd > 1;
     if (this.isGliding) this.view.scrollTo({ top: this.topAt(0), behavior: 'smooth' });
     else {
       this.moveTo(this.topAt(0));
-      this.note();
+      this.rememberRows();
     }
   }
 
@@ -47,12 +48,12 @@ export class HeldRows {
     const position = this.position();
     // Not every browser has the event `scrollend`.
     if (position.fromEnd < 0.5) this.endGlide();
-    if (this.isGliding || this.wanted !== null) return { position, byReader: false };
+    if (this.isGliding || this.opensAt !== null) return { position, byReader: false };
     const { scrollTop } = this.view;
     const moved = this.readerMoved + scrollTop - this.scrollTop;
     const byReader = Math.abs(moved) > 0.5;
     this.readerMoved = 0;
-    if (byReader) this.note();
+    if (byReader) this.rememberRows();
     // A reader who scrolls to the end counts as being there, even if content was added below at the same
     // moment.
     const isAtEnd =
@@ -68,44 +69,43 @@ export class HeldRows {
   }
 
   private recentEnds() {
-    return this.ends.filter(({ until }) => until > performance.now() - SEEN_MS);
+    return this.ends.filter(({ until }) => until > performance.now() - RECENT_END_MS);
   }
 
   /** Call this when the animation has ended, or when the reader scrolls during it. */
   endGlide(): void {
     if (!this.isGliding) return;
     this.isGliding = false;
-    this.note();
+    this.rememberRows();
   }
 
   /** Call this after each change of the content or the view, before it is painted. */
   keep(): void {
     if (this.isGliding) return;
-    if (this.wanted !== null) {
-      this.moveTo(this.topAt(this.wanted));
-      if (this.topAt(0) > 0) this.wanted = null;
-      this.note();
+    if (this.opensAt !== null) {
+      this.moveTo(this.topAt(this.opensAt));
+      if (this.topAt(0) > 0) this.opensAt = null;
+      this.rememberRows();
       return;
     }
     const { scrollTop } = this.view;
-    // If the content is now too short for the old position, the browser has moved the view, and not the
-    // reader.
+    // If the content is now too short for the old position, the browser has moved the view, not the reader.
     const moved = this.scrollTop > this.topAt(0) ? 0 : scrollTop - this.scrollTop;
     this.readerMoved += moved;
-    const held = this.seen.find(({ row }) => row.isConnected);
+    const held = this.visible.find(({ row }) => row.isConnected);
     if (held) this.moveTo(scrollTop + this.topOf(held.row) - (held.top - moved));
-    if (Math.abs(moved) > 0.5 || !held) this.note();
+    if (Math.abs(moved) > 0.5 || !held) this.rememberRows();
     else this.scrollTop = this.view.scrollTop;
   }
 
-  private note(): void {
+  private rememberRows(): void {
     this.scrollTop = this.view.scrollTop;
     const { clientHeight } = this.view;
-    this.seen = [];
+    this.visible = [];
     for (const row of this.rows()) {
       const top = this.topOf(row);
       if (top >= clientHeight) break;
-      if (top + row.getBoundingClientRect().height > 0) this.seen.push({ row, top });
+      if (top + row.getBoundingClientRect().height > 0) this.visible.push({ row, top });
     }
   }
 

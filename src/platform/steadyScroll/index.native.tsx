@@ -5,7 +5,7 @@ import type { ScrollPosition, SteadyScrollProps } from './types';
 /** The first child is the header, which is not kept in place. */
 const HOLD_ROWS = { minIndexForVisible: 1 };
 
-/** On a phone, the system itself keeps the topmost visible row in place when it shows new rows. */
+/** On a phone, the system itself keeps the topmost visible row in place when rows are added above it. */
 export function SteadyScroll(props: SteadyScrollProps) {
   const { listener, opensAt, onDrag } = props;
   const view = useRef<ScrollView>(null);
@@ -48,8 +48,8 @@ export function SteadyScroll(props: SteadyScrollProps) {
       onContentSizeChange={(_, contentHeight) => resized({ contentHeight })}
       onScroll={({ nativeEvent }) => {
         const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
-        // A screen reader scrolls without a finger, so a move upwards also counts as the reader's. But if
-        // the content's height has changed, the view has moved itself, to keep a row in place.
+        // A screen reader scrolls without a finger, so each move upwards counts as scrolling by the person.
+        // But if the content's height has changed, the view has moved by itself, to keep a row in place.
         const goesUp = contentOffset.y < last.offset && contentSize.height === last.contentHeight;
         last.offset = contentOffset.y;
         last.contentHeight = contentSize.height;

@@ -29,7 +29,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
     const keyboard = new KeyboardHolder(frame);
     let size = '';
     settle.current = () => {
-      // While another pane covers the view, it has no height.
+      // A view that is covered by another pane has no height, and nothing to keep in place.
       if (!frame.clientHeight) return;
       rows.keep();
       keyboard.keep();
@@ -62,8 +62,8 @@ export function SteadyScroll(props: SteadyScrollProps) {
     const renderCopiedRows = () => {
       if (!frame.clientHeight) return;
       const selection = getSelection();
-      const marked = selection?.isCollapsed === false ? selection.getRangeAt(0) : null;
-      const covers = (offset: number) => marked?.comparePoint(feed, offset) === 0;
+      const selected = selection?.isCollapsed === false ? selection.getRangeAt(0) : null;
+      const covers = (offset: number) => selected?.comparePoint(feed, offset) === 0;
       if (covers(0) || covers(feed.childNodes.length)) flushSync(() => listener.onCopyBeyond());
     };
     document.addEventListener('copy', renderCopiedRows);
@@ -81,13 +81,13 @@ export function SteadyScroll(props: SteadyScrollProps) {
     document.addEventListener('keydown', selectAllRows);
     const leaveReader = watchReader(frame, {
       ...listener,
-      onReach() {
+      onWheelOrKey() {
         rows.endGlide();
-        listener.onReach();
+        listener.onWheelOrKey();
       },
-      onTouch(rests) {
+      onTouch(isTouched) {
         rows.endGlide();
-        listener.onTouch(rests);
+        listener.onTouch(isTouched);
       },
     });
     return () => {
@@ -122,9 +122,9 @@ export function SteadyScroll(props: SteadyScrollProps) {
 }
 
 /**
- * `overflowAnchor`: the browser would also keep a row in place, and move the view a second time. `contain`:
- * nothing in the view affects the page around it, so a key press in a composer doesn't make the browser
- * check every row.
+ * `overflowAnchor`: without this, the browser too would keep a row in place, and move the view a second
+ * time. `contain`: nothing in the view affects the page around it, so a key press in a composer doesn't
+ * make the browser check every row.
  */
 const keepsToItself = { overflowY: 'auto', overflowAnchor: 'none', contain: 'strict' } as ViewStyle;
 

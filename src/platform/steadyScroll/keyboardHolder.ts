@@ -1,6 +1,6 @@
 /**
- * Keys scroll the element that the reader has pressed or focused last. If that element was removed, they
- * would scroll nothing, so the view itself takes the focus.
+ * Keeps the keyboard working for scrolling. Keys scroll the element that the reader has pressed or focused
+ * last, and nothing if this element was removed. The view itself then gets the focus.
  */
 export class KeyboardHolder {
   private readonly ending = new AbortController();
@@ -8,9 +8,9 @@ export class KeyboardHolder {
   private last: Node | null = null;
 
   constructor(private readonly view: HTMLElement) {
-    for (const way of ['mousedown', 'focusin']) {
+    for (const eventType of ['mousedown', 'focusin']) {
       document.addEventListener(
-        way,
+        eventType,
         ({ target }) => {
           this.last = target instanceof Node && view.contains(target) ? target : null;
         },

@@ -11,19 +11,27 @@ export interface ScrollPosition {
 
 /** The reader's actions are recognised by their input, and not by the view's new position. */
 export interface SteadyScrollListener {
-  /** The view has another position. If the reader has not scrolled, the view has moved by itself. */
+  /** Called when the view has another position. If `byReader` is false, the view has moved by itself. */
   onScroll(position: ScrollPosition, byReader: boolean): void;
-  /** The view or its content has another size. A browser has not painted it yet. */
+  /**
+   * Called when the view or its content has another size. In a browser, this is before the new size is
+   * painted.
+   */
   onResize(position: ScrollPosition): void;
-  /** A wheel or a key is about to move the view. */
-  onReach(): void;
-  /** A finger or a pressed pointer is on the view, or has left it. */
-  onTouch(rests: boolean): void;
-  /** The reader has selected text in the view, or the text is no longer selected. */
+  /** Called when a wheel or a key is about to move the view. */
+  onWheelOrKey(): void;
+  /**
+   * Called with true when a finger or a pressed pointer touches the view, and with false when it has left.
+   */
+  onTouch(isTouched: boolean): void;
+  /** Called when the reader has selected text in the view, and when no text is selected there any more. */
   onSelect(selected: boolean): void;
-  /** The cursor or the start of the selection is now in the child with this id, or in none. */
+  /**
+   * Called when the cursor or the start of the selection has moved to another child. `id` is undefined
+   * outside the children.
+   */
   onAnchor(id: string | undefined): void;
-  /** The reader is copying selected text that goes on beyond the first or the last child. */
+  /** Called when the reader copies selected text that goes on beyond the first or the last child. */
   onCopyBeyond(): void;
 }
 
@@ -32,7 +40,7 @@ export interface SteadyScrollListener {
  * is added, removed or resized, that child doesn't move.
  */
 export interface SteadyScrollProps {
-  /** Shown above the children. It is not kept in place. */
+  /** Shown above the children. The header is not kept in place. */
   header: ReactNode;
   /** Each child has the role "article", an id, and a key that never changes. */
   children: ReactNode;
@@ -40,7 +48,7 @@ export interface SteadyScrollProps {
   /** The view opens this many pixels above its end. */
   opensAt: number;
   listener: SteadyScrollListener;
-  /** The reader has begun to scroll with a finger. */
+  /** Called when the reader begins to scroll with a finger. */
   onDrag?(): void;
   ref?: Ref<SteadyScrollHandle>;
   testID?: string;

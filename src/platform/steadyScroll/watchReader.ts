@@ -9,12 +9,12 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
   const ending = new AbortController();
   const { signal } = ending;
   const passively = { signal, passive: true };
-  let hands = 0;
-  let isMarked = false;
+  let touches = 0;
+  let hasSelection = false;
 
-  /** Reports that a finger or a pressed pointer is on the view, until one of these events comes. */
+  /** Reports a touch, which ends with one of the events in `endings`. */
   function hold(target: EventTarget, endings: readonly string[]): void {
-    if (hands++ === 0) listener.onTouch(true);
+    if (touches++ === 0) listener.onTouch(true);
     const once = new AbortController();
     for (const type of endings) {
       target.addEventListener(type, leave, { signal: once.signal, capture: true });
@@ -23,14 +23,15 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
       once.abort();
       // On a busy page, the last scroll event of this touch comes only with the next frame.
       requestAnimationFrame(() => {
-        if (--hands === 0 && !signal.aborted) listener.onTouch(false);
+        if (--touches === 0 && !signal.aborted) listener.onTouch(false);
       });
     }
   }
 
-  view.addEventListener('wheel', () => listener.onReach(), passively);
+  view.addEventListener('wheel', () => listener.onWheelOrKey(), passively);
   // Listens on the document, because keys scroll the element that was clicked last even if it has no focus.
-  const pressed = ({ key }: KeyboardEvent) => SCROLLING_KEYS.includes(key) && listener.onReach();
+  const pressed = ({ key }: KeyboardEvent) =>
+    SCROLLING_KEYS.includes(key) && listener.onWheelOrKey();
   document.addEventListener('keydown', pressed, { signal, capture: true });
 
   view.addEventListener(
@@ -40,7 +41,7 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
     ({ target }) => hold(target ?? view, ['touchend', 'touchcancel']),
     passively,
   );
-  // Also comes for the scroll bar.
+  // This event also comes when the reader presses the scroll bar.
   view.addEventListener(
     'pointerdown',
     ({ pointerType, button }) => {
@@ -51,7 +52,7 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
   );
 
   let anchorId: string | undefined;
-  const marked = () => {
+  const selectionChanged = () => {
     const selection = getSelection();
     const anchor = selection?.anchorNode;
     const element = anchor instanceof Element ? anchor : anchor?.parentElement;
@@ -62,10 +63,10 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
     }
     const ends = selection?.isCollapsed === false ? [anchor, selection.focusNode] : [];
     const isNow = ends.some((end) => end && view.contains(end));
-    if (isNow === isMarked) return;
-    isMarked = isNow;
+    if (isNow === hasSelection) return;
+    hasSelection = isNow;
     listener.onSelect(isNow);
   };
-  document.addEventListener('selectionchange', marked, { signal });
+  document.addEventListener('selectionchange', selectionChanged, { signal });
   return () => ending.abort();
 }

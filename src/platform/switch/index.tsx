@@ -16,7 +16,7 @@ export function Switch({ accessibilityHint: hint, ...control }: SwitchProps) {
   return (
     <>
       <BrowserSwitch {...control} ref={describe} />
-      {hint ? <Hint id={hintId} words={hint} /> : null}
+      {hint ? <Hint id={hintId} text={hint} /> : null}
     </>
   );
 }

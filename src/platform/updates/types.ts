@@ -1,7 +1,10 @@
 /** The versions in an update's manifest. */
 export interface UpdateManifest {
+  /** The version in the update's `app.json`. */
   shellVersion?: string;
+  /** If set, the app shows only this version. */
   deliveryVersion?: string;
+  /** Tells updates with the same `shellVersion` apart. */
   otaVersionSuffix?: string;
 }
 
@@ -11,23 +14,26 @@ export interface UpdatesState {
   downloading: boolean;
   /** From 0 to 1. */
   progress?: number;
-  /** Downloaded, and waiting for the next start. */
+  /** Whether an update was downloaded, which is used from the next start on. */
   pending: boolean;
-  /** The last check or download has failed. */
+  /** Whether the last check or download has failed. */
   failed: boolean;
-  /** A check has finished since the app's start, whatever it found. */
+  /** Whether a check has finished since the app's start, whatever its result. */
   checked: boolean;
   availableManifest?: UpdateManifest;
   downloadedManifest?: UpdateManifest;
 }
 
-/** `found` without a manifest is the order to go back to the code of the installed package. */
+/**
+ * If `found` is true without a manifest, the update is the code of the installed package: the app has to go
+ * back to it.
+ */
 export interface UpdateAnswer {
   found: boolean;
   manifest?: UpdateManifest;
 }
 
-/** Updates of the app's own code, over the air. */
+/** Updates of the app's own code, which are downloaded without a store (_over the air_, "OTA"). */
 export interface Updates {
   enabled: boolean;
   getState(): UpdatesState;

@@ -14,11 +14,11 @@ export type FromFrame =
   | { here: true }
   | { leaving: true };
 
-// The text is JSON. A message that only quotes such a member has a backslash before each quotation mark,
-// and doesn't match.
+// Finds the addresses of pictures in a text for the page, which is JSON. A message that only quotes such a
+// member has a backslash before each quotation mark, and doesn't match.
 const PREVIEW = /("preview(?:Data|Url)":")(blob:http[^"]*)/g;
 
-/** The addresses of the app's pictures in a text for the page. */
+/** Returns the addresses of the app's pictures in a text for the page. */
 export const picturesIn = (text: string): string[] => [
   ...new Set([...text.matchAll(PREVIEW)].map(([, , url = '']) => url)),
 ];
@@ -33,20 +33,20 @@ export const picturesIn = (text: string): string[] => [
  */
 const bridge = `<script>(() => {
   const { port1: app, port2 } = new MessageChannel();
-  const lent = new Map();
+  const ownUrls = new Map();
   parent.postMessage('frame', '*', [port2]);
   window.ReactNativeWebView = { postMessage: (text) => app.postMessage({ text: String(text) }) };
 
   const loadable = (text) =>
     text.replace(
       ${PREVIEW},
-      (_, key, url) => key + (lent.get(url) ?? url),
+      (_, key, url) => key + (ownUrls.get(url) ?? url),
     );
   app.onmessage = ({ data }) => {
     if ('script' in data) (0, eval)(data.script);
     else if ('areYouThere' in data) app.postMessage({ here: true });
     else {
-      for (const { url, blob } of data.pictures) lent.set(url, URL.createObjectURL(blob));
+      for (const { url, blob } of data.pictures) ownUrls.set(url, URL.createObjectURL(blob));
       dispatchEvent(new MessageEvent('message', { data: loadable(data.text) }));
     }
   };

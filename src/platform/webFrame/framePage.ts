@@ -4,9 +4,7 @@ import { withBridge } from './frameBridge';
 export interface FramePage {
   html: string;
   element: HTMLIFrameElement;
-  /**
-   * The connection to the page's script. Messages from the script wait in the port until somebody listens.
-   */
+  /** The connection to the page's script. The port keeps messages from the script until the app listens. */
   port: Promise<MessagePort>;
   close(): void;
 }

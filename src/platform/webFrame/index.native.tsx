@@ -7,7 +7,7 @@ import { randomUUID } from '@/platform/crypto';
 import { cacheFolder } from '@/platform/files';
 import { messageScript } from './messageScript';
 import type { WebFrameProps } from './types';
-import { useFrameLife } from './useFrameLife';
+import { useFrameKey } from './useFrameKey';
 
 type Source = { uri: string } | { html: string; baseUrl?: string };
 
@@ -15,14 +15,15 @@ const documents = cacheFolder('chat-webview-documents');
 // Deletes files that are left because the system ended the app while pages were shown.
 documents.clear().catch(() => {});
 const NEXT = 'next.html';
-/** The app first has more urgent things to do. */
+/** How long to wait after the start of the app, which has more urgent work then. */
 const AFTER_START_MS = 2000;
 
-let ahead: { html: string; file: File } | null = null;
+let prepared: { html: string; file: File } | null = null;
 
 /**
- * Writes this document to a file, so that the next page with it opens sooner. A web view can't be started
- * ahead, because it can't be moved to where it is shown. The returned function forgets the file.
+ * Writes this document to a file, so that the next page with the same document opens sooner. Unlike an
+ * iframe, a web view can't be started in advance, because it can't be moved to another place afterwards.
+ * After a call of the returned function, the file is no longer used.
  */
 export function preparePage(makeHtml: () => string): () => void {
   const timer = setTimeout(() => {
@@ -32,24 +33,26 @@ export function preparePage(makeHtml: () => string): () => void {
       .then(() => documents.uriOf(NEXT))
       .then(
         (uri) => {
-          ahead = { html, file: new File(uri) };
+          prepared = { html, file: new File(uri) };
         },
         () => {},
       );
   }, AFTER_START_MS);
   return () => {
     clearTimeout(timer);
-    ahead = null;
+    prepared = null;
   };
 }
 
-/** Call this when a page didn't start. Its file may be damaged, so the next page writes a new one. */
-export function replacePageAhead(): void {
-  ahead = null;
+/**
+ * Call this when a page didn't start. The prepared file may be damaged, so the next page writes a new file.
+ */
+export function replacePreparedPage(): void {
+  prepared = null;
 }
 
 export function WebFrame(props: WebFrameProps) {
-  const { key, restart } = useFrameLife(props.html, props.onGone);
+  const { key, restart } = useFrameKey(props.html, props.onGone);
   return <Frame key={key} {...props} onGone={restart} />;
 }
 
@@ -73,7 +76,8 @@ function Frame(props: WebFrameProps) {
     <WebView
       ref={view}
       source={source}
-      // All addresses are listed here, because the system would open any other one instead of refusing it.
+      // Lists all addresses, so that the next function decides about each of them. The system would open an
+      // address that is not listed outside the app.
       originWhitelist={['*']}
       onShouldStartLoadWithRequest={({ url, isTopFrame }) =>
         props.foreign ||
@@ -121,8 +125,8 @@ const appViewSettings = (): WebViewProps => ({
 function useSource({ html, baseUrl, appView }: WebFrameProps): Source | null {
   const [known] = useState<Source | null>(() => {
     if (!appView) return { html, baseUrl };
-    // The system may have emptied the cache.
-    return ahead?.html === html && ahead.file.exists ? { uri: ahead.file.uri } : null;
+    // The file may be gone, because the system can empty the cache.
+    return prepared?.html === html && prepared.file.exists ? { uri: prepared.file.uri } : null;
   });
   const [written, setWritten] = useState<Source | null>(null);
 

@@ -2,17 +2,17 @@ import { useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 're
 import { StyleSheet, View } from 'react-native';
 import { letDragsThrough } from '@/platform/fileDrop';
 import { type FromFrame, type Picture, picturesIn, type ToFrame } from './frameBridge';
-import { replacePageAhead, takePage } from './pageAhead';
+import { openPage, replacePreparedPage } from './preparedPage';
 import type { WebFrameProps } from './types';
-import { useFrameLife } from './useFrameLife';
+import { useFrameKey } from './useFrameKey';
 
-export { preparePage, replacePageAhead } from './pageAhead';
+export { preparePage, replacePreparedPage } from './preparedPage';
 
 /** How long a page may take to answer whether it is alive. A busy page needs a while. */
 const ANSWER_MS = 5000;
 
 export function WebFrame(props: WebFrameProps) {
-  const { key, restart } = useFrameLife(props.html, props.onGone);
+  const { key, restart } = useFrameKey(props.html, props.onGone);
   return <Frame key={key} {...props} onGone={restart} />;
 }
 
@@ -28,17 +28,17 @@ function Frame(props: WebFrameProps) {
   const waiting = useRef<Promise<void>>(undefined);
 
   /**
-   * A text is sent when its pictures have been read. The texts after it wait too, so that they stay in
-   * order.
+   * Sends a text as soon as its pictures have been read. Later texts wait for this, so that all texts
+   * arrive in order.
    */
   function post(text: string): void {
-    const news = props.appView ? picturesIn(text).filter((url) => !sent.current.has(url)) : [];
-    for (const url of news) sent.current.add(url);
-    if (news.length === 0 && !waiting.current) {
+    const newUrls = props.appView ? picturesIn(text).filter((url) => !sent.current.has(url)) : [];
+    for (const url of newUrls) sent.current.add(url);
+    if (newUrls.length === 0 && !waiting.current) {
       send({ text, pictures: [] });
       return;
     }
-    const pictures = Promise.all(news.map(readPicture));
+    const pictures = Promise.all(newUrls.map(readPicture));
     const turn = Promise.all([pictures, waiting.current]).then(([pictures]) => {
       send({ text, pictures });
       if (waiting.current === turn) waiting.current = undefined;
@@ -56,14 +56,15 @@ function Frame(props: WebFrameProps) {
   }
 
   /**
-   * A browser doesn't report that a page's process has ended. But pointer events on the iframe reach the
-   * app only when no page takes them. So on such an event, the app asks the page whether it is alive.
+   * A browser doesn't report that a page's process has ended. But pointer events on an iframe reach the app
+   * only if the page in the iframe doesn't handle them. So after such an event, the app asks the page
+   * whether it is alive.
    */
   const checkIsAlive = useEffectEvent(({ buttons }: PointerEvent) => {
     if (buttons > 0 || aliveTimer.current) return;
     send({ areYouThere: true });
     aliveTimer.current = setTimeout(() => {
-      replacePageAhead();
+      replacePreparedPage();
       props.onGone?.();
     }, ANSWER_MS);
   });
@@ -79,7 +80,7 @@ function Frame(props: WebFrameProps) {
   });
 
   const open = useEffectEvent(() => {
-    const page = takePage(props.html);
+    const page = openPage(props.html);
     const { element } = page;
     element.title = props.title;
     if (props.playsMedia) element.allow = 'autoplay *; fullscreen *';

@@ -17,7 +17,7 @@ export interface WebFrameProps {
    * and may show pictures from the app's cache. On a phone, the document is written to a file for this.
    */
   appView?: boolean;
-  /** The page contains another company's script, which may load any address. Phone only. */
+  /** Whether the page contains another company's script, which may load any address. Phone only. */
   foreign?: boolean;
   /** A video in the page starts by itself, plays inside the page and may fill the screen. */
   playsMedia?: boolean;

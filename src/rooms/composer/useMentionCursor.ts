@@ -1,6 +1,6 @@
 import type { RefObject } from 'react';
 import type { TextInput } from 'react-native';
-import { leavingModalHoldsFocus } from '@/platform/modal';
+import { closingModalKeepsFocus } from '@/platform/modal';
 import { usePresence } from '@/ui/modal/usePresence';
 import type { RoomComposerModel, RoomComposerState } from './roomComposerModel';
 import { usePlacedCursor } from './usePlacedCursor';
@@ -15,7 +15,7 @@ export function useMentionCursor(
   composer: RoomComposerModel,
 ) {
   const picker = usePresence(state.pickerOpen);
-  const waits = leavingModalHoldsFocus ? picker.isPresent : state.pickerOpen;
+  const waits = closingModalKeepsFocus ? picker.isPresent : state.pickerOpen;
   const selection = waits ? undefined : state.selection;
   usePlacedCursor(input, selection, composer);
   return { picker, selection };

@@ -1,6 +1,6 @@
 import { Redirect } from 'expo-router';
 
-/** Only the phone makes calls. */
+/** Replaces the screen for voice calls on the desktop. Only the phone makes calls. */
 export default function RetiredVoiceRoute() {
   return <Redirect href="/" />;
 }

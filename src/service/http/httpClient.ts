@@ -5,7 +5,7 @@ import {
   SESSION_SYNC_DATA_EPOCH,
   SESSION_SYNC_PROTOCOL_VERSION,
 } from '@/model/session/sessionSync';
-import { notKept } from '@/platform/requests';
+import { uncached } from '@/platform/requests';
 import { ApiError } from '@/service/http/apiError';
 import { withDeadline } from '@/service/http/requestDeadline';
 import { getServerUrl } from '@/service/http/serverAddress';
@@ -191,7 +191,7 @@ const LEAVES_ITS_PLACE = /^[^?#]*\/(?:\.|%2e){1,2}(?:[/?#]|$)/i;
 
 export async function fetchAnswer(url: string, init: RequestInit): Promise<Answer> {
   if (LEAVES_ITS_PLACE.test(url)) throw new ApiError(404, 'Not Found');
-  const response = await fetch(url, { ...notKept, ...init });
+  const response = await fetch(url, { ...uncached, ...init });
   const { ok, status, statusText } = response;
   if (ok) return { ok, status, text: await response.text() };
   return { ok, status, text: (await response.text().catch(() => '')) || statusText };

@@ -9,8 +9,8 @@ import type {
 type Step = 'permission' | 'microphone' | 'output' | 'route';
 
 /**
- * An audio device for tests. The test decides what the microphones hear, and sound is played by the (fake)
- * clock.
+ * An audio device for tests. The test decides what the microphones hear. Sound is only simulated: it ends
+ * when its length has passed on the (fake) clock.
  */
 export function scriptedDevice() {
   const microphones = new Set<{ options: CaptureOptions; events: MicrophoneEvents }>();
@@ -29,7 +29,7 @@ export function scriptedDevice() {
     route: 'system' as OutputRoute,
     /** Sound that is scheduled, and has neither ended nor been stopped. */
     sounding: new Set<{ samples: Float32Array; at: number; sampleRate: number }>(),
-    /** The step doesn't end until the returned function is called. */
+    /** Makes a step wait until the returned function is called. */
     hold(step: Step) {
       let release = () => {};
       held.set(step, new Promise((resolve) => (release = resolve)));
@@ -38,7 +38,7 @@ export function scriptedDevice() {
     hears(samples: Float32Array = new Float32Array(640).fill(0.25), rate = 16000) {
       for (const { events } of microphones) events.samples(samples, rate);
     },
-    /** Another app takes the audio focus, or gives it back. */
+    /** Simulates that another app takes the audio focus, or gives it back. */
     silenced(isSilenced: boolean) {
       for (const { silenced } of outputs) silenced(isSilenced);
     },

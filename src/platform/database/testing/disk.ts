@@ -9,7 +9,8 @@ export type DiskState = 'good' | 'full' | 'gone' | 'misread';
 const IS_READING = /^\s*(SELECT|PRAGMA|BEGIN|ROLLBACK|SAVEPOINT|RELEASE)\b/i;
 
 /**
- * The driver of a file on a disk that can fail. After a failure it drops the transaction, as SQLite does.
+ * The driver of a file on a disk that can fail. After a failure, the driver drops the transaction, as
+ * SQLite does.
  */
 export function onDisk(driver: DatabaseDriver, state: () => DiskState): DatabaseDriver {
   let isInTransaction = false;

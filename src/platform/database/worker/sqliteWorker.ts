@@ -10,8 +10,8 @@ const MEMORY = 'memory';
 const POOL = { folder: 'expo-sqlite', files: 6 };
 
 /**
- * How long to wait for the files of the page before. On a busy computer, a page that was left keeps its
- * files for a moment longer than its lock.
+ * How long to wait for files that the previous page still has open. On a busy computer, a closed page keeps
+ * its files for a moment longer than its lock.
  */
 const PATIENCE_MS = 5000;
 const RETRY_MS = 100;
@@ -42,7 +42,7 @@ const loadSqlite = once(async () => {
 
 /**
  * Creates the missing files of the pool. SQLite itself creates files only when it finds none. If the page
- * closes before all are created, there would be too few of them for good.
+ * were closed in the middle of this, the pool would stay too small forever.
  */
 async function completeFilePool(): Promise<void> {
   const root = await navigator.storage.getDirectory();
@@ -70,7 +70,7 @@ async function openPool(module: object, giveUpAt = performance.now() + PATIENCE_
 }
 
 /** Opens the files of the pool. From then on, no other page can open them. */
-const takeFiles = once(async () => {
+const openFiles = once(async () => {
   await completeFilePool();
   const { module, sqlite } = await loadSqlite();
   const files = await openPool(module);
@@ -79,13 +79,16 @@ const takeFiles = once(async () => {
 });
 
 /**
- * Whole numbers are passed as `BigInt`. Without that, SQLite would store those of more than 32 bits as
- * fractions.
+ * Whole numbers are passed as `BigInt`. Otherwise SQLite would store those of more than 32 bits as
+ * floating-point numbers.
  */
 const toSqlite = (value: SqlValue) =>
   typeof value === 'number' && Number.isInteger(value) ? BigInt(value) : value;
 
-/** Connections by a number from the page, which can use a connection that is still opening. */
+/**
+ * The connections by their numbers. The page chooses the number, so that it can send statements while the
+ * connection is still being opened.
+ */
 const connections = new Map<number, Promise<{ sqlite: SQLiteAPI; connection: number }>>();
 
 async function connect(name: string) {
@@ -93,7 +96,7 @@ async function connect(name: string) {
   if (name === MEMORY_DATABASE) {
     return { sqlite, connection: await sqlite.open_v2(name, undefined, MEMORY) };
   }
-  await takeFiles().catch((error) => {
+  await openFiles().catch((error) => {
     throw new Error(`Could not open database files: ${error}`);
   });
   const connection = await sqlite.open_v2(name, undefined, POOL.folder);
@@ -146,7 +149,7 @@ const calls = {
     await sqlite.close(connection);
   },
   async remove(name: string): Promise<void> {
-    (await takeFiles()).jDelete(name, 0);
+    (await openFiles()).jDelete(name, 0);
   },
 };
 
@@ -182,4 +185,4 @@ self.onmessage = ({ data }: MessageEvent<SqliteRequest>) => {
 
 // Opens the files while the page's own script may still be loading. If this fails, the call that opens a
 // database tries again.
-takeFiles().catch(() => {});
+openFiles().catch(() => {});

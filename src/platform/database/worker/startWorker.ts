@@ -3,14 +3,14 @@ import type { SqliteAnswer, SqliteCalls, SqliteRequest } from './sqliteWorker';
 
 const ASK_TABS_AFTER_MS = 2000;
 /**
- * For files that no open tab has. On a busy computer, a page that was left keeps them for a while, but no
- * longer answers.
+ * How long to wait for the files if no tab answers. On a busy computer, a closed page keeps the files for a
+ * while, but no longer answers.
  */
 const GIVE_UP_AFTER_MS = 15_000;
 
-const LOAD_AGAIN_MS = 1000;
-/** After this many failures in a row, the calls that wait for an answer fail. */
-const LOADS_UNTIL_TOLD = 10;
+const RELOAD_AFTER_MS = 1000;
+/** After this many failures to load the worker, the calls that wait for an answer fail. */
+const LOADS_UNTIL_ERROR = 10;
 
 type Result<Name extends keyof SqliteCalls> = Awaited<ReturnType<SqliteCalls[Name]>>;
 
@@ -51,8 +51,8 @@ export function claimFiles(): Promise<boolean> {
     request().catch(() => {
       stopAsking();
       tabs.close();
-      // If `giveUp` was not used, the browser itself has refused the lock. Then no other tab can have it
-      // either.
+      // If this function has not given up, the browser itself has refused the lock. Then no other tab can
+      // have the files either.
       const isElsewhere = giveUp.signal.aborted;
       if (isElsewhere) claim = null;
       resolve(!isElsewhere);
@@ -66,12 +66,12 @@ export function claimFiles(): Promise<boolean> {
  * requests that still wait for an answer.
  */
 function callsOf(create: () => Worker): Call {
-  const waiting = new Map<number, { request: SqliteRequest; take(answer: SqliteAnswer): void }>();
+  const waiting = new Map<number, { request: SqliteRequest; settle(answer: SqliteAnswer): void }>();
   let latest = 0;
   let failures = 0;
 
-  function take(answer: SqliteAnswer): void {
-    waiting.get(answer.id)?.take(answer);
+  function settle(answer: SqliteAnswer): void {
+    waiting.get(answer.id)?.settle(answer);
     waiting.delete(answer.id);
   }
 
@@ -80,18 +80,18 @@ function callsOf(create: () => Worker): Call {
     let isLoaded = false;
     worker.addEventListener('message', ({ data }: MessageEvent<SqliteAnswer>) => {
       isLoaded = true;
-      take(data);
+      settle(data);
     });
     worker.addEventListener('error', () => {
       if (isLoaded) return;
       worker.terminate();
       failures += 1;
-      if (failures % LOADS_UNTIL_TOLD === 0) {
-        for (const id of waiting.keys()) take({ id, error: "SQLite's worker does not load." });
+      if (failures % LOADS_UNTIL_ERROR === 0) {
+        for (const id of waiting.keys()) settle({ id, error: "SQLite's worker does not load." });
       }
       setTimeout(() => {
         current = start();
-      }, LOAD_AGAIN_MS);
+      }, RELOAD_AFTER_MS);
     });
     for (const { request } of waiting.values()) worker.postMessage(request);
     return worker;
@@ -103,7 +103,7 @@ function callsOf(create: () => Worker): Call {
       const request: SqliteRequest = { id: ++latest, call: name, values };
       waiting.set(request.id, {
         request,
-        take: ({ result, error }) =>
+        settle: ({ result, error }) =>
           error === undefined ? resolve(result as Result<Name>) : reject(new Error(error)),
       });
       current.postMessage(request);

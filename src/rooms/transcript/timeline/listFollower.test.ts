@@ -59,7 +59,7 @@ test.each([
 
 test('new messages scroll the list only after the reader has stopped scrolling, near the end', () => {
   const list = atTheEnd();
-  list.follower.onReach();
+  list.follower.onWheelOrKey();
   for (let step = 0; step < 10; step++) {
     list.grow(80);
     list.scrollUp(3);

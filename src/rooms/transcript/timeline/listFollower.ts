@@ -105,7 +105,7 @@ export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
       else moveTo(placeAt(position));
     },
 
-    onReach: onMotion,
+    onWheelOrKey: onMotion,
 
     onTouch(rests: boolean): void {
       if (rests) blocks.add('touch');

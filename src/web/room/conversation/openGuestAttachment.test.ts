@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { RoomMessageAttachment } from '@/model/room/room';
-import { openWhenKnown, pageOrigin, saveBlob } from '@/platform/browserPage';
+import { openTabWhenKnown, pageOrigin, saveBlob } from '@/platform/browserPage';
 import { getServerUrl } from '@/service/http/serverAddress';
 import { openGuestAttachment } from './openGuestAttachment';
 
@@ -23,7 +23,7 @@ test.each([
 ])('a file at %s of the type "%s" is %s', async (origin, mimeType, end) => {
   vi.mocked(pageOrigin).mockReturnValue(PAGE);
   const shown: unknown[] = [];
-  vi.mocked(openWhenKnown).mockImplementation(async (address) => void shown.push(await address));
+  vi.mocked(openTabWhenKnown).mockImplementation(async (address) => void shown.push(await address));
   const saved: [string, string][] = [];
   vi.mocked(saveBlob).mockImplementation((name, { type }) => void saved.push([name, type]));
   vi.stubGlobal('fetch', async () => new Response('<p>'));

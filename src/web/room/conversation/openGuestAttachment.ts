@@ -1,5 +1,5 @@
 import type { RoomMessageAttachment } from '@/model/room/room';
-import { openWhenKnown, pageOrigin, saveBlob } from '@/platform/browserPage';
+import { openTabWhenKnown, pageOrigin, saveBlob } from '@/platform/browserPage';
 import { fetchStoredFile } from '@/rooms/attachments/fetchStoredFile';
 import { getServerUrl } from '@/service/http/serverAddress';
 
@@ -23,7 +23,7 @@ export async function openGuestAttachment(
     const own = [new URL(getServerUrl()).origin, pageOrigin()];
     return SCRIPTLESS.test(mimeType) || !own.includes(new URL(url).origin);
   };
-  await openWhenKnown(address.then((url) => (isSafe(url) ? url : null)));
+  await openTabWhenKnown(address.then((url) => (isSafe(url) ? url : null)));
   const url = await address;
   if (!isSafe(url)) saveBlob(name, new Blob([await fetchStoredFile(url, byteSize)]));
 }

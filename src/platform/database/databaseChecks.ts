@@ -17,7 +17,7 @@ const addWord = (database: Pick<Database, 'run'>, word: string) =>
   database.run('INSERT INTO words (word) VALUES (?)', [word]);
 
 const checks: Record<string, Check> = {
-  'values come back as they were bound': async (database) => {
+  'values are read back unchanged': async (database) => {
     const values = [
       "'; DROP TABLE words; --",
       '密码 🔑\n',
@@ -53,7 +53,7 @@ const checks: Record<string, Check> = {
     expectEqual(/NOT NULL constraint failed/.test(String(failure)) || failure, true);
   },
 
-  'run tells how many rows changed': async (database) => {
+  'run returns the number of changed rows': async (database) => {
     await addWord(database, 'one');
     await addWord(database, 'two');
     expectEqual(await database.run("UPDATE words SET word = 'same'"), 2);
@@ -94,7 +94,10 @@ const checks: Record<string, Check> = {
     expectEqual(await readWords(database), []);
   },
 
-  'what was committed is there after closing and opening again': async (database, open) => {
+  'a committed row is still there after the database was closed and opened again': async (
+    database,
+    open,
+  ) => {
     await database.transaction((statements) => addWord(statements, 'kept'));
     await database.close();
     const reopened = await open();
@@ -105,10 +108,10 @@ const checks: Record<string, Check> = {
 };
 
 /**
- * The checks that every SQLite binding has to pass, in Node and in a page. Each needs a function that opens
- * a file which it may overwrite.
+ * The checks that every SQLite library has to pass, in Node and in a page. `run` needs a function that
+ * opens a database file. The check overwrites this file.
  */
-export const portChecks = Object.entries(checks).map(([name, check]) => ({
+export const databaseChecks = Object.entries(checks).map(([name, check]) => ({
   name,
   async run(open: Open): Promise<void> {
     const database = await open();

@@ -5,7 +5,7 @@ import { useState } from 'react';
  * Android can't reuse a web view whose process has ended, and a browser would add every document of a
  * reused frame to its history.
  */
-export function useFrameLife(html: string, onGone?: () => void) {
+export function useFrameKey(html: string, onGone?: () => void) {
   const [life, setLife] = useState({ html, key: 0 });
   if (life.html !== html) setLife({ html, key: life.key + 1 });
 
