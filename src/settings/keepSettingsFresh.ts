@@ -6,8 +6,8 @@ interface Refreshable {
 }
 
 /**
- * Loads the machines and the data of each part, at once and again after each renewal of the tokens. The
- * returned function stops this.
+ * Loads the machines and the data of each given part of the settings, at once and again after each renewal
+ * of the tokens. The returned function stops this.
  */
 export function keepSettingsFresh(parts: readonly Refreshable[]): () => void {
   function refresh(): void {

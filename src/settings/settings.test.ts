@@ -101,10 +101,14 @@ describe('the profile', () => {
   });
 
   test.each([
-    ['unchanged', { draft: '林晓' }, []],
-    ['empty', { draft: '' }, ['']],
-    ['unchanged while it is provisional', { draft: '林晓', nameSetupRequired: true }, ['林晓']],
-  ])('a nickname that is saved %s', async (_, { draft, ...fields }, sent) => {
+    ['an unchanged nickname is not sent', { draft: '林晓' }, []],
+    ['an empty nickname is sent', { draft: '' }, ['']],
+    [
+      'an unchanged nickname is sent while it is provisional',
+      { draft: '林晓', nameSetupRequired: true },
+      ['林晓'],
+    ],
+  ])('%s', async (_, { draft, ...fields }, sent) => {
     const { token, refreshToken, user } = control.signIn();
     await auth().login(token, refreshToken, { ...user, ...fields });
     const editor = newEditor();
@@ -125,20 +129,20 @@ describe('the profile', () => {
   });
 
   test.each<[string, Fault, string[], boolean]>([
-    ['is saved when only the answer was lost', { type: 'loseAnswer' }, [], true],
+    ['a photo is saved if only the answer was lost', { type: 'loseAnswer' }, [], true],
     [
-      'is reported as the cause when it is refused',
+      'the message names the photo as the cause if the service refuses the photo',
       { type: 'refuse', status: 413 },
       ['profile_avatar_save_failed'],
       false,
     ],
     [
-      'is not reported as the cause when the service is busy',
+      'the message does not name the photo as the cause if the service is busy',
       { type: 'refuse', status: 503 },
       ['failure_service'],
       false,
     ],
-  ])('a photo %s', async (_, fault, told, isSaved) => {
+  ])('%s', async (_, fault, told, isSaved) => {
     control.next('PUT /auth/me/avatar', fault);
     await newEditor().chooseAvatar();
     expect(tell.mock.calls.flat()).toEqual(told);
@@ -152,7 +156,7 @@ describe('the profile', () => {
     expect(tell.mock.calls).toEqual([['profile_avatar_save_failed']]);
   });
 
-  test('is loaded again for new tokens, but not for a new user record or a sign-out', async () => {
+  test('is loaded at the start and for new tokens, but not for a new user record or a sign-out', async () => {
     const refresh = vi.fn(async () => {});
     onTestFinished(keepSettingsFresh([{ refresh }]));
     await newEditor().refresh();
@@ -163,7 +167,7 @@ describe('the profile', () => {
 });
 
 describe('the devices', () => {
-  const held = () => useProfileDevicesStore.getState().devices;
+  const stored = () => useProfileDevicesStore.getState().devices;
 
   test('are loaded when the list is unfolded, but only while none are known', async () => {
     const list = createDeviceList(userId, tell);
@@ -171,7 +175,7 @@ describe('the devices', () => {
     await list.refresh();
     expect(list.getState().failed).toBe(true);
     list.toggle();
-    await expect.poll(held).toHaveLength(1);
+    await expect.poll(stored).toHaveLength(1);
     list.toggle();
     list.toggle();
     expect(list.getState()).toMatchObject({ open: true, failed: false });
@@ -182,15 +186,15 @@ describe('the devices', () => {
     control.signIn();
     const list = createDeviceList(userId, tell);
     await list.refresh();
-    const other = held().find(({ current }) => !current)?.id ?? '';
+    const other = stored().find(({ current }) => !current)?.id ?? '';
     control.next('DELETE /auth/devices/*', { type: 'refuse', status: 409 });
     await Promise.all([list.revoke(other), list.revoke(other)]);
     expect(tell.mock.calls).toEqual([['device_revoke_failed']]);
-    expect(held()).toHaveLength(2);
+    expect(stored()).toHaveLength(2);
     control.next('DELETE /auth/devices/*', { type: 'loseAnswer' });
     await list.revoke(other);
     expect(tell).toHaveBeenCalledOnce();
-    expect(held()).toMatchObject([{ current: true }]);
+    expect(stored()).toMatchObject([{ current: true }]);
   });
 });
 
@@ -207,14 +211,14 @@ describe('the support room', () => {
     return open.mock.lastCall?.[0] ?? getState().notice;
   }
 
-  test('is joined once, and for a member it is only opened', async () => {
+  test('is joined once by two quick presses, and a later press only opens the room', async () => {
     expect(await pressJoin()).toEqual(room);
     expect(bodies(EXCHANGE)).toHaveLength(1);
     expect(await pressJoin()).toEqual(room);
     expect(bodies(JOIN)).toEqual([{ joinHandle: expect.any(String) }]);
   });
 
-  test('opens its invitation if it needs an approval, and an applicant is told to wait', async () => {
+  test('is not joined at once if this needs an approval: the invitation opens, and later presses say that the approval is pending', async () => {
     const { roomId, inviteToken: token } = control.setOfficialRoomPolicy('approval');
     expect(await pressJoin()).toEqual({
       pathname: '/spaces/[roomId]',
@@ -246,7 +250,7 @@ describe('the support room', () => {
   });
 
   test.each<Fault>([{ type: 'hang' }, { type: 'alter', answer: { name: '' } }])(
-    'is the configured one when the lookup fails (%j), and without one nothing is sent',
+    'is taken from the configuration if the lookup fails (%j). Without a configured room, nothing is sent',
     async (fault) => {
       control.next(LOOKUP, { type: 'refuse' });
       expect(await pressJoin()).toBe('contact_join_failed');
@@ -265,7 +269,7 @@ describe('the support room', () => {
 test.each([
   [async () => 'permission-denied' as const, 'contact_save_permission'],
   [() => Promise.reject(new Error('Disk full')), 'contact_save_failed'],
-])('the contact QR code says why it was not saved', async (outcome, status) => {
+])('a message says why the contact QR code was not saved', async (outcome, status) => {
   const saveQr = vi.fn<Parameters<typeof createQrSaving>[0]>(outcome);
   const { save, getState } = createQrSaving(saveQr);
   await Promise.all([save(), save()]);

@@ -31,7 +31,7 @@ export function AttachSheet() {
   const sheet = useRef<BottomSheetHandle>(null);
 
   const pick = async (read: () => Promise<PickedFile[]>) => {
-    // Read first, because the callback is forgotten when the sheet closes.
+    // The callback is read first, because the store deletes it when the sheet closes.
     const { onAttachFilesPicked } = useSheetsStore.getState();
     const files = await read().catch(() => []);
     if (files.length) sheet.current?.close(() => onAttachFilesPicked?.(files));

@@ -5,7 +5,7 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { initAppLogReporter } from '@/service/logReporter';
-import { answerBadgeRequests } from '@/shell/badge/appIconBadge';
+import { keepIconBadgeUpToDate } from '@/shell/badge/appIconBadge';
 import { NotificationNavigator } from '@/shell/push/NotificationNavigator';
 import { usePushNotifications } from '@/shell/push/usePushNotifications';
 import { useStackOptions } from '@/shell/useStackOptions';
@@ -21,7 +21,8 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useDeclaredTheme } from '@/ui/theme/useDeclaredTheme';
 import { VoiceChiefCallProvider } from '@/voice/call/VoiceChiefCallProvider';
 
-// The desktop's root layout names the desktop's host instead.
+// On the phone, the sync engine in this process handles all requests to the account. The desktop's root
+// layout sets the desktop's host instead.
 serveAccountBy(engineRuntime);
 initAppLogReporter();
 
@@ -32,7 +33,7 @@ export function RootLayout() {
   const phase = useStartUp();
   useDeclaredTheme();
   useEffect(watchAccountChanges, []);
-  useEffect(answerBadgeRequests, []);
+  useEffect(keepIconBadgeUpToDate, []);
   usePushNotifications();
 
   if (phase !== 'ready') {

@@ -17,7 +17,8 @@ export function SavingNotice() {
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();
   const { cannotSave } = useModelState(savingTrouble);
-  // Appears a little later, because after a single failure the next attempt often succeeds at once.
+  // The notice appears a little later, because after a single failure the next attempt often succeeds at
+  // once.
   if (useHeldFor(cannotSave, SHOWN_AFTER_MS) === 0) return null;
   return (
     <View

@@ -9,20 +9,20 @@ import { useState } from 'react';
 import * as read from '@/model/read/fields';
 import { roomAuthRedirectPathname } from '@/model/room/roomPaths';
 import { roomPath } from '@/rooms/roomNavigation';
-import { keepLeftPage } from './leftPage';
+import { rememberReturnPage } from './returnPage';
 
 interface Props {
   leadsBack?: boolean;
   /**
-   * The account whose sign-in has ended on this page. After the next sign-in, only this account returns to
-   * the page.
+   * The account that was signed out on this page. After the next sign-in, only this account returns to the
+   * page.
    */
   leftBy?: string;
 }
 
 /**
- * Redirects a signed-out person from the signed-in group to the sign-in. With `leadsBack`, they return to
- * this page afterwards.
+ * Shown in place of a signed-in screen when nobody is signed in. Redirects to the sign-in. With
+ * `leadsBack`, the person returns to this page afterwards.
  */
 export function SignInRedirect({ leadsBack = true, leftBy }: Props) {
   const segments = useSegments();
@@ -33,7 +33,7 @@ export function SignInRedirect({ leadsBack = true, leftBy }: Props) {
   const [params] = useState(() => {
     if (!leadsBack || segments[0] !== '(main)') return {};
     const redirect = returnPath(pathname, query);
-    keepLeftPage(redirect, segments, root);
+    rememberReturnPage(redirect, segments, root);
     return { redirect, leftBy };
   });
   return <Redirect href={{ pathname: '/(auth)/login', params }} />;
@@ -46,6 +46,6 @@ export function SignInRedirect({ leadsBack = true, leftBy }: Props) {
 function returnPath(pathname: string, query: Record<string, unknown>): string {
   const roomId = read.text(query.roomId);
   if (roomId) return roomPath(roomId, read.text(query.invite));
-  // The router's path lacks the group, but only a path with its group is allowed here.
+  // The router's path lacks the name of the route group, "(main)", which a path to return to must have.
   return roomAuthRedirectPathname(`/(main)${pathname === '/' ? '' : pathname}`);
 }

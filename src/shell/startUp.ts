@@ -28,8 +28,8 @@ async function restoreSignIn(): Promise<void> {
 
 /**
  * A push notification can start the app on a phone that was not unlocked since it was switched on. The
- * stored data, which can't be read then, is read again each time the app becomes active, until the keychain
- * can be read or somebody signs in.
+ * stored data can't be read then. So the data is read again each time the app becomes active, until the
+ * keychain can be read or somebody signs in.
  */
 function restoreOnceUnlocked(firstRead: Promise<void>): void {
   subscribeAppActivity(async (activity) => {
@@ -41,8 +41,8 @@ function restoreOnceUnlocked(firstRead: Promise<void>): void {
 }
 
 /**
- * Loads the data that the first screens need. If a step fails, the others are still awaited, because a
- * store that is written before it was read would lose its old content.
+ * Loads the data that the first screens need. If a step fails, the other steps are still awaited: a store
+ * that is written before its old content was read would lose this content.
  */
 export async function runStartUp(): Promise<void> {
   void deletePickedCopies();

@@ -119,8 +119,8 @@ const KINDS: Record<string, Kind> = {
 
 type WritingWorld = Awaited<ReturnType<typeof writeEverywhere>>;
 
-/** The screens close when the sign-in ends. */
-async function endSignIn({ phone, close }: WritingWorld): Promise<void> {
+/** Signs the person out, which closes the screens. */
+async function signOut({ phone, close }: WritingWorld): Promise<void> {
   const ended = phone.signOut();
   close();
   await ended;
@@ -129,19 +129,19 @@ async function endSignIn({ phone, close }: WritingWorld): Promise<void> {
 type Absence = (world: WritingWorld, meanwhile: () => Promise<void>) => Promise<void>;
 
 const ABSENCES: Record<string, Absence> = {
-  async 'the app is killed'({ phone }, meanwhile) {
+  async 'the app was killed'({ phone }, meanwhile) {
     phone.kill();
     await meanwhile();
     await phone.launch();
   },
-  async 'the sign-in ends'(world, meanwhile) {
-    await endSignIn(world);
+  async 'a sign-out'(world, meanwhile) {
+    await signOut(world);
     await meanwhile();
     await world.phone.signIn();
   },
-  async 'somebody else is signed in for a while'(world, meanwhile) {
+  async 'somebody else was signed in for a while'(world, meanwhile) {
     const { phone } = world;
-    await endSignIn(world);
+    await signOut(world);
     await phone.signIn('+8613900000777');
     await meanwhile();
     await phone.pass(60_000);

@@ -15,7 +15,7 @@ interface Surroundings {
   singleRoomWeb: boolean;
 }
 
-/** Whether a surface may show screens before the start-up work has ended. The phone never may. */
+/** Whether screens may be shown before the start-up work has ended. On the phone, they never may. */
 function isInitialAppReady({ server, web, desktop, singleRoomWeb }: Surroundings): boolean {
   return server || singleRoomWeb || (web && !desktop);
 }
@@ -28,8 +28,8 @@ const readyAtOnce = isInitialAppReady({
 });
 
 /**
- * Whether another browser tab has the database files. Waits a while before it says yes. Other failures are
- * reported when the files are used.
+ * Whether another browser tab has the database files. Waits some seconds for that tab to close before it
+ * returns true. Other failures are reported when the files are used.
  */
 const isOpenElsewhere = (): Promise<boolean> =>
   claimDatabaseFiles().then(

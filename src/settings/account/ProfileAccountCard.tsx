@@ -15,7 +15,7 @@ import { signOut } from './signOut';
 
 interface Props {
   user: AuthUser;
-  /** Called when the rows have been unfolded, perhaps below the edge of the screen. */
+  /** Called when the rows have been unfolded, because they may be below the edge of the screen. */
   onUnfolded(): void;
 }
 

@@ -50,7 +50,7 @@ test.each<[string, (world: World) => unknown]>([
     ({ control }) => control.next(DELETE, { type: 'refuse', status: 503 }, 3),
   ],
   [
-    'ends the sign-in before it is answered',
+    'signs the person out before it is answered',
     (world) => {
       disturb(world, 'answer', 5000);
       setTimeout(() => void world.phone.signOut(), 50);
@@ -90,7 +90,7 @@ test.each<[string, (world: World) => unknown]>([
     },
   ],
 ])(
-  'after %s the deletion has failed, and the draft stays after the sign-in has ended',
+  'after %s the deletion has failed, and the draft is kept after a sign-out',
   async (_, arrange) => {
     const world = await start();
     const { phone, press } = world;
@@ -104,7 +104,7 @@ test.each<[string, (world: World) => unknown]>([
 );
 
 test.each([
-  ['clears the draft when the sign-in ends soon', 9, undefined],
+  ['deletes the draft if the person is signed out soon', 9, undefined],
   ['keeps the draft when the account still exists after ten minutes', 12, 'Dear'],
 ])('a deletion without any answer is reported as unknown, and %s', async (_, minutes, draft) => {
   const world = await start();
@@ -125,9 +125,9 @@ test.each([
 type Restart = () => Promise<void>;
 
 test.each<[string, (phone: World['phone'], restart: Restart) => Promise<unknown>]>([
-  ['the sign-in had ended before', (phone, restart) => phone.signOut().then(restart)],
+  ['the person was signed out before', (phone, restart) => phone.signOut().then(restart)],
   [
-    'the sign-in ends after the next start',
+    'the person is signed out after the next start',
     async (phone, restart) => {
       await restart();
       expect(phone.app.getChatDraft(userId, 's1')?.text).toBe('Dear');
@@ -136,21 +136,24 @@ test.each<[string, (phone: World['phone'], restart: Restart) => Promise<unknown>
     },
   ],
   ['somebody else signs in', (phone, restart) => restart().then(() => phone.signIn(OTHER_PHONE))],
-])('an app that is closed during a deletion clears the draft later: %s', async (_, goOn) => {
-  const world = await start();
-  const { phone, press } = world;
-  // The service deletes the account, but none of its answers reaches the phone.
-  phone.disturb = ({ kind, name }) => (name === DELETE && kind === 'request' ? 'pass' : 'drop');
-  press();
-  await phone.idle();
-  await goOn(phone, async () => {
-    await phone.launch();
-    await phone.app.finishDeletion();
+])(
+  'if the app is closed during a deletion, the draft is deleted after the next start: %s',
+  async (_, goOn) => {
+    const world = await start();
+    const { phone, press } = world;
+    // The service deletes the account, but none of its answers reaches the phone.
+    phone.disturb = ({ kind, name }) => (name === DELETE && kind === 'request' ? 'pass' : 'drop');
+    press();
     await phone.idle();
-  });
-  await phone.idle();
-  expect(world.outcome().draft).toBeUndefined();
-});
+    await goOn(phone, async () => {
+      await phone.launch();
+      await phone.app.finishDeletion();
+      await phone.idle();
+    });
+    await phone.idle();
+    expect(world.outcome().draft).toBeUndefined();
+  },
+);
 
 test('somebody who signs in during a deletion keeps their account and stays signed in', async () => {
   const world = await start();

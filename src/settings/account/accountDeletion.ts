@@ -12,7 +12,7 @@ import {
   restoreDeletionNote,
 } from '@/storage/documents/deletionNote';
 import { profileAccountClient } from '@/sync/account/clients/profileAccountClient';
-import { leaveAccount } from './signOut';
+import { removeAccountFromDevice } from './signOut';
 
 interface Screen {
   tell(failure: 'account_delete_failed' | 'account_delete_unknown'): void;
@@ -20,7 +20,7 @@ interface Screen {
   onLeft(): void;
 }
 
-/** How long the request is repeated while it is not known whether the account was deleted. */
+/** If there is no clear answer, the request is repeated for this time. */
 const PATIENCE_MS = 60_000;
 const PAUSE_MS = 2000;
 
@@ -29,15 +29,15 @@ type Outcome = 'deleted' | 'refused' | 'unknown';
 const isSignedIn = (accountId: string) => useAuthStore.getState().user?.id === accountId;
 
 /**
- * Deletes an account. The service ends the account's sign-ins at once, which the phone may learn before the
- * answer, or without ever getting one. So after an attempt without a clear answer, the end of the sign-in
- * means that the account was deleted.
+ * Deletes an account. The service signs the account out on all devices before it answers, and the answer
+ * may be lost. So if the person is signed out after an attempt without a clear answer, the account counts
+ * as deleted.
  */
 export function createAccountDeletion(accountId: string, { tell, onLeft }: Screen) {
   const store = createStore(() => ({ deleting: false }));
   const { getState, setState } = store;
   let operationId: string | undefined;
-  /** True if an attempt since the last refusal had no clear answer. */
+  /** Whether an attempt since the last refusal had no clear answer. */
   let mayBeDeleted = false;
 
   async function attempt(operation: string): Promise<Outcome> {
@@ -66,14 +66,14 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Scree
     ...readable(store),
 
     async deleteAccount(): Promise<void> {
-      // The question may have stayed open after the end of the sign-in.
+      // The confirmation dialog may still be open after the person was signed out.
       if (getState().deleting || !isSignedIn(accountId)) return;
       setState({ deleting: true });
       operationId ??= randomUUID();
       await noteDeletion(accountId);
       const outcome = await attemptUntilClear(operationId);
       if (outcome === 'deleted') {
-        await leaveAccount(accountId);
+        await removeAccountFromDevice(accountId);
         forgetDeletion(accountId);
         if (!useAuthStore.getState().user) onLeft();
         return;
@@ -84,7 +84,7 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Scree
         forgetDeletion(accountId);
         tell('account_delete_failed');
       } else {
-        leaveOnceSignedOut(accountId);
+        removeOnceSignedOut(accountId);
         tell('account_delete_unknown');
       }
     },
@@ -92,28 +92,28 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Scree
 }
 
 /**
- * Removes the account from this device as soon as its sign-in has ended. If the deletion note is gone by
- * then, the account was not deleted, and its data stays.
+ * Removes the account from this device as soon as the account is signed out. If the deletion note no longer
+ * exists then, the account was not deleted, and its data stays.
  */
-function leaveOnceSignedOut(accountId: string): void {
-  const unsubscribe = useAuthStore.subscribe(leaveIfEnded);
-  function leaveIfEnded(): void {
+function removeOnceSignedOut(accountId: string): void {
+  const unsubscribe = useAuthStore.subscribe(removeIfSignedOut);
+  function removeIfSignedOut(): void {
     if (isSignedIn(accountId)) return;
     unsubscribe();
     if (notedDeletion() !== accountId) return;
-    void leaveAccount(accountId).then(() => forgetDeletion(accountId));
+    void removeAccountFromDevice(accountId).then(() => forgetDeletion(accountId));
   }
-  leaveIfEnded();
+  removeIfSignedOut();
 }
 
 /**
  * Called at the start of the app. If the app was closed while an account was being deleted, the account's
- * drafts and unsent messages are still on the device.
+ * drafts and unsent messages are still on the device, and are deleted now.
  */
 export async function finishDeletion(): Promise<void> {
   // While the phone is locked, the app can't read who is signed in.
   if (useAuthRecovery.getState().issue === 'credential-store-unavailable') return;
   await restoreDeletionNote();
   const accountId = notedDeletion();
-  if (accountId) leaveOnceSignedOut(accountId);
+  if (accountId) removeOnceSignedOut(accountId);
 }

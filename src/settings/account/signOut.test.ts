@@ -14,7 +14,7 @@ const filesOf = ({ phone: { directory } }: World): string[] =>
   readdirSync(directory).map((name) => readFileSync(join(directory, name), 'latin1'));
 const documentsOf = ({ phone }: World) => [...phone.documents.values()];
 
-/** A phone that has received, typed and saved texts with the word. */
+/** A signed-in phone on which the word is in received texts, in drafts and in saved files. */
 async function start() {
   const world = await startWorld({ manualClock: true });
   const { phone, addSession } = world;

@@ -4,7 +4,9 @@ import { clearProfileDevices, useProfileDevicesStore } from '@/storage/documents
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { clearAccountLocalData, clearAccountWritings } from '@/sync/lifecycle/localData';
 
-/** Tells the service first, while this device still has the tokens for it. */
+/**
+ * Signs an account out. The service is told first, because this needs the tokens, which are then deleted.
+ */
 export async function signOut(accountId: string): Promise<void> {
   // Drafts and unsent messages are deleted before the first `await`. Otherwise they would stay if the app
   // is closed during the sign-out.
@@ -13,14 +15,14 @@ export async function signOut(accountId: string): Promise<void> {
   if (useAuthStore.getState().user?.id === accountId) {
     await endSignIn(userId === accountId ? devices : []);
   }
-  await leaveAccount(accountId);
+  await removeAccountFromDevice(accountId);
 }
 
 /**
- * Removes an account from this device, with its drafts and unsent messages, which stay when a sign-in has
- * only expired. If somebody else has signed in meanwhile, that person stays signed in.
+ * Removes an account from this device, with its drafts and unsent messages. (These are kept if the sign-in
+ * has only expired.) If somebody else has signed in meanwhile, that person stays signed in.
  */
-export async function leaveAccount(accountId: string): Promise<void> {
+export async function removeAccountFromDevice(accountId: string): Promise<void> {
   const { user, logout } = useAuthStore.getState();
   if (user && user.id !== accountId) {
     clearAccountWritings(accountId);

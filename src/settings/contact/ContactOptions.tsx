@@ -28,7 +28,8 @@ async function saveContactQr(): Promise<'saved' | 'permission-denied'> {
 
 interface Props {
   /**
-   * Joins the support room. Without this, there is a link to the room, for people who are not signed in.
+   * Joins the support room. Without this function, a link to the room is shown instead, for people who are
+   * not signed in.
    */
   onJoin?: () => void;
   joining?: boolean;

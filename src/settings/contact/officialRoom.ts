@@ -4,12 +4,15 @@ import { publicAddress } from '@/service/http/serverAddress';
 import { officialRoomConfig } from '@/service/settings';
 import type { RoomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 
+/** The _official room_ is the support room, in which people can ask the makers of the app. */
 export interface OfficialRoomTarget {
   roomId: string;
   inviteToken: string;
 }
 
-/** "invite" means that nobody can join the room directly. Its invitation page says how to go on. */
+/**
+ * "invite" means that nobody can join the room directly. The page of the invitation then says what to do.
+ */
 export type OfficialRoomOutcome = 'joined' | 'pending_approval' | 'invite';
 
 const LOOKUP_TIMEOUT_MS = 3000;
@@ -21,16 +24,16 @@ const readTarget = read.record<OfficialRoomTarget & { name: string }>({
 });
 
 /**
- * The support room that the service names, or else the one in the app's configuration, which may be empty.
- * Never fails.
+ * Asks the service for the support room. If this fails, returns the room in the app's configuration, whose
+ * ids may be empty. Never fails.
  */
 export async function resolveOfficialRoomTarget(): Promise<OfficialRoomTarget> {
-  const named = await withDeadline(LOOKUP_TIMEOUT_MS, null, async (signal) => {
+  const found = await withDeadline(LOOKUP_TIMEOUT_MS, null, async (signal) => {
     const url = publicAddress('/api/public/official-room');
     const response = await fetch(url, { headers: { Accept: 'application/json' }, signal });
     return response.ok ? readTarget(await response.json()) : undefined;
   }).catch(() => undefined);
-  return named ?? officialRoomConfig;
+  return found ?? officialRoomConfig;
 }
 
 export async function joinOfficialRoom(
@@ -38,13 +41,13 @@ export async function joinOfficialRoom(
   roomId: string,
   token: string,
 ): Promise<OfficialRoomOutcome> {
-  const { entryState, joinHandle, invite, ...named } = await client.exchange({ roomId, token });
-  if (named.roomId && named.roomId !== roomId) throw new Error('invalid_room');
+  const { entryState, joinHandle, invite, ...found } = await client.exchange({ roomId, token });
+  if (found.roomId && found.roomId !== roomId) throw new Error('invalid_room');
   if (entryState !== 'can_join') return entryState;
   if (!joinHandle || invite?.room.id !== roomId) throw new Error('invalid_invite');
   if (invite.room.joinPolicy !== 'open') return 'invite';
   const joined = await client.join({ joinHandle }).catch(async (error) => {
-    // Only the answer may have been lost. The service then says that the person is already in the room.
+    // Perhaps only the answer was lost. The service then reports that the person is already in the room.
     const now = await client.exchange({ roomId, token });
     if (now.entryState === 'can_join') throw error;
     return { roomId, outcome: now.entryState };

@@ -14,7 +14,7 @@ export function useOfficialRoomJoin(dialog?: Dialog) {
   const router = useRouter();
   const navigation = useNavigation();
   function open(route: OfficialRoomRoute) {
-    // The room is not opened for somebody who has closed the dialog or gone on to another screen.
+    // The room is not opened if the person has closed the dialog or opened another screen meanwhile.
     const isWaiting = navigation.isFocused() && dialog?.isOpen !== false;
     dialog?.close();
     if (isWaiting) router.navigate(route);

@@ -12,8 +12,8 @@ import { metrics, rowTextStart } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useRelativeTime } from '@/ui/time/useRelativeTime';
 import { useModelState } from '@/ui/useModel';
+import { displayDeviceName, platformIconName } from './deviceDisplay';
 import type { DeviceList } from './deviceList';
-import { displayDeviceName, platformIconName } from './deviceLooks';
 
 /** Rows for a `Section`: the number of signed-in devices and, unfolded, each of them. */
 export function ProfileDevicesCard({ userId, list }: { userId: string; list: DeviceList }) {
@@ -37,7 +37,8 @@ export function ProfileDevicesCard({ userId, list }: { userId: string; list: Dev
 
   function body() {
     if (refreshing && !loaded) return <Spinner style={styles.spinner} />;
-    // `loaded` is also false if another part of the app has made the request, and it failed.
+    // `failed` knows only the requests of this list. If another part of the app has requested the devices
+    // and failed, only `loaded` shows this.
     if (failed || !loaded) {
       return (
         <View style={styles.note}>

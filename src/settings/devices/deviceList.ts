@@ -19,7 +19,8 @@ export interface DeviceListState {
 export type DeviceList = ReturnType<typeof createDeviceList>;
 
 /**
- * What a person can do with the account's devices. The devices themselves are in `useProfileDevicesStore`.
+ * The actions and the state of the list of signed-in devices. The devices themselves are in
+ * `useProfileDevicesStore`.
  */
 export function createDeviceList(
   userId: string,
@@ -45,8 +46,9 @@ export function createDeviceList(
     toggle(): void {
       const open = !getState().open;
       setState({ open });
-      const held = useProfileDevicesStore.getState();
-      if (open && !(held.userId === userId && (held.loaded || held.refreshing))) void refresh();
+      const stored = useProfileDevicesStore.getState();
+      if (open && !(stored.userId === userId && (stored.loaded || stored.refreshing)))
+        void refresh();
     },
 
     async revoke(deviceId: string): Promise<void> {

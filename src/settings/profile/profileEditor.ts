@@ -13,14 +13,14 @@ import { profileAccountClient } from '@/sync/account/clients/profileAccountClien
 export interface ProfileEditorState {
   editing: boolean;
   /** The nickname that the dialog opened with. */
-  shown: string;
+  initialName: string;
   draft: string;
   saving: boolean;
   /** From opening the picker until the picture is stored. */
   avatarBusy: boolean;
 }
 
-interface Device {
+interface Dependencies {
   /** A square JPEG, or null when none was chosen. */
   pickAvatar(): Promise<Uint8Array<ArrayBuffer> | null>;
   tell(failure: 'profile_nickname_save_failed' | 'profile_avatar_save_failed' | Outage): void;
@@ -29,10 +29,10 @@ interface Device {
 export type ProfileEditor = ReturnType<typeof createProfileEditor>;
 
 /** Edits the nickname and the picture of an account, for as long as this account is signed in. */
-export function createProfileEditor(userId: string, { pickAvatar, tell }: Device) {
+export function createProfileEditor(userId: string, { pickAvatar, tell }: Dependencies) {
   const store = createStore<ProfileEditorState>()(() => ({
     editing: false,
-    shown: '',
+    initialName: '',
     draft: '',
     saving: false,
     avatarBusy: false,
@@ -46,13 +46,13 @@ export function createProfileEditor(userId: string, { pickAvatar, tell }: Device
   }
 
   async function storeChange(change: Partial<AuthUser>): Promise<void> {
-    // An answer to an earlier request for the profile would undo the change.
+    // The answer to an earlier request for the profile would undo the change, so it is ignored.
     refreshes.cancel();
     const user = signedInUser();
     if (user) await replaceUser({ ...user, ...change });
   }
 
-  /** Fails only when the service refuses the picture. */
+  /** Throws an error only if the service refuses the picture. Other failures are reported here. */
   async function saveAvatar(picture: Uint8Array<ArrayBuffer>): Promise<void> {
     const before = signedInUser()?.avatar;
     try {
@@ -75,7 +75,7 @@ export function createProfileEditor(userId: string, { pickAvatar, tell }: Device
   return {
     ...readable(store),
 
-    /** If this fails, the stored profile stays. */
+    /** Loads the profile. If this fails, the stored profile is kept. */
     async refresh(): Promise<void> {
       const isCurrent = refreshes.begin();
       await profileAccountClient
@@ -85,20 +85,20 @@ export function createProfileEditor(userId: string, { pickAvatar, tell }: Device
     },
 
     editNickname(): void {
-      const shown = signedInUser()?.name ?? '';
-      setState({ editing: true, shown, draft: shown });
+      const initialName = signedInUser()?.name ?? '';
+      setState({ editing: true, initialName, draft: initialName });
     },
     changeDraft: (draft: string) => setState({ draft }),
     cancelNickname: () => setState({ editing: false }),
 
     /** Sends the draft as it was typed, even if it is empty. The service decides whether it is valid. */
     async saveNickname(): Promise<void> {
-      const { saving, shown, draft } = getState();
+      const { saving, initialName, draft } = getState();
       if (saving) return;
       // An unchanged name is not sent: another device may have changed it meanwhile. Saving a provisional
       // name confirms it, even unchanged.
       const isProvisional = signedInUser()?.nameSetupRequired;
-      if (draft && draft === shown && !isProvisional) return setState({ editing: false });
+      if (draft && draft === initialName && !isProvisional) return setState({ editing: false });
       setState({ saving: true });
       try {
         const { name, nameSetupRequired } = await profileAccountClient.updateProfile(draft);

@@ -19,7 +19,7 @@ export interface AppUpdateInputs extends AppUpdaterState {
   os: Os;
   installedVersion: string;
   currentVersionLabel: string;
-  /** Whether this build takes updates over the air. */
+  /** Whether this build can download updates over the air (without a new installer). */
   supported: boolean;
   updatesState: UpdatesState;
   release: NativeRelease | null;
@@ -28,19 +28,22 @@ export interface AppUpdateInputs extends AppUpdaterState {
 
 export interface AppUpdateState {
   status: AppUpdateStatus;
-  /** Not set for an update over the air, because it is installed without the person. */
+  /** False for an update over the air, which is installed without the person's help. */
   hasUpdateBadge: boolean;
-  /** Whether a button leads to the download page or the store. */
+  /** Whether there is a button that opens the download page or the store. */
   offersInstaller: boolean;
   rowValueLabel: string;
   message: string;
 }
 
-/** The service refuses this version of the app. */
+/** Whether the service refuses this version of the app. */
 export const isCompatibilityBlocked = (snapshot: Compatibility): boolean =>
   snapshot?.phase === 'blocked' && snapshot.reason === 'version_unsupported';
 
-/** The service has said that the app needs a new installer, and that no update over the air can help. */
+/**
+ * Whether the service has reported that the app needs a new installer. An update over the air would not be
+ * enough.
+ */
 const isNativeBuildUpgradeRequired = (snapshot: Compatibility): boolean =>
   isCompatibilityBlocked(snapshot) && /app_build_too_old/i.test(snapshot?.closeReason ?? '');
 
@@ -62,7 +65,7 @@ export function resolveAppUpdateState(inputs: AppUpdateInputs, t: TFunction): Ap
   const hasNothingToLoad =
     status === 'unsupported' ||
     status === 'not-available' ||
-    // Another updater has already checked.
+    // True if another updater has already checked.
     (status === 'idle' && inputs.updatesState.checked);
   const required = isNativeBuildUpgradeRequired(compatibility) || (blocked && hasNothingToLoad);
   const offered = getNativeReleaseVersionForPlatform(release, os);

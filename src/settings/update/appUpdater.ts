@@ -15,7 +15,7 @@ export interface AppUpdaterState {
   releaseCheckFailed: boolean;
 }
 
-/** The app first has more urgent requests. */
+/** How long to wait after the start of the app, which has more urgent requests then. */
 const AUTO_CHECK_DELAY_MS = 3500;
 
 /**
@@ -23,7 +23,7 @@ const AUTO_CHECK_DELAY_MS = 3500;
  * automatically.
  */
 const checkedAutomatically = new WeakSet<Updates>();
-const checkedForRefusal = new WeakSet<Updates>();
+const checkedAfterRefusal = new WeakSet<Updates>();
 
 /** Looks for an update over the air, and downloads it. Also looks for a newer installer. */
 export function createAppUpdater(updates: Updates) {
@@ -40,8 +40,8 @@ export function createAppUpdater(updates: Updates) {
     setState({ manualStatus: 'checking' });
     try {
       const offered = await updates.check().catch((error) => {
-        // After a failed check, the next tab bar checks again. A failed download is not repeated by itself,
-        // because it may be large.
+        // After a failed check, the next tab bar checks again. A failed download is not repeated
+        // automatically, because it may be large.
         checkedAutomatically.delete(updates);
         throw error;
       });
@@ -83,13 +83,13 @@ export function createAppUpdater(updates: Updates) {
     /**
      * Checks once more when the service refuses this version, because an earlier check may be out of date.
      */
-    checkForRefusal(): void {
-      if (checkedForRefusal.has(updates)) return;
-      checkedForRefusal.add(updates);
+    checkAfterRefusal(): void {
+      if (checkedAfterRefusal.has(updates)) return;
+      checkedAfterRefusal.add(updates);
       checkedAutomatically.add(updates);
       void check();
     },
-    /** If this fails, the update stays ready, and the person can try again. */
+    /** Restarts the app with the downloaded update. If this fails, the person can try again. */
     restart: singleFlight(async () => {
       if (!updates.enabled) return;
       await restartBetweenWrites(updates.reload).catch((error) => console.warn('[updates]', error));

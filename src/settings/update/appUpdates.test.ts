@@ -124,14 +124,17 @@ test.each<[Partial<AppUpdateInputs>, string, string, 'dot' | 'dot and installer'
     'Version v2.1 is available',
     'nothing',
   ],
-])('%j reads "%s" and "%s", with %s', (inputs, rowValueLabel, message, shown) => {
-  expect(stateWith(inputs)).toMatchObject({
-    rowValueLabel,
-    message: expect.stringContaining(message),
-    hasUpdateBadge: shown !== 'nothing',
-    offersInstaller: shown === 'dot and installer',
-  });
-});
+])(
+  'for %j the row shows "%s" and the message "%s", with %s',
+  (inputs, rowValueLabel, message, shown) => {
+    expect(stateWith(inputs)).toMatchObject({
+      rowValueLabel,
+      message: expect.stringContaining(message),
+      hasUpdateBadge: shown !== 'nothing',
+      offersInstaller: shown === 'dot and installer',
+    });
+  },
+);
 
 describe('the updater', () => {
   const service = vi.fn<typeof fetch>();
@@ -162,7 +165,7 @@ describe('the updater', () => {
     };
   }
 
-  function hold(updates: ReturnType<typeof scriptedUpdates>) {
+  function startUpdater(updates: ReturnType<typeof scriptedUpdates>) {
     const updater = createAppUpdater(updates);
     updater.start();
     const shown = () => stateWith({ ...updater.getState(), updatesState: updates.getState() });
@@ -182,11 +185,11 @@ describe('the updater', () => {
 
   test('checks once for all updaters, downloads the update and restarts once', async () => {
     const updates = scriptedUpdates();
-    hold(updates).stop();
+    startUpdater(updates).stop();
     await vi.advanceTimersByTimeAsync(1000);
-    const bar = hold(updates);
+    const bar = startUpdater(updates);
     await vi.advanceTimersByTimeAsync(1000);
-    const tab = hold(updates);
+    const tab = startUpdater(updates);
     await vi.advanceTimersByTimeAsync(2499);
     expect(updates.check).not.toHaveBeenCalled();
     await vi.advanceTimersByTimeAsync(1);
@@ -211,7 +214,7 @@ describe('the updater', () => {
 
   test('restarts even if a write never ends', async () => {
     const updates = scriptedUpdates();
-    const { restart } = hold(updates);
+    const { restart } = startUpdater(updates);
     void withWrite(() => delay(60_000));
     void restart();
     await vi.advanceTimersByTimeAsync(30_000);
@@ -223,11 +226,11 @@ describe('the updater', () => {
   test('checks again on the next tab after a failed check', async () => {
     const updates = scriptedUpdates();
     updates.check.mockRejectedValueOnce(new Error('offline'));
-    const first = hold(updates);
+    const first = startUpdater(updates);
     await vi.advanceTimersByTimeAsync(3500);
     expect(first.shown().status).toBe('error');
 
-    hold(updates);
+    startUpdater(updates);
     await vi.advanceTimersByTimeAsync(3500);
     expect(updates.fetch).toHaveBeenCalledOnce();
   });
@@ -235,9 +238,9 @@ describe('the updater', () => {
   test('checks once more when the service refuses this version, and then not again', async () => {
     const updates = scriptedUpdates();
     updates.check.mockResolvedValue({ found: false });
-    const [bar, tab] = [hold(updates), hold(updates)];
+    const [bar, tab] = [startUpdater(updates), startUpdater(updates)];
     await vi.advanceTimersByTimeAsync(3500);
-    for (const { checkForRefusal } of [bar, tab, bar]) checkForRefusal();
+    for (const { checkAfterRefusal } of [bar, tab, bar]) checkAfterRefusal();
     await vi.advanceTimersByTimeAsync(0);
     expect([updates.check, service].map((call) => call.mock.calls.length)).toEqual([2, 2]);
   });
@@ -245,14 +248,14 @@ describe('the updater', () => {
   test('does not check automatically after the check for a refusal', async () => {
     const updates = scriptedUpdates();
     updates.check.mockResolvedValue({ found: false });
-    hold(updates).checkForRefusal();
+    startUpdater(updates).checkAfterRefusal();
     await vi.advanceTimersByTimeAsync(3500);
     expect(updates.check).toHaveBeenCalledOnce();
   });
 
   test('says that a download has failed although the update is still available', async () => {
     const updates = scriptedUpdates();
-    const tab = hold(updates);
+    const tab = startUpdater(updates);
     await vi.advanceTimersByTimeAsync(3500);
     await updates.endDownload(true);
     expect(tab.shown().status).toBe('error');

@@ -20,7 +20,9 @@ const readRelease = read.record<NativeRelease>({
   }),
 });
 
-/** The service's last answer, shared so that the row and the tabs show the same. */
+/**
+ * The last answer of the service. The version row and the tab bars share it, so that they show the same.
+ */
 export const useNativeRelease = create<{ release: NativeRelease | null }>(() => ({
   release: null,
 }));
@@ -36,7 +38,7 @@ const askService = singleFlight(async (): Promise<NativeRelease | null> => {
   return release;
 });
 
-/** Returns the release that is known. Asks the service if none is known, or with `force`. */
+/** Returns the last answer of the service. Asks the service if there is no answer yet, or with `force`. */
 export async function fetchNativeRelease(force = false): Promise<NativeRelease | null> {
   const { release } = useNativeRelease.getState();
   return release && !force ? release : askService();
@@ -53,8 +55,8 @@ const parseVersion = (text: string): number[] | undefined =>
 
 /** A missing part counts as 0, and a version with a suffix is never newer. */
 export function isVersionNewer(candidate: string, current: string): boolean {
-  const [offered, held] = [parseVersion(candidate), parseVersion(current)];
-  if (!offered || !held) return false;
-  const leads = [0, 1, 2].map((index) => (offered[index] ?? 0) - (held[index] ?? 0));
+  const [offered, installed] = [parseVersion(candidate), parseVersion(current)];
+  if (!offered || !installed) return false;
+  const leads = [0, 1, 2].map((index) => (offered[index] ?? 0) - (installed[index] ?? 0));
   return (leads.find((lead) => lead !== 0) ?? 0) > 0;
 }

@@ -9,6 +9,9 @@ test.each([
   ['1.2.3-beta.1', '1.2.3', false],
   ['1.4.0', '1.3.9', false],
   ['v1.9.0', '1.10.0', true],
-])('a machine on "%s" while %s is the latest: upgrade %s', (cliVersion, latest, due) => {
-  expect(hasMachineCliUpgradeBadge([{ cliVersion }], latest)).toBe(due);
-});
+])(
+  'a machine with version "%s", while "%s" is the latest, has an upgrade badge: %s',
+  (cliVersion, latest, due) => {
+    expect(hasMachineCliUpgradeBadge([{ cliVersion }], latest)).toBe(due);
+  },
+);

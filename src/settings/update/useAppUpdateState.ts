@@ -11,17 +11,20 @@ import { useNativeRelease } from './nativeRelease';
 import { getNativeAppVersionLabel } from './versionLabels';
 
 /**
- * The state of the app's updates. The automatic check starts when a component has used this hook for a few
- * seconds.
+ * Returns the state of the app's updates. A few seconds after the component was mounted, the automatic
+ * check starts.
  */
 export function useAppUpdateState() {
   const { t } = useTranslation();
-  const [own, { check, checkForRefusal, restart }] = useModel(() => createAppUpdater(updates), []);
+  const [own, { check, checkAfterRefusal, restart }] = useModel(
+    () => createAppUpdater(updates),
+    [],
+  );
   const compatibility = useRelayConnectivitySnapshot();
   const isRefused = isCompatibilityBlocked(compatibility);
   useEffect(() => {
-    if (isRefused) checkForRefusal();
-  }, [isRefused, checkForRefusal]);
+    if (isRefused) checkAfterRefusal();
+  }, [isRefused, checkAfterRefusal]);
 
   const inputs = {
     ...own,

@@ -18,7 +18,7 @@ export function useSettingsUpgradeBadges(ota: boolean): SettingsUpgradeBadges {
   const machines = useMachinesStore((state) => hasMachineCliUpgradeBadge(state.machines, latest));
 
   useEffect(() => {
-    // Without an answer, only a machine that is too old for the app is marked.
+    // Without an answer, only machines that are too old for the app get a dot.
     if (hasMachines) fetchLatestCliVersion().catch(() => {});
   }, [hasMachines]);
 

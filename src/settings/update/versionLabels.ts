@@ -34,7 +34,7 @@ export const getNativeAppVersionLabel = (): string =>
     deliveryVersion: DELIVERY_VERSION,
   });
 
-/** Null for an update that has no version of its own, and would get the label of the installed package. */
+/** Null for an update without its own version, because its label would be that of the installed package. */
 export function getOtaUpdateVersionLabel(manifest: UpdateManifest | undefined): string | null {
   if (!manifest?.deliveryVersion && !manifest?.otaVersionSuffix) return null;
   const shellVersion = manifest.shellVersion ?? appInfo.configuredVersion;

@@ -12,11 +12,11 @@ import { systemPush } from '@/platform/push';
 import { showSessionAsRead } from '@/projects/sessionUnreadCounts';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
-import { answerBadgeRequests } from './appIconBadge';
+import { keepIconBadgeUpToDate } from './appIconBadge';
 
 test('a room that the person leaves with an unread message is counted on the icon, as on the tab', async () => {
   const icon = vi.spyOn(systemPush, 'setBadgeCount').mockResolvedValue(true);
-  onTestFinished(answerBadgeRequests());
+  onTestFinished(keepIconBadgeUpToDate());
   useAuthStore.setState({ user: { id: 'me', name: 'Me' } });
   const room = { id: 'r', lastSequence: '1', lastReadSequence: '1', historyFromSequence: '1' };
   setRoomListSnapshot('me', { rooms: [room as RoomSummary], pendingRequests: [] });
@@ -35,7 +35,7 @@ test('a room that the person leaves with an unread message is counted on the ico
 
 test('a conversation that the person leaves with unread messages is counted on the icon', async () => {
   const icon = vi.spyOn(systemPush, 'setBadgeCount').mockResolvedValue(true);
-  onTestFinished(answerBadgeRequests());
+  onTestFinished(keepIconBadgeUpToDate());
   const session = { id: 's', attentionCount: 2, userState: {} } as Session;
   vi.spyOn(db, 'getSessionsNotPlainlyRead').mockResolvedValue([session]);
   useAuthStore.setState({ user: null });

@@ -12,7 +12,7 @@ import { db } from '@/storage/database/db';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
 async function countUnread(): Promise<number> {
-  // At the app's start, the lists first have to be loaded from the database.
+  // At the app's start, waits until the lists have been loaded from the database.
   await getSyncEngine()?.storedIsShown();
   const sessions = await db.getSessionsNotPlainlyRead();
   const rooms = getRoomListSnapshot(useAuthStore.getState().user?.id)?.rooms ?? [];
@@ -31,14 +31,14 @@ const scheduler = createBadgeSyncScheduler(async () => {
   return count;
 });
 
-/** Updates the number on the icon at once, and returns it. */
+/** Updates the number on the app's icon at once, and returns the number. */
 export const syncNativeBadgeCount = scheduler.runNow;
 
 /**
- * Updates the number on the icon whenever something is read or becomes unread. The returned function stops
- * this.
+ * Updates the number on the app's icon whenever something is read or becomes unread. The returned function
+ * stops this.
  */
-export const answerBadgeRequests = (): (() => void) =>
+export const keepIconBadgeUpToDate = (): (() => void) =>
   endAll(
     subscribeNativeBadgeRequests(scheduler.schedule),
     subscribeSessionUnreadCounts(() => scheduler.schedule()),

@@ -11,10 +11,10 @@ const burst = Array.from({ length: 10 }, (_, index): Request => [index * 10]);
 
 // A run takes 50 ms.
 test.each<[what: string, requests: Request[], runsBegin: number[]]>([
-  ['ten changes within 100 ms', burst, [240]],
-  ['an immediate run in place of a scheduled one', [[0], [20, 'now']], [20]],
+  ['ten requests within 100 ms lead to one run', burst, [240]],
+  ['an immediate run replaces a scheduled one', [[0], [20, 'now']], [20]],
   [
-    'requests during a run',
+    'several requests during a run lead to one more run, after the shortest delay',
     [
       [0, 'now'],
       [10, 150],
@@ -24,14 +24,18 @@ test.each<[what: string, requests: Request[], runsBegin: number[]]>([
     [0, 80],
   ],
   [
-    'a request for an immediate run during a run',
+    'a request for an immediate run during a run leads to another run right afterwards',
     [
       [0, 'now'],
       [10, 'now'],
     ],
     [0, 50],
   ],
-  ['the same with a delayed request', [[0, 'now'], [10], [20, 'now']], [0, 200]],
+  [
+    'a request for an immediate run does not shorten the delay of an earlier request',
+    [[0, 'now'], [10], [20, 'now']],
+    [0, 200],
+  ],
 ])('%s', async (_what, requests, runsBegin) => {
   const began: number[] = [];
   const scheduler = createBadgeSyncScheduler(async () => {

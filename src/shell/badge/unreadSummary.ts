@@ -31,8 +31,8 @@ export function getUnreadNavigationSummary(
 }
 
 /**
- * The number on the app's icon: the sum of the numbers on the tabs, counted from the stored lists without
- * any screen.
+ * The number on the app's icon: the sum of the numbers on the tabs, counted from the stored lists, because
+ * no screen may be open.
  */
 export const countUnreadForIcon = (
   sessions: readonly Session[],

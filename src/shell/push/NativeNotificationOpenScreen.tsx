@@ -6,7 +6,10 @@ import { openNotification } from '@/shell/push/openNotification';
 import { Screen } from '@/ui/frame/Screen';
 import { LoadState } from '@/ui/status/LoadState';
 
-/** Opening this address has the same effect as opening a notification with the same ids. */
+/**
+ * The screen at an address with the ids of a notification. Has the same effect as opening this
+ * notification.
+ */
 export function NativeNotificationOpenScreen() {
   const { roomId, sessionId } = readNotificationTarget(useLocalSearchParams());
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);

@@ -13,7 +13,8 @@ export function NotificationNavigator() {
     function showWhenReady() {
       const rootStack = navigation.isReady() ? navigation.getRootState().routes[0]?.state : null;
       const top = rootStack?.routes[rootStack.index ?? 0];
-      // These two screens are about to redirect, which would replace the notification's screen.
+      // Waits while one of these two screens is open. They are about to redirect, which would replace the
+      // notification's screen.
       if (!rootStack?.key || !top || top.name === 'index' || top.name === '(auth)') return;
       const { state } = usePendingNavigation.getState();
       if (!state) return;

@@ -1,6 +1,6 @@
 import type { Session } from '@/model/session/session';
 
-/** What a notification opens. If both ids are there, it opens the room. */
+/** What a notification opens: a room or a session. If it has both ids, it opens the room. */
 export interface NotificationTarget {
   roomId?: string;
   sessionId?: string;
@@ -37,7 +37,7 @@ function screensTo({ roomId, sessionId }: NotificationTarget, session?: SessionP
   ];
 }
 
-/** The target's screen, and beneath it the screens through which a person would have gone there. */
+/** Returns the target's screen, and beneath it the screens to which the back button leads. */
 export function buildNotificationNavigationState(
   target: NotificationTarget,
   session?: SessionPlace,

@@ -3,7 +3,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import {
   openNotification,
   openWaitingNotification,
-  takeBackNotification,
+  restoreRecentNotification,
   usePendingNavigation,
 } from './openNotification';
 
@@ -21,7 +21,7 @@ test.each([
     await openNotification({ roomId: 'r1' });
     usePendingNavigation.setState({ state: null });
     await useAuthStore.getState().logout();
-    takeBackNotification();
+    restoreRecentNotification();
     await signIn(next);
     openWaitingNotification();
     expect(!!usePendingNavigation.getState().state).toBe(leads);

@@ -35,10 +35,10 @@ let waiting: Opened | null = null;
 let shown: (Opened & { at: number }) | null = null;
 
 /**
- * How long the service may take to say that a stored sign-in has expired: a request and a renewal of the
- * token.
+ * At the start of the app, the service may take this long to report that the stored sign-in has expired:
+ * the time for a request and a renewal of the token.
  */
-const SIGN_IN_IN_DOUBT_MS = 30_000;
+const SIGN_IN_CHECK_MS = 30_000;
 
 async function findSession(sessionId: string): Promise<Session | undefined> {
   return (
@@ -80,10 +80,10 @@ export function openWaitingNotification(): void {
 }
 
 /**
- * Called when a sign-in ends. A notification that was shown only a moment before waits for the next
- * sign-in.
+ * Called when the person was signed out. If a notification was shown shortly before, it is shown again
+ * after the next sign-in, because the stored sign-in had probably expired already.
  */
-export function takeBackNotification(): void {
-  if (shown && performance.now() - shown.at < SIGN_IN_IN_DOUBT_MS) waiting ??= shown;
+export function restoreRecentNotification(): void {
+  if (shown && performance.now() - shown.at < SIGN_IN_CHECK_MS) waiting ??= shown;
   shown = null;
 }

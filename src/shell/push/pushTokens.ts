@@ -8,7 +8,10 @@ import { JPUSH_APP_KEY, PUSH_PROJECT_ID } from '@/service/settings';
 const JPUSH_POLL_MS = 800;
 const JPUSH_POLLS = 8;
 
-/** Tells the service where to send the notifications of a push channel. With null it sends none. */
+/**
+ * Tells the service to which token it has to send the notifications of a push channel. With null, the
+ * service sends none.
+ */
 export async function registerProvider(
   provider: string,
   platform: string,

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { surface } from '@/platform/surface';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { takeBackNotification } from '@/shell/push/openNotification';
-import { listenToJPush, startPushRun } from '@/shell/push/pushRun';
+import { restoreRecentNotification } from '@/shell/push/openNotification';
+import { listenToJPush, startPush } from '@/shell/push/startPush';
 
 /**
  * Keeps the phone registered for notifications while somebody is signed in. Returns the system's push
@@ -14,8 +14,8 @@ export function usePushNotifications(): string | null {
 
   useEffect(() => {
     if (surface !== 'phone') return;
-    if (accessToken) return startPushRun(setPushToken);
-    takeBackNotification();
+    if (accessToken) return startPush(setPushToken);
+    restoreRecentNotification();
     return listenToJPush();
   }, [accessToken]);
 

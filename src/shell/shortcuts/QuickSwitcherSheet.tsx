@@ -61,8 +61,8 @@ interface SearchProps {
 }
 
 /**
- * Mounted only while the sheet is open. So a closed sheet follows no store, and the text is empty at the
- * next opening.
+ * Mounted only while the sheet is open. So a closed sheet doesn't listen to the stores, and the field is
+ * empty when the sheet is opened again.
  */
 function Search({ fieldRef, onOpen }: SearchProps) {
   const styles = useStyles();
@@ -71,7 +71,7 @@ function Search({ fieldRef, onOpen }: SearchProps) {
   const machines = useMachinesStore((state) => state.machines);
   const { t } = useTranslation();
   const answer = useListAnswer('machines', 'projects', 'sessions');
-  const holdsNothing = sessions.length + projects.length + machines.length === 0;
+  const hasNoRecords = sessions.length + projects.length + machines.length === 0;
   const [search, setSearch] = useState('');
   const items = useMemo(
     () => listQuickSwitcherItems({ sessions, projects, machines }, search),
@@ -99,7 +99,7 @@ function Search({ fieldRef, onOpen }: SearchProps) {
         <Row key={index} item={item} onPress={() => onOpen(item)} />
       ))}
       {items.length === 0 &&
-        (holdsNothing && answer !== 'answered' ? (
+        (hasNoRecords && answer !== 'answered' ? (
           <UnknownList answer={answer} failure={t('projects_load_failed')} />
         ) : (
           <Text step="secondary" tone="secondary" centred style={styles.noMatch}>

@@ -38,7 +38,7 @@ export function findCurrentSession(
 
 /**
  * Plans a new session with the machine, agent, folder and model of the one on screen. If one of these is
- * unknown, the person chooses them as usual.
+ * unknown, the sheet for a new session is opened instead.
  */
 export function planContextNewSession(situation: Situation): ContextNewSessionPlan {
   if (situation.desktopControlSurface) return { kind: 'blocked-by-desktop-policy' };

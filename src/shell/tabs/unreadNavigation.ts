@@ -18,8 +18,8 @@ export async function syncSessionUnreadProjection(
 }
 
 /**
- * The values that decide what is unread in a session. A working agent changes its session many times a
- * second, but seldom these values.
+ * The values that decide what is unread in a session. While an agent works, its session changes many times
+ * a second, but these values seldom change.
  */
 const unreadStateOf = ({
   id,
@@ -39,7 +39,7 @@ const unreadStateOf = ({
     userState?.manualUnread ? 1 : 0,
   ].join(':');
 
-const isReadAlike = (before: readonly Session[], after: readonly Session[]): boolean =>
+const isUnreadStateEqual = (before: readonly Session[], after: readonly Session[]): boolean =>
   before.length === after.length &&
   before.every((held, at) => {
     const next = after[at] ?? held;
@@ -47,14 +47,15 @@ const isReadAlike = (before: readonly Session[], after: readonly Session[]): boo
   });
 
 /**
- * The sessions. The list changes only when something becomes read or unread, or a session comes or goes.
+ * Returns all sessions. The list is replaced only when something becomes read or unread, or when a session
+ * is added or removed.
  */
-function useSessionsAsRead(): readonly Session[] {
+function useSessionsForUnread(): readonly Session[] {
   const [select] = useState(() => {
     let kept: readonly Session[] = [];
     let seen = kept;
     return ({ sessions }: SessionsStore) => {
-      if (sessions !== seen && !isReadAlike(seen, sessions)) kept = sessions;
+      if (sessions !== seen && !isUnreadStateEqual(seen, sessions)) kept = sessions;
       seen = sessions;
       return kept;
     };
@@ -64,7 +65,7 @@ function useSessionsAsRead(): readonly Session[] {
 
 /** Returns the sessions, and updates their unread counts and the number on the app's icon. */
 export function useSessionUnreadProjection(): readonly Session[] {
-  const sessions = useSessionsAsRead();
+  const sessions = useSessionsForUnread();
   useEffect(() => {
     syncSessionUnreadProjection(sessions).catch(() => {});
   }, [sessions]);

@@ -16,7 +16,7 @@ import { rememberMobileRootTab } from '@/shell/tabs/rootTabPreference';
  */
 let tabToFocus: MobileRootTab | null = null;
 
-/** The behaviour of a tab bar. `active` is the tab of the bar's own screen. */
+/** The behaviour of a tab bar. `active` is the tab of the screen that shows this bar. */
 export function useRootTabs(active: MobileRootTab) {
   const accountId = useAuthStore((state) => state.user?.id);
   const navigation = useNavigation();

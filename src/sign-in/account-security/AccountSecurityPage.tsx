@@ -7,7 +7,7 @@ import { confirm } from '@/platform/dialogs';
 import { surface } from '@/platform/surface';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { endSignIn } from '@/service/sign-in/endSignIn';
-import { displayDeviceName } from '@/settings/devices/deviceLooks';
+import { displayDeviceName } from '@/settings/devices/deviceDisplay';
 import {
   createSignedInDevices,
   type DevicesClient,

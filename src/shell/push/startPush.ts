@@ -24,7 +24,7 @@ const register = (provider: string, token: string): Promise<void> =>
 function listenToSystem(): (() => void)[] {
   const handled = new Set<string>();
 
-  // The notification that starts the app can be reported twice.
+  // The notification that started the app can be reported twice.
   function open({ id, data }: OpenedNotification): void {
     if (id && handled.has(id)) return;
     if (id) handled.add(id);
@@ -56,8 +56,8 @@ function listenToSystem(): (() => void)[] {
 }
 
 /**
- * Needed also while nobody is signed in: unlike the system, JPush doesn't keep a notification that was
- * opened while nobody listened.
+ * Opens notifications that arrive through JPush. Needed also while nobody is signed in: unlike the system,
+ * JPush doesn't keep an opened notification until the app listens.
  */
 export function listenToJPush(): () => void {
   if (!jpush) return () => {};
@@ -65,10 +65,11 @@ export function listenToJPush(): () => void {
 }
 
 /**
- * Registers the phone for both push channels and listens to them, for one access token. The returned
- * function ends the listening. Registrations that have begun are still sent.
+ * Registers the phone for both push channels, the system's and JPush, and listens to them. Called for each
+ * new access token. The returned function ends the listening, but registrations that have begun are still
+ * sent.
  */
-export function startPushRun(onToken: (token: string) => void): () => void {
+export function startPush(onToken: (token: string) => void): () => void {
   let active = true;
   openWaitingNotification();
   const subscriptions = [...listenToSystem(), listenToJPush()];

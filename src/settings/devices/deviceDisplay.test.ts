@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { i18n } from '@/i18n/setup';
 import { describeDevice } from '@/service/sign-in/installation';
-import { displayDeviceName, platformIconName } from './deviceLooks';
+import { displayDeviceName, platformIconName } from './deviceDisplay';
 
 test.each([
   ['iOS', 'Mine', 'iOS App', 'globe'],

@@ -20,17 +20,20 @@ function visiblePageParams(root: Routes): Params {
   return { ...params };
 }
 
-/** The page on which a sign-in ended. */
-let left: { path: string; href: Href } | null = null;
+/** The page on which the person was signed out. */
+let remembered: { path: string; href: Href } | null = null;
 
 /**
  * Remembers a page with its parameters, such as the machine and folder of a project. The address of the
- * sign-in contains only the path, so that nobody can choose the parameters with a link.
+ * sign-in page contains only the path, so that nobody can choose the parameters with a link.
  */
-export function keepLeftPage(path: string, segments: readonly string[], root: Routes): void {
-  left = { path, href: { pathname: `/${segments.join('/')}`, params: visiblePageParams(root) } };
+export function rememberReturnPage(path: string, segments: readonly string[], root: Routes): void {
+  remembered = {
+    path,
+    href: { pathname: `/${segments.join('/')}`, params: visiblePageParams(root) },
+  };
 }
 
-/** The remembered page with its parameters, if it has this path. */
-export const withLeftParams = (path: string): Href =>
-  left?.path === path ? left.href : (path as Href);
+/** Returns the remembered page with its parameters if it has this path, otherwise only the path. */
+export const hrefToReturnTo = (path: string): Href =>
+  remembered?.path === path ? remembered.href : (path as Href);

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { jpush, pushStandIn, systemPush } from '@/platform/push';
 import { authApi } from '@/service/http/httpClient';
 import { openNotification } from '@/shell/push/openNotification';
-import { startPushRun } from '@/shell/push/pushRun';
+import { startPush } from '@/shell/push/startPush';
 
 vi.hoisted(() => vi.stubEnv('EXPO_PUBLIC_JPUSH_APP_KEY', '0123456789abcdef01234567'));
 vi.mock('@/service/http/httpClient', () => ({ authApi: vi.fn() }));
@@ -20,10 +20,10 @@ const openedRooms = () => vi.mocked(openNotification).mock.calls.map(([{ roomId 
 const SYSTEM = { provider: 'expo', platform: 'android', pushToken: 'stand-in-push-token' };
 const JPUSH = { provider: 'jpush', platform: 'android', pushToken: 'j1' };
 
-let endRun = () => {};
+let stop = () => {};
 async function run(forMs = 20_000) {
-  endRun();
-  endRun = startPushRun(() => {});
+  stop();
+  stop = startPush(() => {});
   await vi.advanceTimersByTimeAsync(forMs);
 }
 
@@ -36,7 +36,7 @@ beforeEach(() => {
   Object.assign(pushStandIn, { permitted: true, jpushId: ' j1 ', badges: [] });
 });
 afterEach(() => {
-  endRun();
+  stop();
   vi.restoreAllMocks();
   vi.useRealTimers();
 });
@@ -87,8 +87,8 @@ test("JPush works where Android's own push service never answers, as in China", 
   expect(openedRooms()).toEqual(['first', 'second']);
 });
 
-test('a run that ends during the registration opens no more notifications', async () => {
-  startPushRun(() => {})();
+test('if push is stopped during the registration, no more notifications are opened', async () => {
+  startPush(() => {})();
   await vi.runAllTimersAsync();
   pushStandIn.openThroughJPush({ roomId: 'late' });
   pushStandIn.open({ id: 'n3', data: { roomId: 'late' } });

@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import type { ProfileDevice } from '@/model/account/profileDevice';
 
-/** Devices have English names. Known kinds of devices get a translated name. */
+/** Devices report English names. Known kinds of devices are shown with a translated name. */
 export function displayDeviceName(device: Pick<ProfileDevice, 'platform' | 'name'>, t: TFunction) {
   const platform = device.platform.toLowerCase();
   const name = device.name.trim().toLowerCase();
