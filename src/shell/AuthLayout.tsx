@@ -13,7 +13,7 @@ export function AuthLayout({ defaultRedirect }: { defaultRedirect?: string }) {
   const { redirect, leftBy } = useGlobalSearchParams<{ redirect?: string; leftBy?: string }>();
   const preferredTab = usePreferredTabHref();
   const stackOptions = useStackOptions();
-  const cameSignedOut = useRef(!isAuthenticated).current;
+  const wasSignedOut = useRef(!isAuthenticated).current;
   // Stores the target of the redirect, because the router's parameters change during the redirect.
   const target = useRef<Href | null>(null);
 
@@ -22,7 +22,7 @@ export function AuthLayout({ defaultRedirect }: { defaultRedirect?: string }) {
     return <Stack screenOptions={stackOptions} />;
   }
   // After a sign-in, the app opens on the same tab as at every start.
-  const fallback = defaultRedirect ?? (cameSignedOut ? preferredTab : undefined);
+  const fallback = defaultRedirect ?? (wasSignedOut ? preferredTab : undefined);
   const isOthersPage = !!leftBy && leftBy !== user?.id;
   target.current ??= isOthersPage
     ? sanitizeAuthRedirect(undefined, fallback)

@@ -1,7 +1,10 @@
 import { useLocalSearchParams } from 'expo-router';
 import { RedirectToMain } from '@/ui/frame/RedirectToMain';
 
-/** A room's public address. If it contains an invitation, the person is asked before joining the room. */
+/**
+ * The screen at a room's public address. It only redirects. If the address contains an invitation, the
+ * person is asked before joining the room.
+ */
 export function RoomRoute() {
   const { roomId, invite, agentSessionId, scopedAgentSessionId } = useLocalSearchParams();
   const href = invite

@@ -75,7 +75,7 @@ describe('recorders', () => {
     expect(call.frames).toHaveBeenCalledTimes(again ? 1 : 0);
   });
 
-  test('can start again after a failed start, and after both were told that the microphone was lost', async () => {
+  test('can start again after a failed start, and after both have reported that the microphone was lost', async () => {
     const { script, call, dictation } = twoRecorders();
     script.available = false;
     await expect(call.start()).rejects.toThrow('native_pcm_recorder_unavailable');

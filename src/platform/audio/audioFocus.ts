@@ -3,8 +3,8 @@ import { subscribeAppActivity } from '@/platform/appState';
 import { type Focus, phoneAudio } from './phoneAudio';
 
 /**
- * Android gives the _audio focus_, the right to play sound, to one app at a time. On iOS this is always
- * "held".
+ * Android gives the _audio focus_, the right to play sound, to one app at a time. On other systems this is
+ * always "held".
  */
 let focus: Focus = 'held';
 /** The app's last request for the focus, until the app no longer needs it. */

@@ -33,7 +33,7 @@ export const audioDevice: AudioDevice = {
     (await AudioManager.requestRecordingPermissions()) === 'Granted',
 
   openMicrophone: ({ sampleRate, frameDurationMs, voiceChat }, events) =>
-    openFor(voiceChat ? 'conversation' : 'dictation', async (leave) => {
+    openFor(voiceChat ? 'conversation' : 'dictation', async (endUse) => {
       const recorder = new AudioRecorder();
       function unsubscribe() {
         recorder.clearOnAudioReady();
@@ -58,23 +58,23 @@ export const audioDevice: AudioDevice = {
       // Without a restart, the library would read a new microphone's sound in the old one's format.
       const restart = () => turns.run(recorder, () => recorder.stop().then(() => start(recorder)));
       const carrier = phoneAudio?.addListener('carrier', () => void restart().catch(events.failed));
-      const unfollow = subscribeReturn(() => recorder.resume());
+      const unsubscribeReturn = subscribeReturn(() => recorder.resume());
       return () => {
         carrier?.remove();
-        unfollow();
+        unsubscribeReturn();
         return turns.run(recorder, async () => {
           try {
             await recorder.stop();
           } finally {
             unsubscribe();
-            await leave();
+            await endUse();
           }
         });
       };
     }),
 
   openOutput: (sampleRate, { failed, silenced }) =>
-    openFor('conversation', async (leave) => {
+    openFor('conversation', async (endUse) => {
       const context = new AudioContext({ sampleRate });
       await context.resume().catch(async (error) => {
         await context.close();
@@ -109,7 +109,7 @@ export const audioDevice: AudioDevice = {
         },
         close() {
           unsubscribe();
-          return context.close().finally(leave);
+          return context.close().finally(endUse);
         },
       };
     }),

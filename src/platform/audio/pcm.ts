@@ -15,16 +15,16 @@ export function pcmToSamples(bytes: Uint8Array): Float32Array<ArrayBuffer> {
  * chunk.
  */
 export function createSampleAligner(): (chunk: Uint8Array) => Uint8Array {
-  let rest: number | undefined;
+  let oddByte: number | undefined;
   return (chunk) => {
     let bytes = chunk;
-    if (rest !== undefined) {
+    if (oddByte !== undefined) {
       bytes = new Uint8Array(chunk.length + 1);
-      bytes[0] = rest;
+      bytes[0] = oddByte;
       bytes.set(chunk, 1);
     }
-    rest = bytes.length % 2 ? bytes[bytes.length - 1] : undefined;
-    return rest === undefined ? bytes : bytes.subarray(0, -1);
+    oddByte = bytes.length % 2 ? bytes[bytes.length - 1] : undefined;
+    return oddByte === undefined ? bytes : bytes.subarray(0, -1);
   };
 }
 

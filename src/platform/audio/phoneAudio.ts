@@ -10,8 +10,8 @@ export type Focus = 'held' | 'lent' | 'lost';
 type PhoneAudioEvents = {
   focus(event: { focus: Focus }): void;
   /**
-   * The sound of a conversation now goes to another device, such as a headset, which may also have another
-   * microphone.
+   * Called when the sound of a conversation goes to another device from now on, such as a headset, which
+   * may also have another microphone.
    */
   carrier(): void;
 };
@@ -24,6 +24,7 @@ declare class PhoneAudio extends NativeModule<PhoneAudioEvents> {
 }
 
 /**
- * The app's own native module (`modules/phone-audio`). iOS needs none, because it does these things itself.
+ * The app's own native module (`modules/phone-audio`). Missing on iOS, where the system itself does all
+ * this.
  */
 export const phoneAudio = requireOptionalNativeModule<PhoneAudio>('PhoneAudio');

@@ -55,21 +55,21 @@ const setUpAndroid = () => phoneAudio?.setRoute(isInConversation() ? route : nul
 
 const setUp = () => changes.run('session', os === 'ios' ? setUpIos : setUpAndroid);
 
-async function takeSound() {
+async function requestSound() {
   requestAudioFocus(isForClipsOnly());
   await setUp();
 }
 
 /**
- * Sets up the phone's sound for a use, then calls `open`. `open` gets the function `leave`, which has to be
- * called when this use is over.
+ * Sets up the phone's sound for a use, then calls `open`. `open` gets the function `endUse`, which has to
+ * be called when this use is over.
  */
 export async function openFor<T>(
   use: Use,
-  open: (leave: () => Promise<void>) => Promise<T>,
+  open: (endUse: () => Promise<void>) => Promise<T>,
 ): Promise<T> {
   const entry = { use };
-  async function leave() {
+  async function endUse() {
     uses.delete(entry);
     if (!isInConversation()) route = 'system';
     await setUp()
@@ -78,14 +78,14 @@ export async function openFor<T>(
   }
   uses.add(entry);
   try {
-    await takeSound().catch((error) => {
+    await requestSound().catch((error) => {
       // Ignored on Android, where an app can also play and record without the audio focus and without a
       // route.
       if (os === 'ios') throw error;
     });
-    return await open(leave);
+    return await open(endUse);
   } catch (error) {
-    await leave();
+    await endUse();
     throw error;
   }
 }

@@ -65,7 +65,7 @@ export interface AudioOutput {
 
 export interface OutputEvents {
   failed(failure: AudioFailure): void;
-  /** Another app has taken the audio focus, or given it back. May be called before the output is open. */
+  /** Called when another app takes the audio focus or gives it back, perhaps before the output is open. */
   silenced(isSilenced: boolean): void;
 }
 

@@ -2,16 +2,16 @@
 const says = (words: RegExp) => (error: unknown) => words.test(String(error));
 
 /**
- * The disk is full or doesn't answer (SQLite's codes 10, 13 and 14). Phones have their own message for a
- * file that can't be opened, and browsers for storage that is refused.
+ * Whether the disk is full or doesn't answer (SQLite's codes 10, 13 and 14). Phones have their own message
+ * for a file that can't be opened, and browsers for storage that is refused.
  */
 export const isDiskFailure = says(
   /disk I\/O error|database or disk is full|(unable to|Could not) open database|QuotaExceeded/,
 );
 
 /**
- * SQLite says that the file is damaged (codes 11 and 26). It may have misread the file, so only a check of
- * the file is certain.
+ * Whether SQLite reports a damaged file (codes 11 and 26). SQLite may have misread an intact file, so only
+ * a check of the file is certain.
  */
 export const isDamagedFile = says(
   /database disk image is malformed|malformed database schema|file is not a database/,

@@ -114,7 +114,7 @@ export function holdChanges(driver: DatabaseDriver, onHolding: OnHolding) {
     },
     async rollback(): Promise<void> {
       inner = null;
-      // After some failures, such as a full disk, SQLite has already rolled back by itself.
+      // This fails if SQLite has already rolled back by itself, as it does when the disk is full.
       if (!held) await driver.exec('ROLLBACK').catch(() => {});
       else if (!isLost) await driver.exec('ROLLBACK TO change; RELEASE change').catch(reopen);
     },

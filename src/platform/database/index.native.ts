@@ -9,7 +9,7 @@ export async function openDatabase(name: string, onHolding?: OnHolding): Promise
   return createDatabase(createExpoDriver(connection), onHolding);
 }
 
-/** The file must be closed. */
+/** Deletes a database file, which must be closed. */
 export const deleteDatabase = (name: string): Promise<void> => deleteDatabaseAsync(name);
 
 /** Nothing to do: a phone runs only one copy of the app, so its files are always free. */

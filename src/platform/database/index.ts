@@ -39,7 +39,7 @@ export async function openDatabase(name: string, onHolding?: OnHolding): Promise
   return createDatabase(driver, onHolding);
 }
 
-/** The file must be closed. */
+/** Deletes a database file, which must be closed. */
 export async function deleteDatabase(name: string): Promise<void> {
   const call = await callWorker();
   await call('remove', name);

@@ -26,11 +26,11 @@ function host(
 ) {
   const saved: number[] = [];
   const itemOf = (handle: string): DesktopFileItem => {
-    const held = items[handle];
+    const found = items[handle];
     const name = handle.split('/').at(-1) ?? '';
-    return Array.isArray(held)
+    return Array.isArray(found)
       ? { kind: 'directory', handle, name }
-      : { kind: 'file', handle, name, size: held?.length };
+      : { kind: 'file', handle, name, size: found?.length };
   };
   const choose = (handle: string) => ok({ canceled: false, item: itemOf(handle) });
   const files: DesktopFilesFacet = {

@@ -57,7 +57,7 @@ export interface DesktopFilePage {
 const failure = (code: string) => new Error(code);
 const invalidPage = () => failure('desktop_file_invalid_page');
 
-/** Null when the host has no such facet, or one that lacks a member. */
+/** Null if the host has no such facet, or if one of these members is missing. */
 export const getDesktopFilesBridge = (): DesktopFilesFacet | null =>
   getDesktopFacet('files', [
     'openFile',

@@ -80,7 +80,9 @@ export function dismissDialog(dialog: DrawnDialog): void {
   if (handler) close(dialog, handler);
 }
 
-/** Closes all dialogs when the part of the app that has opened them is gone. */
+/**
+ * Closes all dialogs. Call this when the part of the app that has opened them is removed from the screen.
+ */
 export function dismissDialogs(): void {
   for (const dialog of drawnDialogs.getState().stack) {
     close(dialog, dismissHandler(dialog.buttons, dialog) ?? undefined);

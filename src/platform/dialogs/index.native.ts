@@ -1,4 +1,4 @@
-// biome-ignore lint/correctness/useReactNativePlatformComponents: asked for on iOS only
+// biome-ignore lint/correctness/useReactNativePlatformComponents: used on iOS only
 import { ActionSheetIOS, Alert, Platform } from 'react-native';
 import { getAppActivity } from '@/platform/appState';
 import {

@@ -28,10 +28,13 @@ export interface ActionSheetOptions extends AlertOptions {
 }
 
 export interface Dialogs {
-  /** The phone's alert. Without buttons it has one that says "OK" in the app's language. */
+  /**
+   * Shows an alert. If no buttons are given, the alert has one button, which says "OK" in the app's
+   * language.
+   */
   alert(title: string, message?: string, buttons?: DialogButton[], options?: AlertOptions): void;
-  /** True when the person confirms. Closing the dialog in any other way means no. */
+  /** Returns true if the person confirms, and false if the dialog is closed in any other way. */
   confirm(options: ConfirmOptions): Promise<boolean>;
-  /** A list of choices at the lower edge. */
+  /** Shows a list of choices at the lower edge of the screen. */
   actionSheet(options: ActionSheetOptions): void;
 }

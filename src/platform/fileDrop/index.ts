@@ -134,13 +134,13 @@ const folderOf = (root: FileSystemDirectoryEntry): DroppedFolder => ({
   name: root.name,
   async readFiles(isWanted = () => true) {
     const found: (File & { relativePath: string })[] = [];
-    const ahead = [{ folder: root, path: '' }];
-    for (let next = ahead.pop(); next && isWanted(); next = ahead.pop()) {
+    const toVisit = [{ folder: root, path: '' }];
+    for (let next = toVisit.pop(); next && isWanted(); next = toVisit.pop()) {
       const { folder, path } = next;
       for (const entry of await entriesOf(folder, isWanted)) {
         const relativePath = path + entry.name;
         if (entry.isDirectory)
-          ahead.push({ folder: entry as FileSystemDirectoryEntry, path: `${relativePath}/` });
+          toVisit.push({ folder: entry as FileSystemDirectoryEntry, path: `${relativePath}/` });
         else
           found.push(Object.assign(await fileOf(entry as FileSystemFileEntry), { relativePath }));
       }
@@ -154,8 +154,8 @@ async function entriesOf(folder: FileSystemDirectoryEntry, isWanted: () => boole
   const reader = folder.createReader();
   const entries: FileSystemEntry[] = [];
   while (isWanted()) {
-    const part = await new Promise<FileSystemEntry[]>((give, fail) =>
-      reader.readEntries(give, fail),
+    const part = await new Promise<FileSystemEntry[]>((resolve, reject) =>
+      reader.readEntries(resolve, reject),
     );
     if (part.length === 0) break;
     entries.push(...part);
@@ -164,7 +164,7 @@ async function entriesOf(folder: FileSystemDirectoryEntry, isWanted: () => boole
 }
 
 const fileOf = (entry: FileSystemFileEntry) =>
-  new Promise<File>((give, fail) => entry.file(give, fail));
+  new Promise<File>((resolve, reject) => entry.file(resolve, reject));
 
 /** An address under which this page can show and read the file. */
 export const addressOfFile = (file: Blob): string => URL.createObjectURL(file);

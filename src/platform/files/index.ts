@@ -1,7 +1,7 @@
 import { base64ToBytes } from '@/model/text/base64';
 import type { CachedFile, CacheFolder } from './types';
 
-interface HeldFile {
+interface StoredFile {
   blob: Blob;
   modifiedAt: number;
   uri?: string;
@@ -10,7 +10,7 @@ interface HeldFile {
 
 const MODIFIED_AT = 'x-modified-at';
 
-const describe = (name: string, { blob, modifiedAt }: HeldFile): CachedFile => ({
+const describe = (name: string, { blob, modifiedAt }: StoredFile): CachedFile => ({
   name,
   size: blob.size,
   modifiedAt,
@@ -19,8 +19,8 @@ const describe = (name: string, { blob, modifiedAt }: HeldFile): CachedFile => (
 const folders = new Map<string, CacheFolder>();
 
 /**
- * In a browser, the files are blobs in memory. If the browser has a cache storage, copies there are kept
- * when the page is closed.
+ * In a browser, the files are blobs in memory. If the browser has a cache storage, the files are also
+ * stored there, so that they are still available at the next visit.
  */
 export function cacheFolder(folderName: string): CacheFolder {
   const folder = folders.get(folderName) ?? createFolder(folderName);
@@ -30,7 +30,7 @@ export function cacheFolder(folderName: string): CacheFolder {
 
 function createFolder(folderName: string): CacheFolder {
   const uri = `/${folderName}/`;
-  const files = new Map<string, HeldFile>();
+  const files = new Map<string, StoredFile>();
   let opening: Promise<Cache | null> | undefined;
   const open = () => {
     opening ??= restore().catch(() => null);
@@ -40,11 +40,11 @@ function createFolder(folderName: string): CacheFolder {
   async function restore(): Promise<Cache> {
     const storage = await caches.open(folderName);
     for (const request of await storage.keys()) {
-      const kept = await storage.match(request);
-      if (!kept) continue;
+      const cached = await storage.match(request);
+      if (!cached) continue;
       const name = decodeURIComponent(request.url.slice(request.url.lastIndexOf('/') + 1));
-      const modifiedAt = Number(kept.headers.get(MODIFIED_AT));
-      files.set(name, { blob: await kept.blob(), modifiedAt });
+      const modifiedAt = Number(cached.headers.get(MODIFIED_AT));
+      files.set(name, { blob: await cached.blob(), modifiedAt });
     }
     return storage;
   }
@@ -67,7 +67,7 @@ function createFolder(folderName: string): CacheFolder {
       .catch(() => {});
   }
 
-  async function held(name: string): Promise<HeldFile> {
+  async function requireFile(name: string): Promise<StoredFile> {
     await open();
     const file = files.get(name);
     if (!file) throw new Error(`No file ${name} in ${folderName}`);
@@ -95,12 +95,12 @@ function createFolder(folderName: string): CacheFolder {
     appendBase64: (name, data) =>
       put(name, () => [files.get(name)?.blob ?? '', base64ToBytes(data)]),
     async uriOf(name) {
-      const file = await held(name);
+      const file = await requireFile(name);
       file.uri ??= URL.createObjectURL(new Blob([file.blob], { type: 'application/octet-stream' }));
       return file.uri;
     },
     async imageUriOf(name) {
-      const file = await held(name);
+      const file = await requireFile(name);
       // Browsers recognise all pictures except SVGs by their first bytes, so the type of the blob doesn't
       // matter.
       const picture = name.endsWith('.svg')

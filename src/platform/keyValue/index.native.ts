@@ -12,11 +12,11 @@ export const keyValue: KeyValueStore & { clear(): Promise<void> } = {
 export const { getItem, setItem, removeItem, clear } = keyValue;
 
 /**
- * Removes the text of old values from the store's file. SQLite leaves it there when a value is changed or
- * deleted.
+ * Removes the text of old values from the store's file. SQLite leaves this text in the file when a value is
+ * changed or deleted.
  */
 export async function eraseOldValues(): Promise<void> {
   const file = await openDatabaseAsync('ExpoSQLiteStorage', { useNewConnection: true });
-  // Waits, because the store may be writing on its own connection.
+  // Waits up to five seconds, because the store may be writing on its own connection.
   await file.execAsync('PRAGMA busy_timeout = 5000; VACUUM').finally(() => file.closeAsync());
 }

@@ -85,7 +85,7 @@ export function cageMessages(html: string): string[] {
 
 /**
  * Whether a web view may load this address. Only the cage and the page inside have such an address. iOS may
- * write its "#" as "%23".
+ * write the "#" in the address as "%23".
  */
 export const safeWebViewNavigation = (url: string): boolean =>
   /^(about:(blank|srcdoc)((#|%23).*)?)?$/.test(url);

@@ -8,8 +8,8 @@ import type { LockedFrameProps } from './types';
 
 /** There is no `onMessage`, so the page can't send anything to the app. */
 const locked: WebViewProps = {
-  // Lists all addresses, so that the next function decides about each of them. The system would open an
-  // address that is not listed outside the app.
+  // Lists all addresses, so that the next function decides about each of them. An address that is not
+  // listed would be opened by the system, outside the app.
   originWhitelist: ['*'],
   onShouldStartLoadWithRequest: ({ url }) => safeWebViewNavigation(url),
   // Only on iOS. On Android, this would delete the cookies of the whole app.

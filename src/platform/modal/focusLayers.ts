@@ -80,15 +80,15 @@ function focusRegion(region: HTMLElement): boolean {
   if (isOurs) region.tabIndex = -1;
   region.style.outline = 'none';
   focusedRegion = region;
-  const leave = () => {
+  const releaseRegion = () => {
     if (isOurs) region.removeAttribute('tabindex');
     region.style.outline = '';
     focusedRegion = null;
   };
-  region.addEventListener('blur', leave, { once: true });
+  region.addEventListener('blur', releaseRegion, { once: true });
   if (tryFocus(region)) return true;
-  region.removeEventListener('blur', leave);
-  leave();
+  region.removeEventListener('blur', releaseRegion);
+  releaseRegion();
   return false;
 }
 
@@ -132,7 +132,7 @@ export function giveFocusBackTo(control: unknown): void {
   if (control instanceof HTMLElement) collectClosing().candidates.unshift(placeOf(control));
 }
 
-function holdFocus({ target }: FocusEvent): void {
+function keepFocusInside({ target }: FocusEvent): void {
   const top = layers.at(-1);
   if (!top || !(target instanceof HTMLElement)) return;
   if (target === focusedRegion) return;
@@ -155,13 +155,13 @@ function handleKeyInField(event: KeyboardEvent): void {
 }
 
 function listen(): void {
-  document.addEventListener('focusin', holdFocus);
+  document.addEventListener('focusin', keepFocusInside);
   document.addEventListener('keydown', handleKey);
   document.addEventListener('keydown', handleKeyInField, true);
 }
 
 function stopListening(): void {
-  document.removeEventListener('focusin', holdFocus);
+  document.removeEventListener('focusin', keepFocusInside);
   document.removeEventListener('keydown', handleKey);
   document.removeEventListener('keydown', handleKeyInField, true);
 }
@@ -187,13 +187,13 @@ export function openFocusLayer(
   makeRestInert();
 
   // The focused control may be removed, such as a row when its page changes, or be disabled for a while.
-  const keepFocus = () => {
+  const restoreLostFocus = () => {
     if (layers.at(-1) === layer && layer.place && isFocusFree()) returnTo([layer.place]);
   };
   const observer = new MutationObserver((changes) => {
-    keepFocus();
+    restoreLostFocus();
     // A disabled button loses the focus only with the next frame.
-    if (changes.some(({ type }) => type === 'attributes')) requestAnimationFrame(keepFocus);
+    if (changes.some(({ type }) => type === 'attributes')) requestAnimationFrame(restoreLostFocus);
   });
   observer.observe(element, { childList: true, subtree: true, attributeFilter: ['disabled'] });
 

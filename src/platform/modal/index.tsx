@@ -15,11 +15,11 @@ export function Modal(props: ModalProps) {
   const [isPresent, setIsPresent] = useState(visible);
   if (visible && !isPresent) setIsPresent(true);
   if (!isPresent) return null;
-  const leave = () => {
+  const remove = () => {
     setIsPresent(false);
     onDismiss?.();
   };
-  return <PresentModal {...props} visible={visible} onLeft={leave} />;
+  return <PresentModal {...props} visible={visible} onClosed={remove} />;
 }
 
 const ANIMATION_MS = 250;
@@ -29,15 +29,15 @@ const ENTRANCES = {
   slide: [{ transform: 'translateY(100%)' }, { transform: 'translateY(0)' }],
 };
 
-function PresentModal({ visible, animationType, ...props }: ModalProps & { onLeft(): void }) {
-  const { transparent, onShow, onRequestClose, onLeft, children, ...view } = props;
+function PresentModal({ visible, animationType, ...props }: ModalProps & { onClosed(): void }) {
+  const { transparent, onShow, onRequestClose, onClosed, children, ...view } = props;
   const role = visible ? (view.role ?? 'dialog') : 'none';
   const layer = useRef<View>(null);
   // Read before the modal's content is mounted, because a field in the content may take the focus.
   const [opener] = useState(currentPlace);
   const requestClose = useEffectEvent(() => onRequestClose?.(undefined as never));
   const shown = useEffectEvent(() => onShow?.(undefined as never));
-  const left = useEffectEvent(onLeft);
+  const closed = useEffectEvent(onClosed);
 
   useLayoutEffect(() => {
     if (!visible) return;
@@ -55,7 +55,7 @@ function PresentModal({ visible, animationType, ...props }: ModalProps & { onLef
       easing: 'ease-out',
       fill: visible ? 'none' : 'forwards',
     });
-    if (!visible) animation.onfinish = left;
+    if (!visible) animation.onfinish = closed;
     return () => animation.cancel();
   }, [visible, animationType]);
 
@@ -66,7 +66,7 @@ function PresentModal({ visible, animationType, ...props }: ModalProps & { onLef
       role={role}
       aria-modal={role === 'dialog' || undefined}
       tabIndex={-1}
-      style={[styles.layer, !transparent && styles.opaque, !visible && styles.leaving]}
+      style={[styles.layer, !transparent && styles.opaque, !visible && styles.closing]}
     >
       {children}
     </View>,
@@ -100,5 +100,5 @@ const styles = StyleSheet.create({
     outlineWidth: 0,
   },
   opaque: { backgroundColor: 'white' },
-  leaving: { pointerEvents: 'none' },
+  closing: { pointerEvents: 'none' },
 });

@@ -34,9 +34,9 @@ function connect(isConnected: boolean) {
 
 test('a lost network is reported only if it is still lost some time after the app has become active', async () => {
   vi.useFakeTimers();
-  const told: unknown[] = [];
+  const reported: unknown[] = [];
   await getNetworkReport();
-  subscribeNetwork(({ isConnected }) => told.push(isConnected));
+  subscribeNetwork(({ isConnected }) => reported.push(isConnected));
 
   move('background');
   connect(false);
@@ -45,13 +45,13 @@ test('a lost network is reported only if it is still lost some time after the ap
   expect(await getNetworkReport()).toEqual({ isConnected: true });
   phone.isConnected = true;
   await vi.advanceTimersByTimeAsync(2000);
-  expect(told).toEqual([]);
+  expect(reported).toEqual([]);
 
   move('background');
   connect(false);
   move('active');
   await vi.advanceTimersByTimeAsync(2000);
-  expect([told, await getNetworkReport()]).toEqual([[false], { isConnected: false }]);
+  expect([reported, await getNetworkReport()]).toEqual([[false], { isConnected: false }]);
   connect(true);
-  expect(told).toEqual([false, true]);
+  expect(reported).toEqual([false, true]);
 });

@@ -33,9 +33,9 @@ export async function getNetworkReport(): Promise<NetworkReport> {
 function update(state: NetworkState): void {
   if (!state.isConnected && isBlocked) return;
   // Android also reports every change of the signal's strength, which is ignored.
-  const isNews = state.type !== latest?.type || state.isConnected !== latest?.isConnected;
+  const hasChanged = state.type !== latest?.type || state.isConnected !== latest?.isConnected;
   latest = state;
-  if (isNews) changes.publish(reportOf(state));
+  if (hasChanged) changes.publish(reportOf(state));
 }
 
 /** Runs when the app has become active. Reports a lost network only if it is still lost after a while. */

@@ -1,4 +1,4 @@
-/** A phone's screen has neither a page title nor a referrer. */
+/** Does nothing, because a phone's screen has neither a page title nor a referrer. */
 export const declarePrivatePage = (_title: string) => (): void => {};
 
 export const declareLanguage = (_language: string): void => {};

@@ -21,11 +21,11 @@ const linkedJPush: JPush = {
   },
 
   onOpened(listener) {
-    const hear: Parameters<typeof JPushModule.addNotificationListener>[0] = (event) => {
+    const handle: Parameters<typeof JPushModule.addNotificationListener>[0] = (event) => {
       if (event.notificationEventType === 'notificationOpened') listener(event.extras ?? {});
     };
-    JPushModule.addNotificationListener(hear);
-    return () => JPushModule.removeListener(hear);
+    JPushModule.addNotificationListener(handle);
+    return () => JPushModule.removeListener(handle);
   },
 };
 

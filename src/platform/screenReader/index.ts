@@ -24,13 +24,16 @@ if (page && announcementLine) {
 /** Makes the screen reader say a text after its current sentence, without moving to another place. */
 export function announce(text: string): void {
   if (!page || !announcementLine) return;
-  const words = page.createElement('p');
-  words.textContent = text;
-  announcementLine.append(words);
-  setTimeout(() => words.remove(), KEPT_MS);
+  const entry = page.createElement('p');
+  entry.textContent = text;
+  announcementLine.append(entry);
+  setTimeout(() => entry.remove(), KEPT_MS);
 }
 
-/** Moves the screen reader to a visible view. In a browser, it follows the keyboard's focus. */
+/**
+ * Moves the screen reader to a visible view. In a browser, this moves the keyboard's focus, which screen
+ * readers follow.
+ */
 export function focusForScreenReader(view: object | null): void {
   if (view instanceof HTMLElement) view.focus({ preventScroll: true });
 }

@@ -2,8 +2,8 @@ import { useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { StyleSheet, View, type ViewStyle } from 'react-native';
 import { matchesShortcut } from '@/model/screen/keyboardShortcut';
-import { HeldRows } from './heldRows';
-import { KeyboardHolder } from './keyboardHolder';
+import { KeyboardScrolling } from './keyboardScrolling';
+import { SteadyRows } from './steadyRows';
 import type { SteadyScrollProps } from './types';
 import { watchReader } from './watchReader';
 
@@ -14,7 +14,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
   const view = useRef<View>(null);
   const content = useRef<View>(null);
   const list = useRef<View>(null);
-  const held = useRef<HeldRows>(null);
+  const steadyRows = useRef<SteadyRows>(null);
   const settle = useRef(() => {});
   const first = useRef(props.opensAt);
   const drag = useRef(props.onDrag);
@@ -24,9 +24,9 @@ export function SteadyScroll(props: SteadyScrollProps) {
     const column = content.current as unknown as HTMLElement;
     const feed = list.current as unknown as HTMLElement;
     const { children: drawn } = feed;
-    const rows = new HeldRows(frame, () => [...drawn], first.current);
-    held.current = rows;
-    const keyboard = new KeyboardHolder(frame);
+    const rows = new SteadyRows(frame, () => [...drawn], first.current);
+    steadyRows.current = rows;
+    const keyboard = new KeyboardScrolling(frame);
     let size = '';
     settle.current = () => {
       // A view that is covered by another pane has no height, and nothing to keep in place.
@@ -79,7 +79,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
       selection.addRange(all);
     };
     document.addEventListener('keydown', selectAllRows);
-    const leaveReader = watchReader(frame, {
+    const stopWatching = watchReader(frame, {
       ...listener,
       onWheelOrKey() {
         rows.endGlide();
@@ -91,7 +91,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
       },
     });
     return () => {
-      leaveReader();
+      stopWatching();
       keyboard.end();
       resizes.disconnect();
       document.removeEventListener('copy', renderCopiedRows);
@@ -106,10 +106,10 @@ export function SteadyScroll(props: SteadyScrollProps) {
     drag.current = props.onDrag;
     settle.current();
   });
-  useImperativeHandle(ref, () => ({ toEnd: (how) => held.current?.toEnd(how) }), []);
+  useImperativeHandle(ref, () => ({ toEnd: (how) => steadyRows.current?.toEnd(how) }), []);
 
   return (
-    <View ref={view} style={[styles.view, keepsToItself]} testID={props.testID}>
+    <View ref={view} style={[styles.view, scrollStyle]} testID={props.testID}>
       <View ref={content} style={styles.content}>
         {header}
         <View ref={list} role="feed">
@@ -126,7 +126,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
  * time. `contain`: nothing in the view affects the page around it, so a key press in a composer doesn't
  * make the browser check every row.
  */
-const keepsToItself = { overflowY: 'auto', overflowAnchor: 'none', contain: 'strict' } as ViewStyle;
+const scrollStyle = { overflowY: 'auto', overflowAnchor: 'none', contain: 'strict' } as ViewStyle;
 
 const styles = StyleSheet.create({
   view: { flex: 1, minHeight: 0 },

@@ -13,13 +13,13 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
   let hasSelection = false;
 
   /** Reports a touch, which ends with one of the events in `endings`. */
-  function hold(target: EventTarget, endings: readonly string[]): void {
+  function reportTouch(target: EventTarget, endings: readonly string[]): void {
     if (touches++ === 0) listener.onTouch(true);
     const once = new AbortController();
     for (const type of endings) {
-      target.addEventListener(type, leave, { signal: once.signal, capture: true });
+      target.addEventListener(type, endTouch, { signal: once.signal, capture: true });
     }
-    function leave(): void {
+    function endTouch(): void {
       once.abort();
       // On a busy page, the last scroll event of this touch comes only with the next frame.
       requestAnimationFrame(() => {
@@ -38,7 +38,7 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
     'touchstart',
     // Listens on the touched element. If this element is removed from the document, its events reach no
     // other element.
-    ({ target }) => hold(target ?? view, ['touchend', 'touchcancel']),
+    ({ target }) => reportTouch(target ?? view, ['touchend', 'touchcancel']),
     passively,
   );
   // This event also comes when the reader presses the scroll bar.
@@ -46,7 +46,7 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
     'pointerdown',
     ({ pointerType, button }) => {
       if (pointerType === 'touch' || button !== 0) return;
-      hold(window, ['pointerup', 'pointercancel', 'dragend']);
+      reportTouch(window, ['pointerup', 'pointercancel', 'dragend']);
     },
     { signal, capture: true },
   );

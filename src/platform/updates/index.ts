@@ -1,6 +1,6 @@
 import { UPDATES_AT_REST, type Updates } from './types';
 
-/** A browser gets the newest code with each visit. */
+/** A browser loads the newest code at each visit, so there is nothing to update. */
 export const updates: Updates = {
   enabled: false,
   getState: () => UPDATES_AT_REST,

@@ -76,8 +76,8 @@ function Frame(props: WebFrameProps) {
     <WebView
       ref={view}
       source={source}
-      // Lists all addresses, so that the next function decides about each of them. The system would open an
-      // address that is not listed outside the app.
+      // Lists all addresses, so that the next function decides about each of them. An address that is not
+      // listed would be opened by the system, outside the app.
       originWhitelist={['*']}
       onShouldStartLoadWithRequest={({ url, isTopFrame }) =>
         props.foreign ||

@@ -95,7 +95,7 @@ const styles = StyleSheet.create({
   options: { gap: 20 },
   link: { ...typography.sectionTitle, paddingVertical: 13, textAlign: 'center' },
   wechat: { alignItems: 'center', gap: 12 },
-  // As much space before the text as the button takes after it.
+  // The space before the text is as wide as the button after the text, so that the text is centred.
   heading: { flexDirection: 'row', alignItems: 'center', paddingLeft: 44 },
   title: { flexShrink: 1 },
   save: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },

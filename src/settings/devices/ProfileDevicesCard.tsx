@@ -20,8 +20,8 @@ export function ProfileDevicesCard({ userId, list }: { userId: string; list: Dev
   const { t } = useTranslation();
   const styles = useStyles();
   const { open, failed, revoking } = useModelState(list);
-  const { devices, loaded, refreshing } = useProfileDevicesStore((held) =>
-    held.userId === userId ? held : useProfileDevicesStore.getInitialState(),
+  const { devices, loaded, refreshing } = useProfileDevicesStore((store) =>
+    store.userId === userId ? store : useProfileDevicesStore.getInitialState(),
   );
 
   async function confirmRevoke({ id }: ProfileDevice) {
@@ -37,8 +37,8 @@ export function ProfileDevicesCard({ userId, list }: { userId: string; list: Dev
 
   function body() {
     if (refreshing && !loaded) return <Spinner style={styles.spinner} />;
-    // `failed` knows only the requests of this list. If another part of the app has requested the devices
-    // and failed, only `loaded` shows this.
+    // `failed` covers only the requests of this list. After a failed request of another part of the app,
+    // `failed` is false, but so is `loaded`.
     if (failed || !loaded) {
       return (
         <View style={styles.note}>

@@ -11,7 +11,7 @@ export interface SettingsUpgradeBadges {
   ota: boolean;
 }
 
-/** `ota` is the app's own `hasUpdateBadge`. */
+/** `ota` is whether the app itself has an update badge (`hasUpdateBadge`). */
 export function useSettingsUpgradeBadges(ota: boolean): SettingsUpgradeBadges {
   const latest = useLatestCliVersion((state) => state.version);
   const hasMachines = useMachinesStore((state) => state.machines.length > 0);

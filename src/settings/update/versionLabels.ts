@@ -9,7 +9,10 @@ export function formatPlainVersion(version: string): string {
   return bare(version).startsWith('v') ? bare(version) : `v${bare(version)}`;
 }
 
-/** A number as the suffix replaces the third part of the version. Any other suffix is added at the end. */
+/**
+ * If the suffix is a number, it replaces the third part of the version. Any other suffix is added at the
+ * end.
+ */
 function applyOtaPatchVersion(shell: string, suffix: string): string {
   if (/^\d+$/.test(suffix) && /^\d+\.\d+\.\d+$/.test(shell)) return shell.replace(/\d+$/, suffix);
   return shell.endsWith(`-${suffix}`) ? shell : `${shell}-${suffix}`;

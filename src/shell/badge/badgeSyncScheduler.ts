@@ -26,10 +26,10 @@ export function createBadgeSyncScheduler<Result>(task: () => Promise<Result>) {
       return running;
     }
     running = task().finally(() => {
-      const wanted = rerun;
+      const next = rerun;
       running = null;
       rerun = null;
-      if (wanted) schedule(wanted.delayMs ?? 0);
+      if (next) schedule(next.delayMs ?? 0);
     });
     return running;
   }

@@ -24,8 +24,8 @@ const unknown = () => undefined;
 interface Opened {
   target: NotificationTarget;
   /**
-   * The account that was signed in when the notification was opened. Without one, the notification is shown
-   * to whoever signs in next.
+   * The account that was signed in when the notification was opened. If nobody was signed in, the
+   * notification is shown to whoever signs in next.
    */
   accountId: string | undefined;
 }

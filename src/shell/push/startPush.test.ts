@@ -61,9 +61,9 @@ test.each([
 ])(
   'when JPush %s, the service is told that the phone has no JPush id',
   async (_what, answer, polls) => {
-    const asked = jpush && vi.spyOn(jpush, 'getRegistrationId').mockImplementation(answer);
+    const idRequests = jpush && vi.spyOn(jpush, 'getRegistrationId').mockImplementation(answer);
     await run();
-    expect(asked).toHaveBeenCalledTimes(polls);
+    expect(idRequests).toHaveBeenCalledTimes(polls);
     expect(registered()).toEqual([SYSTEM, { ...JPUSH, pushToken: null }]);
   },
 );

@@ -52,8 +52,8 @@ export function listQuickSwitcherItems(account: Account, search: string): QuickS
     })),
   ];
 
-  const wanted = search.trim().toLowerCase();
+  const query = search.trim().toLowerCase();
   return items
-    .filter(({ title, subtitle }) => `${title} ${subtitle}`.toLowerCase().includes(wanted))
+    .filter(({ title, subtitle }) => `${title} ${subtitle}`.toLowerCase().includes(query))
     .slice(0, MOST.shown);
 }

@@ -33,8 +33,8 @@ interface StackState {
 }
 
 /**
- * How the stack changes when a tab is pressed. The projects tab stays at the bottom of the stack, with at
- * most one other tab above it.
+ * Returns how the stack changes when a tab is pressed. The projects tab stays at the bottom of the stack,
+ * with at most one other tab above it.
  */
 export function resolveMobileRootTabNavigation(
   current: MobileRootTab,

@@ -18,5 +18,5 @@ export const getPreferredMobileRootTab = (accountId: string | undefined): Mobile
 /** May be called before the stored tabs are loaded, for example when a notification starts the app. */
 export function rememberMobileRootTab(accountId: string | undefined, tab: MobileRootTab): void {
   if (!accountId) return;
-  tabs.update((held) => (held[accountId] === tab ? held : { ...held, [accountId]: tab }));
+  tabs.update((stored) => (stored[accountId] === tab ? stored : { ...stored, [accountId]: tab }));
 }

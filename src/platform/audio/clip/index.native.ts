@@ -28,7 +28,7 @@ function release(recorder: AudioRecorder): void {
   }
 }
 
-function clipOf(recorder: AudioRecorder, leave: () => Promise<void>): Clip {
+function clipOf(recorder: AudioRecorder, endUse: () => Promise<void>): Clip {
   let isOver = false;
   const unsubscribe = subscribeSilence((isSilent) =>
     isSilent ? recorder.pause() : recorder.record(),
@@ -44,7 +44,7 @@ function clipOf(recorder: AudioRecorder, leave: () => Promise<void>): Clip {
       return await use(recorder.uri || recorder.getStatus().url);
     } finally {
       release(recorder);
-      await leave();
+      await endUse();
     }
   }
 
@@ -60,13 +60,13 @@ export const clipRecorder: ClipRecorder = {
   requestPermission: async () => (await requestRecordingPermissionsAsync()).granted,
 
   record: () =>
-    openFor('clip', async (leave) => {
+    openFor('clip', async (endUse) => {
       const recorder = new AudioModule.AudioRecorder(OPTIONS);
       try {
         await recorder.prepareToRecordAsync();
         recorder.record();
         if (isSilenced()) recorder.pause();
-        return clipOf(recorder, leave);
+        return clipOf(recorder, endUse);
       } catch (error) {
         release(recorder);
         throw error;

@@ -63,8 +63,9 @@ async function openPool(module: object, giveUpAt = performance.now() + PATIENCE_
     // Some files are still being opened. They have to be closed too, or no page could open them again.
     await delay(RETRY_MS);
     await files.close();
-    const isHeld = error instanceof DOMException && error.name === 'NoModificationAllowedError';
-    if (!isHeld || performance.now() > giveUpAt) throw error;
+    const isStillOpen =
+      error instanceof DOMException && error.name === 'NoModificationAllowedError';
+    if (!isStillOpen || performance.now() > giveUpAt) throw error;
     return openPool(module, giveUpAt);
   }
 }

@@ -41,13 +41,13 @@ export function claimFiles(): Promise<boolean> {
       clearTimeout(ask);
       clearTimeout(silence);
     };
-    const holdForGood = () => {
+    const holdUntilPageCloses = () => {
       stopAsking();
       tabs.onmessage = ({ data }) => data === 'who has it?' && tabs.postMessage('I do');
       return new Promise<never>(() => resolve(true));
     };
     const request = async () =>
-      navigator.locks.request('local-database', { signal: giveUp.signal }, holdForGood);
+      navigator.locks.request('local-database', { signal: giveUp.signal }, holdUntilPageCloses);
     request().catch(() => {
       stopAsking();
       tabs.close();
@@ -121,7 +121,8 @@ export async function startWorker(create: () => Worker): Promise<Call | null> {
 }
 
 /**
- * The driver can be used at once. Its calls wait until the file is open, and fail if it can't be opened.
+ * Opens a file. The returned driver can be used at once: its calls wait until the file is open, and fail if
+ * the file can't be opened.
  */
 export function connect(call: Call, name: string): DatabaseDriver {
   const database = ++latestDatabase;

@@ -2,7 +2,7 @@
  * Keeps the keyboard working for scrolling. Keys scroll the element that the reader has pressed or focused
  * last, and nothing if this element was removed. The view itself then gets the focus.
  */
-export class KeyboardHolder {
+export class KeyboardScrolling {
   private readonly ending = new AbortController();
   /** The element that was pressed or focused last, if it is in the view. */
   private last: Node | null = null;

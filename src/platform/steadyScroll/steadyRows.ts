@@ -7,7 +7,7 @@ import type { ScrollPosition } from './types';
 const RECENT_END_MS = 500;
 
 /** Keeps the visible rows of a scrolling element in place when the content around them changes. */
-export class HeldRows {
+export class SteadyRows {
   /** The visible rows, with their distance from the top of the view. */
   private visible: { row: Element; top: number }[] = [];
   private scrollTop = 0;
@@ -92,9 +92,9 @@ export class HeldRows {
     // If the content is now too short for the old position, the browser has moved the view, not the reader.
     const moved = this.scrollTop > this.topAt(0) ? 0 : scrollTop - this.scrollTop;
     this.readerMoved += moved;
-    const held = this.visible.find(({ row }) => row.isConnected);
-    if (held) this.moveTo(scrollTop + this.topOf(held.row) - (held.top - moved));
-    if (Math.abs(moved) > 0.5 || !held) this.rememberRows();
+    const anchor = this.visible.find(({ row }) => row.isConnected);
+    if (anchor) this.moveTo(scrollTop + this.topOf(anchor.row) - (anchor.top - moved));
+    if (Math.abs(moved) > 0.5 || !anchor) this.rememberRows();
     else this.scrollTop = this.view.scrollTop;
   }
 
