@@ -4,8 +4,8 @@ import * as ownStart from './worker/startWorker';
 
 declare global {
   /**
-   * The functions of `worker/startWorker`, in a script in the page's head that starts the worker while the
-   * app is still loading. Missing in development.
+   * The functions of `worker/startWorker`, as loaded by a script in the page's head. The script starts the
+   * worker while the app is still loading. Missing in development.
    */
   var databaseStart: typeof ownStart | undefined;
 }

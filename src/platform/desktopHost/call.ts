@@ -55,7 +55,7 @@ interface DesktopPortOptions {
 
 /**
  * Sends calls to the host, each with its own id, and returns the values of the answers, not yet validated.
- * Each call looks up the host again, which may appear after this function was called.
+ * The host may appear after this function was called, so each call looks up the host again.
  */
 export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortOptions) {
   let sent = 0;

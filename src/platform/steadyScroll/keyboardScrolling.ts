@@ -22,7 +22,7 @@ export class KeyboardScrolling {
   /** Call this after each render. */
   keep(): void {
     if (!this.last || this.last.isConnected || document.activeElement !== document.body) return;
-    // The view can be focused only now. Otherwise it would take the focus at every press.
+    // The view becomes focusable only now. Otherwise every press in the view would focus the view.
     this.view.tabIndex = -1;
     this.view.focus({ preventScroll: true });
     this.view.addEventListener('blur', () => this.view.removeAttribute('tabindex'), { once: true });
