@@ -34,7 +34,7 @@ export function createChatSessionActions(
     showModelSelector: false,
     modelSelectorBusy: false,
     modelRefreshBusy: false,
-    /** The session is hidden from the moment its deletion is asked for. */
+    /** Whether the session is being deleted. It disappears at once, and must not be reported as missing. */
     deleting: false,
   }));
   const set = store.setState;
