@@ -6,7 +6,7 @@ import { WORKER_SESSION_URL_PREFIX } from '@/chat-page/workerSessionLinks';
 import { isLocalResourceHref, normalizeLocalResourceHref } from '@/model/message/localResource';
 
 const IMAGE_LONG_PRESS_MS = 500;
-/** The click that a web view may still send after a card's touch has been answered. */
+/** How long after the touch of a card a web view may also send a click, which is ignored. */
 const GHOST_CLICK_MS = 700;
 
 const PICTURE = '[data-resource-path][data-resource-kind="image"]';

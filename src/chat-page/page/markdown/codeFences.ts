@@ -1,13 +1,13 @@
 import { closesFence, type FenceOpening, parseFenceOpening } from '@/model/text/codeFence';
 
-/** Longer names first: the first one that an info text begins with is taken. */
+/** Languages that may follow an opening fence. Longer names come first, since the first match counts. */
 const FENCE_LANGUAGES = (
   'shellscript typescript javascript plaintext dockerfile markdown console python kotlin swift ' +
   'bash fish shell text jsonc html scss rust java yaml toml diff zsh txt jsx tsx json css sql yml ' +
   'ini md sh js ts py go rs'
 ).split(' ');
 
-/** Languages of their own whose names begin with a listed one. */
+/** Other languages whose names begin with one of these. They must not be split. */
 const LONGER_NAMES = (
   'python3 py3 golang gomod mdx json5 jsonl jsonnet javascriptreact typescriptreact javadoc ' +
   'textile sqlite tsv rst'
@@ -45,7 +45,7 @@ export function normalizeMalformedCodeFences(text: string, growing = false): str
   return lines.join('\n');
 }
 
-/** Whether a line ends a sentence with a fence, which the repair will move to a line of its own. */
+/** The opening fence at the end of a sentence, if any. The repair will move it to a line of its own. */
 export function gluedFenceOpening(line: string): FenceOpening | null {
   const match = GLUED_FENCE.exec(line);
   const [, marks = '', info = ''] = match ?? [];
@@ -105,9 +105,9 @@ function splitGluedInfo(
 
 /**
  * Finds the closing fence of a block. If the next fence names a language, the block was left open, and
- * the closing fence after that belongs to another block. The end of a search is kept, since the next
+ * the closing fence after that belongs to another block. Each search remembers where it ended, since the next
  * search for the same kind of block ends there too. Otherwise a text of many open fences would be read
- * once for each.
+ * once for each fence.
  */
 function closingLineOf(lines: string[]) {
   /** Counted from the end of the text, since repairs add lines above. */

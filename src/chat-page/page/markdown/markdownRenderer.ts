@@ -1,8 +1,8 @@
 import { Renderer, type Tokens } from 'marked';
 import { isExternalOpenHref, isRunnableHref } from '@/chat-page/page/input/links';
+import { codeHtml, labelHtml, nameHtml } from '@/chat-page/page/invisibleCharacters';
 import { codeBlockHtml } from '@/chat-page/page/markdown/codeBlocks';
 import type { ExtractedMaths } from '@/chat-page/page/markdown/maths';
-import { codeHtml, labelHtml, nameHtml } from '@/chat-page/page/unseen';
 import {
   appendLocalResourceLineLabel,
   formatLocalResourceLineLabel,

@@ -161,7 +161,7 @@ export class MarkdownTokenizer extends Tokenizer {
     return asOther<Tokens.Table>(blockAsWritten(text));
   }
 
-  /** Reads a block inside others. One that is nested too deeply is shown as it was written. */
+  /** Reads a block inside other blocks. If it is nested too deeply, its source is shown. */
   private nest<Block>(source: string, read: (source: string) => Block): Block {
     if (this.level === DEEPEST_BLOCK) return asOther<Block>(blockAsWritten(source));
     this.level += 1;
@@ -209,7 +209,7 @@ function cellCount(row: string): number {
   return row.replace(ROW_EDGES, '').match(CELL)?.length ?? 0;
 }
 
-/** The lexer takes a token of any kind from any rule; only its types say otherwise. */
+/** The lexer accepts a token of any kind from any rule, although its types don't say so. */
 function asOther<Expected>(token: Tokens.Text | Tokens.HTML): Expected {
   return token as Expected;
 }

@@ -11,8 +11,8 @@ interface Expression {
 }
 
 /**
- * A markdown text with placeholders for its formulas, which the converter leaves alone. A placeholder
- * in running text becomes maths. In code and in attributes it turns back into what was written.
+ * A markdown text with placeholders in place of its formulas, which the converter doesn't change. Afterwards a
+ * placeholder in running text becomes maths. In code and in attributes it becomes the source again.
  */
 export interface ExtractedMaths {
   markdown: string;
@@ -27,22 +27,22 @@ export interface ExtractedMaths {
  * No formula begins after these: the end of a regular expression ("\d+$"), a column of R ("df$x"),
  * a number that stays as it is ("$9.8$m/s").
  */
-const BEFORE_NONE = String.raw`[\\$]|(?:\\[dws]|\])[+*?]|[a-z](?=\$[a-z])|\$\d+(?:[.,]\d+)?`;
+const NO_FORMULA_AFTER = String.raw`[\\$]|(?:\\[dws]|\])[+*?]|[a-z](?=\$[a-z])|\$\d+(?:[.,]\d+)?`;
 /**
  * No formula begins with these: a number alone, "$.get", "$/", a bracket that closes what was open
  * before.
  */
-const BEGINS_NONE = String.raw`[\s，。、；?@#/'"]|\.[a-z]|\d+(?:[.,]\d+)?\$|[^([\\$\n]*\)`;
+const NO_FORMULA_BEGINS_WITH = String.raw`[\s，。、；?@#/'"]|\.[a-z]|\d+(?:[.,]\d+)?\$|[^([\\$\n]*\)`;
 /** No formula ends with these: the dollar sign behind them begins the name of a variable. */
-const BEFORE_VARIABLE = String.raw`[/:@=.,;%&<>([{|?^~"→、；：，。？！（）《》【】“”…\u4e00-\u9fff-]|(?<!\^)[+*]|[^\w)}\]'"]['!]|\([a-z]{3,6}\)`;
+const NO_FORMULA_ENDS_WITH = String.raw`[/:@=.,;%&<>([{|?^~"→、；：，。？！（）《》【】“”…\u4e00-\u9fff-]|(?<!\^)[+*]|[^\w)}\]'"]['!]|\([a-z]{3,6}\)`;
 /**
  * Prices are not maths: "$5 and $10", "$5-$10", "$5$". Nor are the variables of programs: a sign
  * before a capital or a brace closes nothing ("$HOME/bin:$PATH"), nor the second of "$dir/$file",
  * "$name,$age" and "$('a').on($el)".
  */
 const INLINE = new RegExp(
-  String.raw`(?<!${BEFORE_NONE})\$(?!${BEGINS_NONE})((?:\\\$|[^$\n])+)(?<![\s\\])` +
-    String.raw`(?!(?<=${BEFORE_VARIABLE})\$[a-z_(])\$(?![\dA-Z{])`,
+  String.raw`(?<!${NO_FORMULA_AFTER})\$(?!${NO_FORMULA_BEGINS_WITH})((?:\\\$|[^$\n])+)(?<![\s\\])` +
+    String.raw`(?!(?<=${NO_FORMULA_ENDS_WITH})\$[a-z_(])\$(?![\dA-Z{])`,
   'g',
 );
 
@@ -110,7 +110,7 @@ export function extractMathExpressions(text: string): ExtractedMaths {
   };
 }
 
-/** Takes the quotation's marks out of maths that has several lines inside a quotation. */
+/** Removes the ">" of a quotation from a formula that has several lines in it. */
 function unquoted(tex: string): string {
   return /\n[ >]*> *$/.test(tex) ? tex.replace(/\n[ >]*>/g, '\n') : tex;
 }
