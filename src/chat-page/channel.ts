@@ -8,8 +8,8 @@ import type { ReadingPlace } from '@/storage/documents/scrollPositions';
 import type { ThemeColors } from '@/ui/theme/theme';
 
 /**
- * What the app and the conversation page send to each other, as JSON texts. The page has its own copy of the
- * conversation. The app sends the whole conversation once, and afterwards only changes.
+ * What the app and the conversation page send to each other, as JSON texts. The page has its own copy of
+ * the conversation. The app sends the whole conversation once, and afterwards only changes.
  */
 
 /** Whether the details of a tool call, which stay on its machine, have been fetched. */
@@ -31,7 +31,10 @@ export interface ChatWebViewToolCall extends DetailedToolCall {
   resultLeftOut?: number;
 }
 
-/** The index of a tool call in its message. `toolIndex` is this index, or the machine's number for the call. */
+/**
+ * The index of a tool call in its message. `toolIndex` is this index, or the machine's number for the
+ * call.
+ */
 export function placeOfToolCall(
   calls: readonly DetailedToolCall[] | undefined,
   toolIndex = 0,

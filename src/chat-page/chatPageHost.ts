@@ -38,8 +38,8 @@ export interface ChatPageInputs extends ChatWebViewProps {
 const LONGEST_START_MS = 20_000;
 
 /**
- * The app's end of the channel. Sends changes of the screen's inputs to the page, and calls the screen for
- * the page's events.
+ * The app's end of the channel. Sends changes of the screen's inputs to the page, and calls the screen
+ * for the page's events.
  *
  *   loading ──"ready"──▶ ready ──"init"──▶ showing
  *      ▲                   ▲──list emptied────┤
@@ -73,8 +73,8 @@ export class ChatPageHost implements ChatWebViewHandle {
   }
 
   /**
-   * To be called when the page is gone. Nothing is sent until the next page is ready. That page gets the same
-   * messages and the reader's place.
+   * To be called when the page is gone. Nothing is sent until the next page is ready. That page gets the
+   * same messages and the reader's place.
    */
   pageLost = (): void => {
     this.forgetPage();

@@ -18,8 +18,8 @@ export class Conversation implements ConversationState {
   getActiveToolCallCount = () => this.activeToolCallCount;
 
   /**
-   * Whether the last turn is still running. A run may be reported before the user's message that started it
-   * has arrived. The last turn on the page is then a finished one, which stays folded.
+   * Whether the last turn is still running. A run may be reported before the user's message that started
+   * it has arrived. The last turn on the page is then a finished one, which stays folded.
    */
   isTurnOpen = () => this.runPhase !== 'idle' && this.messages.at(-1)?.id !== this.lastBeforeRun;
 

@@ -18,8 +18,8 @@ import { bundleBlocks } from '@/chat-page/page/streaming/bundleBlocks';
 import { Streaming } from '@/chat-page/page/streaming/streaming';
 
 /**
- * Creates the parts of the page and connects them: the conversation, the items of it that are in the document,
- * and the reader's place. Changes are drawn together in the next frame.
+ * Creates the parts of the page and connects them: the conversation, the items of it that are in the
+ * document, and the reader's place. Changes are drawn together in the next frame.
  */
 export function createPage(scrollRoot: HTMLElement, container: HTMLElement) {
   const conversation = new Conversation();

@@ -1,6 +1,6 @@
 /**
- * Many phones never update their web view, so the page has to run in Chrome 80. This file adds functions that
- * newer browsers have. It is loaded before all others.
+ * Many phones never update their web view, so the page has to run in Chrome 80. This file adds functions
+ * that newer browsers have. It is loaded before all others.
  */
 function add(owner: object, functions: Record<string, unknown>): void {
   for (const [name, value] of Object.entries(functions)) {

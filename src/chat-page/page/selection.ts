@@ -40,8 +40,8 @@ export function keepSelection(redraw: () => void, saved = selectedEnds().map(sav
 }
 
 /**
- * Whether an end is still in the same place. In an element, the offset counts the children, so it may change
- * when another child is inserted in front.
+ * Whether an end is still in the same place. In an element, the offset counts the children, so it may
+ * change when another child is inserted in front.
  */
 const isStill = ([node, offset]: End, [nodeNow, offsetNow]: End): boolean =>
   node === nodeNow && (offset === offsetNow || !(node instanceof Text));

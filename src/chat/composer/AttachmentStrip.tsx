@@ -106,7 +106,9 @@ export function AttachmentVisual({ uri, icon, progress }: VisualProps) {
   );
 }
 
-/** Otherwise a browser shows the next page of a room's workspace when a swipe goes beyond the last card. */
+/**
+ * Otherwise a browser shows the next page of a room's workspace when a swipe goes beyond the last card.
+ */
 const keepsItsSwipe = { overscrollBehaviorX: 'contain' } as ViewStyle;
 
 const centred = { alignItems: 'center', justifyContent: 'center' } as const;

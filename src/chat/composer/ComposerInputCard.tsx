@@ -51,8 +51,8 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
     filledWithoutFocus.current = !isEmpty && !field.current?.isFocused();
   }, [isEmpty, field]);
   /**
-   * Puts the cursor at the end of a text that the app has filled in while the focus was elsewhere. A browser
-   * would leave the cursor at the beginning.
+   * Puts the cursor at the end of a text that the app has filled in while the focus was elsewhere. A
+   * browser would leave the cursor at the beginning.
    */
   function placeCursor(): void {
     if (runtimePlatform !== 'web' || !filledWithoutFocus.current) return;

@@ -6,8 +6,8 @@ import { useInheritedFocus } from './useInheritedFocus';
 import { useInputMethod } from './useInputMethod';
 
 /**
- * Connects a draft with the text field that shows it. Before the app changes the draft by itself, it waits
- * until no input method is composing a word in the field.
+ * Connects a draft with the text field that shows it. Before the app changes the draft by itself, it
+ * waits until no input method is composing a word in the field.
  */
 export function useComposerField({ draft }: Chat, input: RefObject<TextInput | null>): void {
   const waitForWord = useInputMethod(input);

@@ -32,7 +32,8 @@ const closest = (target: EventTarget | null, selector: string) =>
  * Decides which element gets the keys in a conversation with mouse and keyboard:
  * - After a mouse press on a button the cursor is in the composer. A button that was pressed by a key
  *   keeps the focus.
- * - A press on a text moves no focus, so that the text can be selected and the arrows scroll it. The first
+ * - A press on a text moves no focus, so that the text can be selected and the arrows scroll it. The
+ *   first
  *   letter that is typed then moves the focus to the composer. An input method misses this first letter,
  *   since a browser uses it only while a field has the focus.
  * A page without a `conversationView` counts as one conversation.
@@ -75,8 +76,8 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
     }
 
     /**
-     * Returns the cursor to the text after a dictation, so that Enter sends the words. With the focus on the
-     * microphone's button, Enter would begin another dictation.
+     * Returns the cursor to the text after a dictation, so that Enter sends the words. With the focus on
+     * the microphone's button, Enter would begin another dictation.
      */
     function takeOver(): void {
       if (isFocusFree() || view.contains(document.activeElement)) returnToInput(field);

@@ -28,8 +28,9 @@ export function useOpening(turn: number | null): Opening {
 }
 
 /**
- * Puts the cursor into the composer when a conversation opens. The focus stays where it is if the person has
- * pressed something meanwhile, or if `isPassing`: if they are only browsing through the conversations.
+ * Puts the cursor into the composer when a conversation opens. The focus stays where it is if the person
+ * has pressed something meanwhile, or if `isPassing`: if they are only browsing through the
+ * conversations.
  */
 export function useFocusOnOpening(
   field: RefObject<TextInput | null>,

@@ -17,7 +17,9 @@ interface Props extends Omit<FilePanelProps, 'ref' | 'presentation'> {
 const OPENING_MS = 220;
 const CLOSING_MS = 180;
 
-/** The project's files, in a panel that slides over the chat. The panel is created anew at each opening. */
+/**
+ * The project's files, in a panel that slides over the chat. The panel is created anew at each opening.
+ */
 export function ChatFileDrawerHost(props: Props) {
   const { isOpen } = props;
   const [isPresent, setIsPresent] = useState(isOpen);

@@ -56,9 +56,9 @@ export type ChatHistory = ReturnType<typeof createChatHistory>;
 /**
  * Fills the chat store from the local replica for as long as the chat is the one in front.
  *
- * New messages are shown at once, unless so many were missed that the machine sends them in several pages (a
- * catch-up). The oldest page arrives first, and the conversation would seem to end with it. So during a
- * catch-up no new message is shown. After the last page, all of them are shown together.
+ * New messages are shown at once, unless so many were missed that the machine sends them in several pages
+ * (a catch-up). The oldest page arrives first, and the conversation would seem to end with it. So during
+ * a catch-up no new message is shown. After the last page, all of them are shown together.
  */
 export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, view: View) {
   const { accountId, sessionId } = chat;
@@ -68,7 +68,9 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     loadingOlder: false,
     /** Whether the replica has anything of this conversation. */
     isStored: true,
-    /** Whether the earlier messages are still missing, so that new ones are shown alone. At first unknown. */
+    /**
+     * Whether the earlier messages are still missing, so that new ones are shown alone. At first unknown.
+     */
     lacksBeginning: undefined as boolean | undefined,
     /** Whether the machine refuses to show the conversation to this person. */
     isRefused: false,
@@ -90,8 +92,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
 
   let turnLimit = FIRST_TURNS;
   /**
-   * The messages that were last read from the replica, by id. An unchanged message keeps its object, since
-   * the page compares messages by identity.
+   * The messages that were last read from the replica, by id. An unchanged message keeps its object,
+   * since the page compares messages by identity.
    */
   let loaded = new Map<string, { stored: PersonalSessionMessage; message: ChatMessage }>();
   let running: Promise<void> | undefined;
@@ -100,14 +102,14 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   let isBehind = false;
   /**
    * The revision in the session's record at the time when the machine last sent everything that it has. A
-   * machine that was restored from a backup has less than the record says. The chat then counts as complete
-   * up to this revision. Otherwise it would stay unread for ever.
+   * machine that was restored from a backup has less than the record says. The chat then counts as
+   * complete up to this revision. Otherwise it would stay unread for ever.
    */
   let completeRevision = 0;
 
   /**
-   * Sets `lacksBeginning` if the session's record counts more messages than were sent from this device. Only
-   * the first record is compared, because later ones count the new messages too.
+   * Sets `lacksBeginning` if the session's record counts more messages than were sent from this device.
+   * Only the first record is compared, because later ones count the new messages too.
    */
   function checkForBeginning(): void {
     const { session } = chat.getState();
@@ -126,7 +128,9 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     return known && isSame ? known.message : envelopeToChatMessage(stored, stored.deliveryState);
   }
 
-  /** The replica's copies of messages in the outbound cache, even if they are older than the loaded turns. */
+  /**
+   * The replica's copies of messages in the outbound cache, even if they are older than the loaded turns.
+   */
   function readReplicated(ongoing: BodyCatchUp | undefined): Promise<PersonalSessionMessage[]> {
     const outbound = getChatOutboundMessages(accountId, sessionId);
     return ports.bodies.getMessages(accountId, sessionId, {
@@ -187,8 +191,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       ]);
       if (!isCurrent() || !isOpen()) return;
       if (ongoing !== catchUp()) {
-        // A catch-up has begun or ended during the reading. The messages may contain only some of its pages,
-        // so they are read again.
+        // A catch-up has begun or ended during the reading. The messages may contain only some of its
+        // pages, so they are read again.
         hasToReadAgain = true;
         return;
       }
@@ -284,8 +288,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   }
 
   /**
-   * Opens this chat in the chat store if no other chat is there. Waits a moment first, since the chat that
-   * has just emptied the store may be about to fill it again.
+   * Opens this chat in the chat store if no other chat is there. Waits a moment first, since the chat
+   * that has just emptied the store may be about to fill it again.
    */
   function openIfFree(): void {
     queueMicrotask(() => {
@@ -305,8 +309,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
         void syncVisible('visible_history_sync_failed');
       }
       if (shouldRecoverVisibleBodyAfterRun(was?.activity, now.activity, true)) void finishRun();
-      // The session's message counts arrive after the reply's last words. The reply stays unread until these
-      // counts are marked as read too.
+      // The session's message counts arrive after the reply's last words. The reply stays unread until
+      // these counts are marked as read too.
       const counts = ['attentionCount', 'lastAttentionId', 'visibleMessageCount'] as const;
       if (counts.some((count) => now[count] !== was?.[count])) loadNews();
     });

@@ -16,8 +16,8 @@ const newestApproval = ({ runPhase, messages }: TranscriptState) =>
     : undefined;
 
 /**
- * The question to show. There is none while the chat is loading missed messages: the newest question on the
- * page may have been answered long ago.
+ * The question to show. There is none while the chat is loading missed messages: the newest question on
+ * the page may have been answered long ago.
  */
 export const openApproval = (
   transcript: TranscriptState,

@@ -101,8 +101,8 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
 interface RowProps extends QueuedMessagePanelProps {
   card: Card;
   /**
-   * False for a moment after a deletion. This row may have moved to the place of the deleted one, and a double
-   * tap must not delete both.
+   * False for a moment after a deletion. This row may have moved to the place of the deleted one, and a
+   * double tap must not delete both.
    */
   isSettled: boolean;
   onOpen(id: string, row: View | null): void;

@@ -281,7 +281,9 @@ export function createChatOutbox(
     giveBack,
     giveBackFrom,
 
-    /** Deletes a message that waits on this device, also on the machine if it has arrived there by now. */
+    /**
+     * Deletes a message that waits on this device, also on the machine if it has arrived there by now.
+     */
     async withdraw(id: string): Promise<void> {
       advance({ id }, { type: 'takenBack' });
       filesUnderWay.get(id)?.cancel();

@@ -134,7 +134,9 @@ export function createChatSender(
   return {
     ...outbox,
 
-    /** Resolves after the first attempt to send, or when the message is stored and waits for its machine. */
+    /**
+     * Resolves after the first attempt to send, or when the message is stored and waits for its machine.
+     */
     async handleSend(options: SendOptions = {}): Promise<void> {
       // `besideDraft` was never in the composer, and must not be put there if the person declines. So the
       // person is asked for the consent before the message is entered.

@@ -100,9 +100,10 @@ export function createComposerDraft(
   const isOver = () => isChatSessionDeleted(sessionId) || !!stored().isOrphan;
 
   /**
-   * What the person chose for this session (agent, folder, model …), if it was made on this device and has
-   * no conversation yet. A lost session can be made again from that. After a forced sign-out the session's
-   * record doesn't say any more that it was made here, so the origin is read from the stored texts.
+   * What the person chose for this session (agent, folder, model …), if it was made on this device and
+   * has no conversation yet. A lost session can be made again from that. After a forced sign-out the
+   * session's record doesn't say any more that it was made here, so the origin is read from the stored
+   * texts.
    */
   function origin(): ChatDraft['origin'] {
     const record = session?.getState().session;
@@ -121,9 +122,9 @@ export function createComposerDraft(
   const isWithoutHeir = () => isChatSessionDeleted(sessionId) && !place();
 
   /**
-   * Stores the draft. The ids in `Moving` are read from the stored draft each time: after a chat was closed
-   * and opened again, two composers write the same draft, and neither knows which messages the other has
-   * moved.
+   * Stores the draft. The ids in `Moving` are read from the stored draft each time: after a chat was
+   * closed and opened again, two composers write the same draft, and neither knows which messages the
+   * other has moved.
    */
   function write(draft: ComposerContents, moved: Moving = {}): void {
     if (isWithoutHeir()) return;
@@ -325,8 +326,8 @@ export function createComposerDraft(
     },
 
     /**
-     * Shows other contents in the composer, to edit a queued message. The returned function shows the draft
-     * again. With `keepsTyped` it puts the composer's contents in front of the draft.
+     * Shows other contents in the composer, to edit a queued message. The returned function shows the
+     * draft again. With `keepsTyped` it puts the composer's contents in front of the draft.
      */
     lend(borrowed: ComposerContents): (keepsTyped?: boolean) => void {
       aside = contents();

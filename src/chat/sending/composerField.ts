@@ -17,17 +17,17 @@ interface Hooks {
 }
 
 /**
- * The text of the composer's field. The app replaces the text when a message is sent or comes back, perhaps
- * while the person is typing. The field may then report a key press in the old text. This model works out
- * what the person meant.
+ * The text of the composer's field. The app replaces the text when a message is sent or comes back,
+ * perhaps while the person is typing. The field may then report a key press in the old text. This model
+ * works out what the person meant.
  */
 export function createComposerField({ onChange, onTyped }: Hooks) {
   const store = createStore(() => ({ text: '' }));
   /** The text that was sent last. A field may report it once more after it has been cleared. */
   let pendingClearedValue: string | null = null;
   /**
-   * The last time that the app replaced the field's text. `isTyping`: whether a message came back then, and
-   * the person has gone on typing below it.
+   * The last time that the app replaced the field's text. `isTyping`: whether a message came back then,
+   * and the person has gone on typing below it.
    */
   let exchange: (ExchangedText & { isTyping: boolean }) | null = null;
   let waitForWord: (() => Promise<void>) | undefined;
@@ -110,8 +110,8 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
       },
 
       /**
-       * Connects a field that shows the text, until the returned function is called. `whenWordEnds` resolves
-       * when the field's input method has finished its word (see `useInputMethod`).
+       * Connects a field that shows the text, until the returned function is called. `whenWordEnds`
+       * resolves when the field's input method has finished its word (see `useInputMethod`).
        */
       showIn(whenWordEnds: () => Promise<void>): () => void {
         waitForWord = whenWordEnds;

@@ -39,17 +39,17 @@ export type Outcome = Extract<
 const ANSWER_LAG_MS = 1000;
 
 /**
- * Tries once to send a message of the outbound cache to its machine. Never throws. The outcome is "refused"
- * only when the machine certainly doesn't have the message, or keeps refusing to say so. The text then
- * returns to the composer. If the person sends it again, it is a new message.
+ * Tries once to send a message of the outbound cache to its machine. Never throws. The outcome is
+ * "refused" only when the machine certainly doesn't have the message, or keeps refusing to say so. The
+ * text then returns to the composer. If the person sends it again, it is a new message.
  */
 export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promise<Outcome> {
   const { accountId, sessionId } = chat;
   const { message } = attempt;
   let mayHaveArrived = !attempt.isFirst;
   /**
-   * Whether the relay has answered that the machine is offline. The app may not know that yet, since after
-   * a start it relies on the stored state.
+   * Whether the relay has answered that the machine is offline. The app may not know that yet, since
+   * after a start it relies on the stored state.
    */
   let wasTurnedAway = false;
   try {

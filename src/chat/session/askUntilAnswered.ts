@@ -9,8 +9,8 @@ export const isFinal = (error: unknown): boolean =>
   isRefusal(error, 'NOT_FOUND') || isRefusal(error, 'FORBIDDEN');
 
 /**
- * Repeats a request after growing pauses until it is answered or refused, or until the returned function is
- * called.
+ * Repeats a request after growing pauses until it is answered or refused, or until the returned function
+ * is called.
  */
 export function askUntilAnswered<Answer>(
   question: (isWanted: () => boolean) => Promise<Answer>,

@@ -110,8 +110,8 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
       obstacle,
       machineOffline: obstacle === 'machine_offline',
       /**
-       * Whether the machine is missing in the account's list. A person may see a session on such a machine, but
-       * can't reach the machine.
+       * Whether the machine is missing in the account's list. A person may see a session on such a
+       * machine, but can't reach the machine.
        */
       machineUnlisted: isUnlisted(),
       relayState,

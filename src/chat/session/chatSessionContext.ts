@@ -173,8 +173,8 @@ export function createChatSessionContext(
   }
 
   /**
-   * Loads what this person may do in somebody else's session. Needed only if the service has not reported the
-   * session since the app started.
+   * Loads what this person may do in somebody else's session. Needed only if the service has not reported
+   * the session since the app started.
    */
   function loadAccess([ownerId]: readonly [string | undefined]) {
     if (!ownerId || ownerId === accountId || store.getState().access) return;

@@ -34,7 +34,9 @@ export function createChatSessionActions(
     showModelSelector: false,
     modelSelectorBusy: false,
     modelRefreshBusy: false,
-    /** Whether the session is being deleted. It disappears at once, and must not be reported as missing. */
+    /**
+     * Whether the session is being deleted. It disappears at once, and must not be reported as missing.
+     */
     deleting: false,
   }));
   const set = store.setState;

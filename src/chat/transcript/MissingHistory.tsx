@@ -20,8 +20,8 @@ const NOTICES = {
 } as const;
 
 /**
- * Says why a conversation shows no messages. If only new messages are shown, a line above them says why the
- * earlier ones are missing.
+ * Says why a conversation shows no messages. If only new messages are shown, a line above them says why
+ * the earlier ones are missing.
  */
 export function MissingHistory({ chat }: { chat: Chat }) {
   const { t } = useTranslation();

@@ -63,8 +63,8 @@ export function createChatTranscript(
   let pause: ReturnType<typeof setTimeout> | undefined;
 
   /**
-   * Whether the agent works. The pause between two messages of a queue counts as work. Otherwise "Stop" would
-   * disappear for a moment.
+   * Whether the agent works. The pause between two messages of a queue counts as work. Otherwise "Stop"
+   * would disappear for a moment.
    */
   function isAtWork(): boolean {
     const { isTyping, queue } = useChatStore.getState();

@@ -5,8 +5,8 @@ import {
 } from '@/model/message/chatMessage';
 
 /**
- * Hides rows of queued messages. A queued message is shown as a card, and the replica's copy of the message
- * must not be shown as a row as well.
+ * Hides rows of queued messages. A queued message is shown as a card, and the replica's copy of the
+ * message must not be shown as a row as well.
  * - If the machine gives the copy another id, the copy is recognised by its text.
  * - The copy stays hidden when the card has disappeared. A moment later the replica reports whether the
  *   message is being answered or was deleted.

@@ -29,8 +29,8 @@ const hasFailedSilently = ({ status, deliveryState }: ChatMessage): boolean =>
   status === 'run_failed' || (status === 'error' && deliveryState === 'failed');
 
 /**
- * Whether a message shows how a turn has ended. It is a reply of the agent, or a question on which the agent
- * has failed silently.
+ * Whether a message shows how a turn has ended. It is a reply of the agent, or a question on which the
+ * agent has failed silently.
  */
 const isOutcome = (message: ChatMessage): boolean =>
   isQuestion(message)
@@ -55,8 +55,8 @@ export function createReplyAnnouncer(
   /** Turns that were seen running, and whose reply is still to be announced. */
   const awaited = new Set<string>();
   /**
-   * Outcomes that need no announcement, since they were announced or are older. A message that grows becomes
-   * a new object, and so is not among them any more.
+   * Outcomes that need no announcement, since they were announced or are older. A message that grows
+   * becomes a new object, and so is not among them any more.
    */
   const known = new WeakSet<ChatMessage>();
   let end = () => {};

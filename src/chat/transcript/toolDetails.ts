@@ -14,7 +14,8 @@ import { boundedDepth } from '@/model/value/boundedDepth';
 type Details = Partial<DetailedToolCall>;
 /**
  * Fetched details of tool calls, which replace fields of the calls in the messages. The page waits for a
- * change after each request. `asked` is the number of the request, so that even an equal answer is a change.
+ * change after each request. `asked` is the number of the request, so that even an equal answer is a
+ * change.
  */
 type ToolDetailOverlays = ReadonlyMap<string, Details & { asked: number }>;
 

@@ -5,7 +5,8 @@ type Stored = Pick<ReturnType<ChatHistory['getState']>, 'isStored' | 'isRefused'
 
 /**
  * Why a conversation shows no messages: they are still loading ("coming"), the machine is out of reach
- * ("away"), this person may not read them, or there are none yet ("new"). Undefined if no reason is shown.
+ * ("away"), this person may not read them, or there are none yet ("new"). Undefined if no reason is
+ * shown.
  */
 export function whyEmpty(
   { session, sessionState, canManage, obstacle, machineUnlisted }: ChatFacts,

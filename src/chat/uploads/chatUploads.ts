@@ -64,14 +64,16 @@ interface Upload extends Pick<ChatUploadSource, 'name' | 'mimeType'> {
 }
 
 /**
- * The composer's attachments. A message refers to them by their paths on the machine, so each is uploaded as
- * soon as it is added.
+ * The composer's attachments. A message refers to them by their paths on the machine, so each is uploaded
+ * as soon as it is added.
  */
 export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   const list = createUploadList();
   let target: UploadTarget | undefined;
   let isClosed = false;
-  /** The running uploads by task id. An aborted upload is removed from here, and ends without an alert. */
+  /**
+   * The running uploads by task id. An aborted upload is removed from here, and ends without an alert.
+   */
   const running = new Map<string, Transfer | undefined>();
   /** Promises that resolve when an upload is over, by task id. */
   const endings = new Map<string, Promise<void>>();
@@ -87,8 +89,8 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   const isOnline = () => (target?.machineId ? ports.isOnline(target.machineId) : undefined);
 
   /**
-   * Waits until it is known whether the machine is online, which takes a moment after a start. Returns undefined
-   * if the machine is offline.
+   * Waits until it is known whether the machine is online, which takes a moment after a start. Returns
+   * undefined if the machine is offline.
    */
   async function waitForMachine(transferId: string, isAborted: () => boolean) {
     for (let waited = 0; waited < LONGEST_START_MS && !isAborted(); waited += POLL_MS) {
@@ -218,8 +220,8 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     isAtWork: () => running.size > 0 || list.getState().isUploading,
 
     /**
-     * Changes the folder and machine to which files are uploaded, and aborts uploads to others. After a call of
-     * the returned function no file can be added any more, but running uploads continue.
+     * Changes the folder and machine to which files are uploaded, and aborts uploads to others. After a
+     * call of the returned function no file can be added any more, but running uploads continue.
      */
     setTarget(next: UploadTarget): () => void {
       if (target?.enabled && !next.enabled) list.show([]);
@@ -248,8 +250,8 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
 
     replacePendingAttachments: (next: readonly ChatUploadTask[]) => list.show(latestStateOf(next)),
     /**
-     * Waits for the files of a message that was sent from the composer during their upload. Returns them without
-     * those for whose failure an alert was shown.
+     * Waits for the files of a message that was sent from the composer during their upload. Returns them
+     * without those for whose failure an alert was shown.
      */
     async waitForFiles(messageId: string, files: readonly ChatUploadTask[]) {
       const cancel = () => {

@@ -79,8 +79,8 @@ const readUploaded = record<UploadedAttachment>({
 });
 
 /**
- * Sends the missing parts of a file or folder to the machine, one chunk at a time. After a lost connection the
- * upload continues where it stopped, as long as the attempts make progress.
+ * Sends the missing parts of a file or folder to the machine, one chunk at a time. After a lost
+ * connection the upload continues where it stopped, as long as the attempts make progress.
  */
 export async function uploadPersonalAttachment(upload: Upload): Promise<UploadedAttachment> {
   const content = await describeContent(upload);

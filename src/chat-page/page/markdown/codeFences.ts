@@ -105,9 +105,9 @@ function splitGluedInfo(
 
 /**
  * Finds the closing fence of a block. If the next fence names a language, the block was left open, and
- * the closing fence after that belongs to another block. Each search remembers where it ended, since the next
- * search for the same kind of block ends there too. Otherwise a text of many open fences would be read
- * once for each fence.
+ * the closing fence after that belongs to another block. Each search remembers where it ended, since the
+ * next search for the same kind of block ends there too. Otherwise a text of many open fences would be
+ * read once for each fence.
  */
 function closingLineOf(lines: string[]) {
   /** Counted from the end of the text, since repairs add lines above. */

@@ -17,8 +17,8 @@ const SPARE_BRACKETS = 4;
 const CHARACTERS_A_BRACKET = 64;
 
 /**
- * Splits a markdown text into tokens. If a block would take too long, its source is shown instead. This depends
- * on the block alone, so an answer looks the same whether it is drawn block by block or whole.
+ * Splits a markdown text into tokens. If a block would take too long, its source is shown instead. This
+ * depends on the block alone, so an answer looks the same whether it is drawn block by block or whole.
  */
 export class BoundedLexer extends Lexer {
   private depth = 0;

@@ -94,7 +94,9 @@ export class MarkdownRenderer extends Renderer {
     );
   }
 
-  /** Markdown reads the "\." of "C:\app\.env" as an escape; a path in angle brackets is meant as written. */
+  /**
+   * Markdown reads the "\." of "C:\app\.env" as an escape; a path in angle brackets is meant as written.
+   */
   private target({ raw, href }: Tokens.Link | Tokens.Image): string {
     const path = /\]\(<([^<>]*\\[^<>]*)>\)$/.exec(raw)?.[1];
     const target = path && isLocalResourceHref(path) ? path : href.replaceAll('&amp;', '&');

@@ -11,8 +11,9 @@ interface Expression {
 }
 
 /**
- * A markdown text with placeholders in place of its formulas, which the converter doesn't change. Afterwards a
- * placeholder in running text becomes maths. In code and in attributes it becomes the source again.
+ * A markdown text with placeholders in place of its formulas, which the converter doesn't change.
+ * Afterwards a placeholder in running text becomes maths. In code and in attributes it becomes the source
+ * again.
  */
 export interface ExtractedMaths {
   markdown: string;

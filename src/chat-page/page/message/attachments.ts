@@ -77,7 +77,9 @@ function previewHtml(image: ChatWebViewAttachment): string {
 const SHORTEST_EDGE = 44;
 const LONGEST_EDGE = 240;
 
-/** The size of a thumbnail. The style sheet overrides these attributes if there are several thumbnails. */
+/**
+ * The size of a thumbnail. The style sheet overrides these attributes if there are several thumbnails.
+ */
 function sizeAttributes(size: PictureSize | undefined): string {
   if (!size) return '';
   const scale = Math.min(1, LONGEST_EDGE / Math.max(size.width, size.height));

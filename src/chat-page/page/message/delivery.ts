@@ -13,7 +13,9 @@ const PERSON_AT_MACHINE = new Set([
   'frontmost_app_changed',
 ]);
 
-/** Says that a reply could not be sent to WeChat, and has its text, so that the user can send it by hand. */
+/**
+ * Says that a reply could not be sent to WeChat, and has its text, so that the user can send it by hand.
+ */
 export function deliveryCardHtml(messageId: string, record: ChannelDeliveryStatusPayload): string {
   const title = pageText(cardTitle(record));
   const original = record.copyText?.trim();

@@ -17,8 +17,8 @@ export interface DisclosuresConfig {
 }
 
 /**
- * Everything that the reader can unfold. Folded messages and tool groups are drawn only when they are opened.
- * The details of a tool are requested then.
+ * Everything that the reader can unfold. Folded messages and tool groups are drawn only when they are
+ * opened. The details of a tool are requested then.
  */
 export function createDisclosures({
   container,
@@ -68,8 +68,9 @@ export function createDisclosures({
     readIds.has(messageId);
 
   /**
-   * Whether the reader has opened or closed a fold. Its key has the id of its first message, which changes when
-   * older messages are added to the fold. So the choice is looked up with the ids of all its messages.
+   * Whether the reader has opened or closed a fold. Its key has the id of its first message, which
+   * changes when older messages are added to the fold. So the choice is looked up with the ids of all its
+   * messages.
    */
   function choiceFor(details: HTMLElement): boolean | undefined {
     const [kind] = keyOf(details).split(':');

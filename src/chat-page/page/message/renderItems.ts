@@ -6,8 +6,8 @@ import {
 } from '@/chat-page/page/message/messageText';
 
 /**
- * One item of the transcript: a message, or several messages that are drawn as one block. `key` stays the same
- * while the item grows or changes.
+ * One item of the transcript: a message, or several messages that are drawn as one block. `key` stays the
+ * same while the item grows or changes.
  */
 export type ChatRenderItem = {
   key: string;
@@ -88,7 +88,9 @@ function finishedRunItems(turnId: string, run: ChatWebViewMessage[]): ChatRender
   ];
 }
 
-/** The reports on workers and the manager's own answer are shown. The messages between them are folded. */
+/**
+ * The reports on workers and the manager's own answer are shown. The messages between them are folded.
+ */
 function managerRunItems(run: Messages): ChatRenderItem[] {
   const answer = run.findLast(
     (message) => isFinalAgentMessage(message) && !isWorkerSessionMessage(message),
@@ -103,7 +105,9 @@ function managerRunItems(run: Messages): ChatRenderItem[] {
   );
 }
 
-/** Makes an item of each message for which `isAlone` is true. `join` makes items of the messages between. */
+/**
+ * Makes an item of each message for which `isAlone` is true. `join` makes items of the messages between.
+ */
 function splitAt(
   messages: Messages,
   isAlone: (message: ChatWebViewMessage) => boolean,

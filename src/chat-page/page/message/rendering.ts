@@ -42,9 +42,10 @@ const TYPING_HTML = `<div class="typing-row" id="typing-indicator"><div class="t
 /** Turns messages into items, and items into HTML. Has no state, and writes no handlers into the HTML. */
 export function createMessageRendering(state: ConversationState): MessageRendering {
   /**
-   * The machine reports how many tools the running turn has used, including some that have not arrived yet. If
-   * the last group begins with the turn's first tool, its title has this number. A tool may also arrive before
-   * the number that includes it, so the title never has a smaller number than the group has tools.
+   * The machine reports how many tools the running turn has used, including some that have not arrived
+   * yet. If the last group begins with the turn's first tool, its title has this number. A tool may also
+   * arrive before the number that includes it, so the title never has a smaller number than the group has
+   * tools.
    */
   function toolCountOf(group: readonly ChatWebViewMessage[]): number {
     const messages = state.getMessages();

@@ -11,7 +11,10 @@ import { escapeHtml } from '@/model/text/escapeHtml';
 import { terminalText } from '@/model/text/terminalText';
 import { TOO_DEEP } from '@/model/value/boundedDepth';
 
-/** Arguments with code that is run. They are shown whole, even if they look like the agent's system context. */
+/**
+ * Arguments with code that is run. They are shown whole, even if they look like the agent's system
+ * context.
+ */
 const RUNS = ['command', 'cmd', 'script', 'code'];
 
 const DETAIL_HINTS: Record<ToolDetailStatus, PageTextKey> = {
@@ -37,7 +40,10 @@ export function singleToolHtml({ id, toolCalls }: ChatWebViewMessage): string {
   );
 }
 
-/** A closed group has only the ids of its tools. So even hundreds of tools are drawn as quickly as one row. */
+/**
+ * A closed group has only the ids of its tools. So even hundreds of tools are drawn as quickly as one
+ * row.
+ */
 export function toolGroupHtml(
   messages: readonly ChatWebViewMessage[],
   count = messages.length,
@@ -113,8 +119,8 @@ function sectionHtml(label: PageTextKey, code: string, leftOut = 0): string {
   const footer = leftOut
     ? `<div class="tool-code-truncated">${escapeHtml(pageText('toolCodeTruncated', { count: leftOut }))}</div>`
     : '';
-  // The HTML parser drops the first line break after <pre>. So one is added here. Otherwise a line break at
-  // the beginning of the code would be lost.
+  // The HTML parser drops the first line break after <pre>. So one is added here. Otherwise a line break
+  // at the beginning of the code would be lost.
   return (
     `<div class="tool-section"><div class="tool-label">${escapeHtml(pageText(label))}</div>` +
     `<pre class="tool-code">\n${code}</pre>${footer}</div>`

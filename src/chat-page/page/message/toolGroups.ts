@@ -11,7 +11,9 @@ export const contentOf = (details: Element) =>
 export const idsIn = ({ dataset }: HTMLElement): string[] =>
   (dataset.processIds ?? dataset.toolGroupIds)?.split(',') ?? [];
 
-/** Decides how many of its tools an opened group shows. Tools that the reader has opened are always shown. */
+/**
+ * Decides how many of its tools an opened group shows. Tools that the reader has opened are always shown.
+ */
 export function createToolGroups(
   messagesIn: (ids?: string) => ChatWebViewMessage[],
   isOpened: (messageId: string) => boolean,

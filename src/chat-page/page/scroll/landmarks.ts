@@ -13,8 +13,9 @@ interface Landmark {
 }
 
 /**
- * Remembers where the elements on the screen (the _landmarks_) are in the content. After a change elsewhere,
- * `shift` returns how far the change has pushed them, whether or not the reader has scrolled since.
+ * Remembers where the elements on the screen (the _landmarks_) are in the content. After a change
+ * elsewhere, `shift` returns how far the change has pushed them, whether or not the reader has scrolled
+ * since.
  */
 export class Landmarks {
   private landmarks: Landmark[] = [];
@@ -52,7 +53,9 @@ export class Landmarks {
     this.firstLine = undefined;
   }
 
-  /** How far the landmarks were pushed down since `remember`. Undefined if none of them is shown any more. */
+  /**
+   * How far the landmarks were pushed down since `remember`. Undefined if none of them is shown any more.
+   */
   shift(): number | undefined {
     const isTurned = this.root.clientWidth !== this.width;
     const landmarks =

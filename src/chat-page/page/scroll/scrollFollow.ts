@@ -16,7 +16,9 @@ export interface ScrollFollowConfig {
   /** Puts the newest items into the document. */
   ensureBottomWindow: () => void;
   handleHistoryScroll: () => void;
-  /** Whether the page has only restored the selection after it was drawn again. It is not a new one then. */
+  /**
+   * Whether the page has only restored the selection after it was drawn again. It is not a new one then.
+   */
   isOldSelection: () => boolean;
   /** Called when the page has come to rest at a new position. */
   report: () => void;
@@ -94,8 +96,9 @@ export class ScrollFollow {
   };
 
   /**
-   * Changes the content, and scrolls so that everything on the screen stays in its place. Returns false if
-   * nothing of it is left after the change. Without `change`, corrects a change that has just happened.
+   * Changes the content, and scrolls so that everything on the screen stays in its place. Returns false
+   * if nothing of it is left after the change. Without `change`, corrects a change that has just
+   * happened.
    */
   keepPlace = (change?: () => void): boolean => {
     const before = this.readersTop();
@@ -208,8 +211,8 @@ export class ScrollFollow {
   }
 
   /**
-   * The offset that the reader has scrolled to. When the page gets shorter, the browser moves it up by itself.
-   * This movement is ignored.
+   * The offset that the reader has scrolled to. When the page gets shorter, the browser moves it up by
+   * itself. This movement is ignored.
    */
   private readersTop(): number {
     const { scrollTop, scrollHeight, clientHeight } = this.root;

@@ -9,9 +9,9 @@ import {
 import type { BlockList } from '@/chat-page/page/streaming/blockList';
 
 /**
- * The reader's selection in the transcript, of which only some messages are in the document. When the message
- * at one end of the selection is removed from the document, that end moves into the spacer there. It moves back
- * into its text when the message is drawn again.
+ * The reader's selection in the transcript, of which only some messages are in the document. When the
+ * message at one end of the selection is removed from the document, that end moves into the spacer there.
+ * It moves back into its text when the message is drawn again.
  */
 export class TranscriptSelection {
   /** The real places of selection ends that are in a spacer now: first the anchor, then the focus. */
@@ -111,7 +111,9 @@ export class TranscriptSelection {
     return [index < first ? this.list.above : this.list.below, 0];
   }
 
-  /** If the message of an end was removed, the end is now between two items. It moves to the next item. */
+  /**
+   * If the message of an end was removed, the end is now between two items. It moves to the next item.
+   */
   private gapAt(end: End | undefined): End | undefined {
     if (end?.[0] !== this.list.element) return end;
     return [this.list.element.children[end[1]] ?? this.list.below, 0];

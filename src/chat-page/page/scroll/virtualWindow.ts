@@ -24,7 +24,10 @@ export interface VirtualWindowConfig {
   /** What follows the last item of the conversation, if anything. */
   tailHtml: () => string;
   scrollTo: (top: number) => void;
-  /** Makes a change and keeps everything on the screen in its place. Returns false if nothing of it is left. */
+  /**
+   * Makes a change and keeps everything on the screen in its place. Returns false if nothing of it is
+   * left.
+   */
   keepPlace: (change: () => void) => boolean;
   /** Receives the ids of the messages on the screen before the conversation is drawn again. */
   staysInSight: (messageIds: string[]) => void;
@@ -32,8 +35,8 @@ export interface VirtualWindowConfig {
 }
 
 /**
- * Only some items of the conversation are in the document: the _window_. This class decides which items these
- * are. When the window changes, everything on the screen stays in its place.
+ * Only some items of the conversation are in the document: the _window_. This class decides which items
+ * these are. When the window changes, everything on the screen stays in its place.
  */
 export class VirtualWindow {
   private start = 0;
@@ -132,8 +135,8 @@ export class VirtualWindow {
   }
 
   /**
-   * Puts all selected items into the document until the next frame, because only text in the document can be
-   * copied.
+   * Puts all selected items into the document until the next frame, because only text in the document can
+   * be copied.
    */
   drawSelected = (): void => {
     const selected = this.selection.items();
@@ -194,7 +197,9 @@ export class VirtualWindow {
     }
   }
 
-  /** Draws more items if a spacer is on the screen, for example after a fling or below a few short items. */
+  /**
+   * Draws more items if a spacer is on the screen, for example after a fling or below a few short items.
+   */
   private coverScreen(): void {
     if (!this.showsGap()) return;
     const upwards = this.reserve().above < 0;
@@ -297,9 +302,9 @@ export class VirtualWindow {
   }
 
   /**
-   * Scrolls a message back to its place on the screen. Places belong to messages and not to items: when a turn
-   * ends and is folded, its items are replaced, but the answer must not move. A message that is shown is
-   * preferred to a folded one.
+   * Scrolls a message back to its place on the screen. Places belong to messages and not to items: when a
+   * turn ends and is folded, its items are replaced, but the answer must not move. A message that is
+   * shown is preferred to a folded one.
    */
   private returnTo(places: ReadingPlace[]): void {
     const place = places.find(({ messageId }) => this.rowOf(messageId)) ?? places[0];
@@ -311,7 +316,10 @@ export class VirtualWindow {
     this.lastTop = this.root.scrollTop;
   }
 
-  /** A closed fold may be much lower than its messages were. If it would be above the screen, it moves down. */
+  /**
+   * A closed fold may be much lower than its messages were. If it would be above the screen, it moves
+   * down.
+   */
   private foldTop({ messageId, top }: ReadingPlace): number {
     const height = this.blockOf(messageId)?.getBoundingClientRect().height ?? 0;
     return top + height > 0 ? top : 0;

@@ -15,8 +15,8 @@ export interface BlockListConfig {
 }
 
 /**
- * The _blocks_: the elements of the items that are in the document. They are between two spacers, which are as
- * high as all other items. A block is left alone while its item doesn't change.
+ * The _blocks_: the elements of the items that are in the document. They are between two spacers, which
+ * are as high as all other items. A block is left alone while its item doesn't change.
  */
 export class BlockList {
   blocks: Block[] = [];
@@ -56,7 +56,9 @@ export class BlockList {
     });
   }
 
-  /** Finds the blocks of items that are already shown. An answer keeps its block when its turn is folded. */
+  /**
+   * Finds the blocks of items that are already shown. An answer keeps its block when its turn is folded.
+   */
   private match(entries: Entry[]): Map<Entry, Block> {
     const byKey = new Map(this.blocks.map((block) => [block.entry.item.key, block]));
     const keys = new Set(entries.map(({ item }) => item.key));

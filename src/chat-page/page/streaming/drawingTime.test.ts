@@ -53,8 +53,8 @@ it.each([
 const filled = (size: number, piece: string) => piece.repeat(Math.ceil(size / piece.length));
 
 /**
- * A text of ten times the length should take ten times as long. It takes a hundred times as long if a search
- * begins again at each character.
+ * A text of ten times the length should take ten times as long. It takes a hundred times as long if a
+ * search begins again at each character.
  */
 const MOST_TIMES_SMALLER = 40;
 /** Shorter times can't be compared. */

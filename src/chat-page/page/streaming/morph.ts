@@ -1,8 +1,8 @@
 import { identityOf } from '@/chat-page/page/dom';
 
 /**
- * Changes the shown element until it equals the fresh one. Nodes that are equal in both stay in the document,
- * so that a selection, a touch, a picture or an animation there is not disturbed.
+ * Changes the shown element until it equals the fresh one. Nodes that are equal in both stay in the
+ * document, so that a selection, a touch, a picture or an animation there is not disturbed.
  */
 export function morph(shown: Element, fresh: Element): void {
   for (const { name } of [...shown.attributes]) {

@@ -32,7 +32,9 @@ export class Streaming {
 
   constructor(private readonly config: StreamingConfig) {}
 
-  /** Draws the message's text now, or at the end of the interval, together with the text of other changes. */
+  /**
+   * Draws the message's text now, or at the end of the interval, together with the text of other changes.
+   */
   textChanged(message: ChatWebViewMessage): void {
     const stream = this.streams.get(message) ?? { wroteAt: Number.NEGATIVE_INFINITY };
     this.streams.set(message, stream);
@@ -63,7 +65,9 @@ export class Streaming {
     for (const message of this.streams.keys()) this.finish(message);
   }
 
-  /** A reply that is not in the document is not drawn here, but whole when it is put into the document. */
+  /**
+   * A reply that is not in the document is not drawn here, but whole when it is put into the document.
+   */
   private write(message: ChatWebViewMessage, stream: Stream): void {
     const row = this.config.rowOf(message.id);
     const body = row?.querySelector('.md[data-msg-id]');
