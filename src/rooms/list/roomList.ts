@@ -23,7 +23,7 @@ interface Listed {
 }
 
 interface RoomListState extends Listed {
-  /** The dialog that creates a room is open. */
+  /** Whether the dialog that creates a room is open. */
   creating: boolean;
 }
 
@@ -50,7 +50,7 @@ function readListed(accountId: string, held?: Listed): Listed {
   };
 }
 
-/** The list of one account's rooms. It loads nothing: the replica fills the snapshot it shows. */
+/** The list of one account's rooms. It shows a snapshot, which the replica loads and updates. */
 export function createRoomList(accountId: string, { openRoom, tell }: RoomListPorts) {
   const store = createStore<RoomListState>()(() => ({ ...readListed(accountId), creating: false }));
   const refresh = () => store.setState((held) => readListed(accountId, held));

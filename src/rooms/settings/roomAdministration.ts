@@ -35,7 +35,10 @@ interface Ports extends RoomChangePorts<Calls> {
   onDissolved(): void;
 }
 
-/** The actions of a room's owner: its rules for joining, the requests to join, and its end. */
+/**
+ * The actions of a room's owner: changing who may join, reviewing requests to join, and dissolving
+ * the room.
+ */
 export function createRoomAdministration(roomId: string, ports: Ports) {
   const store = createStore<RoomAdministrationState>()(() => ({
     requests: [],

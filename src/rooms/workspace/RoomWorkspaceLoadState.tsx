@@ -11,7 +11,7 @@ interface Props {
   onBack: () => void;
 }
 
-/** Shown instead of a room's pages while they cannot be shown. */
+/** Shown instead of a room's pages while the room is loading, or if it could not be loaded. */
 export function RoomWorkspaceLoadState({ state, retry, onBack }: Props) {
   const { t } = useTranslation();
   if (state !== 'unavailable') return <RoomLoadState state={state} retry={retry} />;

@@ -217,7 +217,7 @@ export function createDesktopRoomConversation(
         () => olderRetry.reset(),
         readReport.stop,
         ports.onNetworkReturn(() => {
-          readReport.hurry();
+          readReport.retryNow();
           if (olderRetry.isWaiting) void loadOlderMessages();
         }),
         whenever(

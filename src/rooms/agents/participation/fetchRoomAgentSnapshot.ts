@@ -4,12 +4,15 @@ import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 
-interface Reading {
+interface Options {
   roomId: string;
   agentIdentityId: string;
   /** The agent's known member record, used if the new one can't be parsed. */
   held?: RoomMember;
-  /** Checked between the two steps: false if the result is no longer needed. */
+  /**
+   * Returns false if the result is no longer needed. The second half of the requests is then not
+   * sent.
+   */
   isWanted?(): boolean;
 }
 
@@ -19,7 +22,7 @@ interface Reading {
  */
 export async function fetchRoomAgentSnapshot(
   ports: Pick<RoomAgentPorts, 'accountId' | 'rooms' | 'agents' | 'sessions'>,
-  { roomId, agentIdentityId, held, isWanted = () => true }: Reading,
+  { roomId, agentIdentityId, held, isWanted = () => true }: Options,
 ): Promise<RoomAgentSnapshot | null> {
   const [{ room }, listed] = await Promise.all([
     ports.rooms.getRoom(roomId),
