@@ -33,9 +33,9 @@ const closest = (target: EventTarget | null, selector: string) =>
  * - After a mouse press on a button the cursor is in the composer. A button that was pressed by a key
  *   keeps the focus.
  * - A press on a text moves no focus, so that the text can be selected and the arrows scroll it. The
- *   first
- *   letter that is typed then moves the focus to the composer. An input method misses this first letter,
+ *   first letter that is typed then moves the focus to the composer. An input method misses this letter,
  *   since a browser uses it only while a field has the focus.
+ *
  * A page without a `conversationView` counts as one conversation.
  */
 export function useConversationKeys(field: RefObject<TextInput | null>, voice?: VoiceDraft): void {

@@ -43,7 +43,7 @@ export interface ChatOutboxPorts {
 }
 
 export interface ChatOutboxHooks {
-  /** Messages were refused and are back in the composer. */
+  /** Called when messages were refused and are back in the composer. */
   onRefused(): void;
   onAcknowledged(): void;
 }

@@ -28,7 +28,7 @@ interface ChatSenderHooks extends ChatOutboxHooks {
 
 export interface SendOptions {
   bypassVoicePhaseGuard?: boolean;
-  /** Is sent instead of the composer's contents, which stay where they are. */
+  /** Sent instead of the composer's contents, which stay where they are. */
   besideDraft?: ComposerContents;
   /** Called when the message has been entered, or was put into the composer because it can't be sent. */
   onTaken?(): void;
@@ -71,7 +71,7 @@ export function createChatSender(
     const ts = Math.max(Date.now(), (outbound().at(-1)?.ts ?? 0) + 1);
     const { currentRunId, isTyping, queue } = useChatStore.getState();
     const isAgentBusy = !!currentRunId || isTyping || !!queue?.busy;
-    // A message that can leave at once is shown as a row, any other as a card. A chat that is not in
+    // A message that can be sent at once is shown as a row, any other as a card. A chat that is not in
     // front doesn't know whether its agent is busy, so its messages start as cards.
     const isDirect =
       chat.isShown() && !isAgentBusy && !awaitsFiles && canReach() && !outbound().some(isOwed);

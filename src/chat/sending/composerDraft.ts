@@ -294,8 +294,8 @@ export function createComposerDraft(
       show(NO_CONTENTS);
       field.sent(sent.text);
       write(whole(), { becomes: newMessageId(), leaving });
-      // Begins now and not only when the message is sent: if the person opens another chat, another
-      // composer draft is used for sending.
+      // Begins now, not only when the message is sent: if the person opens another chat, this composer
+      // takes no part in sending any more.
       storeLeaving().catch(() => {});
     },
 

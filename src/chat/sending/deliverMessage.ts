@@ -102,9 +102,9 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
 
 /**
  * Sends the request and waits for its answer. If the conversation shows the machine's copy of the
- * message first, and the answer doesn't follow soon, the answer is taken for lost. The result is then
- * undefined, so the message's status is asked for now and not after the time-out. A wrong guess costs
- * only that question.
+ * message first, and the answer doesn't follow soon, the answer counts as lost. The result is then
+ * undefined, so that the message's status is requested now and not only after the time-out. If the
+ * answer was only late, this costs one needless request.
  */
 function sendUntilOverheard(chat: ChatSession, frame: RelayRequestFrame, content: string) {
   const countCopies = () =>

@@ -38,7 +38,10 @@ import { findObstacle } from './obstacle';
 
 /** How a surface reaches machines. */
 interface MachineChannel {
-  /** Tells the state at once and at each change, until the returned function is called. */
+  /**
+   * Keeps the connection to a machine open until the returned function is called. Reports its state at
+   * once and at each change.
+   */
   hold(machineId: string, onState: (state: RelayConnectionState) => void): () => void;
   send(
     machineId: string,

@@ -21,7 +21,7 @@ export interface ChatRecords {
   /** The agent of the session, or else the agent that the room names. */
   agentIdentityId: string | undefined;
   managedAgentProfile: Agent | null;
-  /** Undefined until it is known whether there is one. */
+  /** The session's link to a room. Undefined until it is known whether there is one. */
   linkedRoomBinding: RoomSessionBinding | null | undefined;
   sessionOptions: AgentSessionOptions | null;
 }

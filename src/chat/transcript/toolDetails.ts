@@ -71,7 +71,7 @@ function detailsOf({ ok, payload, error = '' }: RelayResponseFrame): Details {
   };
 }
 
-/** A message without an overlay stays the same object. */
+/** A message without fetched details stays the same object. */
 export function withToolDetails(message: ChatMessage, overlays: ToolDetailOverlays): ChatMessage {
   const overlayOf = (call: DetailedToolCall, index: number) =>
     overlays.get(keyOf(message.id, index, call));

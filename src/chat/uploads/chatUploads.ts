@@ -250,8 +250,8 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
 
     replacePendingAttachments: (next: readonly ChatUploadTask[]) => list.show(latestStateOf(next)),
     /**
-     * Waits for the files of a message that was sent from the composer during their upload. Returns them
-     * without those for whose failure an alert was shown.
+     * Waits for the files of a message that was sent from the composer during their upload. Files for
+     * whose failure an alert was shown are missing in the result.
      */
     async waitForFiles(messageId: string, files: readonly ChatUploadTask[]) {
       const cancel = () => {

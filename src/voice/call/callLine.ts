@@ -58,7 +58,7 @@ export const logCallFailure = (event: string, ...details: object[]): void =>
 /**
  * The sockets of one call, one after another.
  *
- *   dial ─▶ opening ──open: "start"──▶ open ──"ready"──▶ ready (only now does sound leave)
+ *   dial ─▶ opening ──open: "start"──▶ open ──"ready"──▶ ready (only now is sound sent)
  *             ▲ │                       │                  │
  *             │ └───────────────────────┴──────────────────┴─ close, recoverable "error"
  *             │                                                   │            │ barred

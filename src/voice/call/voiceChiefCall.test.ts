@@ -72,31 +72,31 @@ describe('the microphone', () => {
   });
 
   test('ends the call without vibration when it is lost, and a dialog says why', async () => {
-    const { call, audio, openThings, ports } = await listening();
+    const { call, audio, openResources, ports } = await listening();
     audio.losesMicrophone();
     await pass();
     expect(call.getState().state).toBe('ended');
     expect(drawnDialogs.getState().stack).toMatchObject([
       { message: '麦克风已不可用，通话已结束。' },
     ]);
-    expect(openThings()).toEqual(NOTHING_OPEN);
+    expect(openResources()).toEqual(NOTHING_OPEN);
     expect(ports.vibrate).not.toHaveBeenCalled();
   });
 
   test('is closed for good when the service refuses the call, but its last words are still played', async () => {
-    const { call, audio, says, speaks, openThings, sent } = await listening();
+    const { call, audio, says, speaks, openResources, sent } = await listening();
     audio.hears();
     says({ type: 'error', message: 'No credit' });
     speaks('goodbye', A_SECOND);
     says({ type: 'status', state: 'listening' });
     says({ type: 'ready' });
     await pass(60_000);
-    expect(openThings()).toMatchObject({ microphones: 0, outputs: 1, sockets: 1 });
+    expect(openResources()).toMatchObject({ microphones: 0, outputs: 1, sockets: 1 });
     expect(call.meter.getState()).toEqual({ meterLevel: 0 });
     expect(call.getState().error).toBe('No credit');
     await call.end();
     expect(sent('end')).toHaveLength(1);
-    expect(openThings()).toEqual(NOTHING_OPEN);
+    expect(openResources()).toEqual(NOTHING_OPEN);
   });
 
   test('changes the meter at most every 120 ms, and does not redraw the rest of the call', async () => {
@@ -116,29 +116,29 @@ describe('the microphone', () => {
 
 describe.each(['permission', 'output', 'microphone', 'route'] as const)('a slow %s', (step) => {
   test('leaves nothing open after a hang-up', async () => {
-    const { call, audio, answer, openThings } = dialled();
+    const { call, audio, answer, openResources } = dialled();
     const release = audio.hold(step);
     await answer();
     void call.end();
     release();
     await pass();
     expect(call.getState().state).toBe('ended');
-    expect(openThings()).toEqual(NOTHING_OPEN);
+    expect(openResources()).toEqual(NOTHING_OPEN);
   });
 
   test('opens no microphone for a call that the service has refused meanwhile', async () => {
-    const { call, audio, answer, says, openThings } = dialled();
+    const { call, audio, answer, says, openResources } = dialled();
     const release = audio.hold(step);
     await answer();
     says({ type: 'error', message: 'No credit' });
     release();
     await pass();
     expect(call.getState()).toMatchObject({ state: 'error', error: 'No credit' });
-    expect(openThings()).toMatchObject({ microphones: 0, sockets: 1 });
+    expect(openResources()).toMatchObject({ microphones: 0, sockets: 1 });
   });
 
   test("does not stop the sound of the next socket's start", async () => {
-    const { call, audio, answer, wire, openThings } = dialled();
+    const { call, audio, answer, wire, openResources } = dialled();
     const release = audio.hold(step);
     await answer();
     wire.latest.closes(1006);
@@ -148,7 +148,7 @@ describe.each(['permission', 'output', 'microphone', 'route'] as const)('a slow 
     await pass();
     audio.hears();
     expect(call.getState().state).toBe('listening');
-    expect(openThings()).toMatchObject({ microphones: 1, outputs: 1 });
+    expect(openResources()).toMatchObject({ microphones: 1, outputs: 1 });
     expect(wire.latest.sentBinary).toHaveLength(1);
   });
 });
@@ -320,7 +320,7 @@ describe('a lost socket', () => {
 test('a call interrupts dictation only when it starts; its end is sent once and leaves nothing open', async () => {
   const interrupted = vi.fn();
   const unsubscribe = subscribeVoiceInputInterruption(interrupted);
-  const { call, answer, speaks, says, sent, openThings, ports } = await listening();
+  const { call, answer, speaks, says, sent, openResources, ports } = await listening();
   call.renewToken('renewed');
   await answer();
   unsubscribe();
@@ -332,5 +332,5 @@ test('a call interrupts dictation only when it starts; its end is sent once and 
   call.renewToken('second');
   expect(sent('end')).toHaveLength(1);
   expect(ports.vibrate.mock.calls).toEqual([[[0, 35, 45, 35]]]);
-  expect(openThings()).toEqual(NOTHING_OPEN);
+  expect(openResources()).toEqual(NOTHING_OPEN);
 });

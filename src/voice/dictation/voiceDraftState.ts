@@ -33,8 +33,8 @@ export interface VoiceMeter {
 export interface VoiceDraftTarget {
   currentDraft(): string;
   /**
-   * Calls back when the draft may have changed. A change by others ends the dictation, not to be
-   * overwritten.
+   * Calls back when the draft may have changed. A change by others ends the dictation, which would
+   * overwrite that change.
    */
   subscribe(listener: () => void): () => void;
   /** The whole text that the composer must show now. */

@@ -26,7 +26,8 @@ export interface ScrollFollowConfig {
 
 /**
  * While the page is _following_, its newest line stays in view. While the reader is _reading_, what they
- * see stays where it is. Only the reader changes this, and never growing content or another screen size.
+ * see stays where it is. Only the reader switches between the two, never growing content or a new screen
+ * size.
  *
  *   following ──scrolling towards older messages, or opening what hides the end──▶ reading
  *   following ◀──coming to rest near the end, or resume()── reading

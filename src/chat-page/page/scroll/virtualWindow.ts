@@ -217,7 +217,7 @@ export class VirtualWindow {
     this.shift(index - (upwards ? 2 : 1) * WINDOW_SHIFT_ITEMS);
   }
 
-  /** Moves the window towards a new start, as far as what is on the screen stays in it. */
+  /** Moves the window towards a new start. The items on the screen always stay in the window. */
   private shift(wanted: number): void {
     const places = this.placesOnScreen();
     const seen = places.map(({ messageId }) => this.transcript.indexOf(messageId) ?? wanted);

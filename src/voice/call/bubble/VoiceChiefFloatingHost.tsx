@@ -24,7 +24,7 @@ const CALL_SCREEN = '/(main)/voice-chief';
  */
 export function VoiceChiefFloatingHost({ closeModal }: Props) {
   const { call, mode } = useModelState(useVoiceChiefController());
-  // A modal hides the call's own screen, so the bubble is shown on it too.
+  // A modal hides the call's own screen, so the bubble is shown on the modal too.
   return call && (mode === 'floating' || closeModal) ? (
     <Bubble call={call} closeModal={closeModal} />
   ) : null;

@@ -60,7 +60,7 @@ test('a screen that a link has opened neither asks for the consent nor calls unt
   await pass();
   expect(screen.getState().isOffered).toBe(true);
   expect(screen.askConsent).not.toHaveBeenCalled();
-  expect(world.openThings()).toEqual(NOTHING_OPEN);
+  expect(world.openResources()).toEqual(NOTHING_OPEN);
 
   void screen.begin();
   await pass();
@@ -98,7 +98,7 @@ test('a covered screen whose call has ended closes only when it is in front agai
   screen.focus();
   await pass();
   expect(screen.leave).toHaveBeenCalledTimes(1);
-  expect(world.openThings()).toEqual(NOTHING_OPEN);
+  expect(world.openResources()).toEqual(NOTHING_OPEN);
 });
 
 test('a renewed token opens a new socket, and the call continues', async () => {
@@ -109,7 +109,7 @@ test('a renewed token opens a new socket, and the call continues', async () => {
   world.audio.hears();
   expect(world.wire.latest.url.searchParams.get('token')).toBe('second');
   expect(world.wire.latest.sentBinary).toHaveLength(1);
-  expect(world.openThings()).toMatchObject({ sockets: 1, microphones: 1 });
+  expect(world.openResources()).toMatchObject({ sockets: 1, microphones: 1 });
   expect(world.sent('end')).toEqual([]);
   expect(screen.getState().call?.getState().transcripts).toHaveLength(1);
 });
@@ -120,7 +120,7 @@ test('withdrawing the consent hangs up', async () => {
   await pass();
   expect(world.sent('end')).toHaveLength(1);
   expect(controller.getState().call).toBeUndefined();
-  expect(world.openThings()).toEqual(NOTHING_OPEN);
+  expect(world.openResources()).toEqual(NOTHING_OPEN);
 });
 
 test.each([
@@ -132,5 +132,5 @@ test.each([
   await pass();
   expect(world.wire.sockets).toHaveLength(1);
   expect(controller.getState().call).toBeUndefined();
-  expect(world.openThings()).toEqual(NOTHING_OPEN);
+  expect(world.openResources()).toEqual(NOTHING_OPEN);
 });

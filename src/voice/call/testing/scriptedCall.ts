@@ -32,7 +32,7 @@ export function scriptedCall() {
     sent: (type: string) =>
       wire.sockets.flatMap(({ sent }) => sent).filter((frame) => frame.type === type),
     /** What is still open or running. */
-    openThings: () => ({
+    openResources: () => ({
       microphones: audio.microphones.size,
       outputs: audio.outputs,
       sockets: wire.sockets.filter(({ isClosed }) => !isClosed).length,
