@@ -12,7 +12,7 @@ import {
 } from '@/desktop/window/place/recoveryHref';
 import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
 import { type ListAnswer, useListAnswer } from '@/model/account/listAnswers';
-import { hasMachineLeft, useMachinesStore } from '@/model/stores/machinesStore';
+import { hasRemovedMachine, useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { projectHref } from '@/projects/projectHref';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/projectPrefs';
@@ -66,7 +66,7 @@ function useFirstSession(): string | null {
   const prefs = useSyncExternalStore(subscribeProjectPrefs, getProjectPrefsSnapshot);
   return useMemo(() => {
     const present = sessions.filter(
-      (session) => !deletedSessionIds.has(session.id) && !hasMachineLeft(session, accountId),
+      (session) => !deletedSessionIds.has(session.id) && !hasRemovedMachine(session, accountId),
     );
     return selectDesktopRootSession({ sessions: present, machines, projects, prefs });
   }, [accountId, sessions, machines, projects, prefs]);

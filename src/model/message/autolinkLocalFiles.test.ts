@@ -32,7 +32,7 @@ describe('autolinkLocalFileReferencesInMarkdown', () => {
     expect(autolinkLocalFileReferencesInMarkdown(text)).toBe(text);
   });
 
-  it('goes on after a closed code block', () => {
+  it('links paths again after a closed code block', () => {
     const code = '  ```\n  src/a.py\n  ```';
     expect(autolinkLocalFileReferencesInMarkdown(`/w/x.ts\n${code}\n/w/y.ts`)).toBe(
       `[/w/x.ts](</w/x.ts>)\n${code}\n[/w/y.ts](</w/y.ts>)`,

@@ -55,7 +55,7 @@ describe('an agent message', () => {
     expect(call).toMatchObject({ args: TOO_DEEP, result: 'done' });
   });
 
-  it('shows a permission request only with choices that can be read', () => {
+  it('shows the choices of a permission request only if all of them can be read', () => {
     const option = { id: 'o1', name: 'Allow', kind: 'allow_once' };
     const request = { v: 1, type: 'approval_pending', content: 'Run it?', title: 7 };
     const message = fromAgent({ ...request, permission: { id: 'p1', options: [option] } });
@@ -67,7 +67,7 @@ describe('an agent message', () => {
     expect(broken.approval?.permission).toBeUndefined();
   });
 
-  it('marks a failure, unless the delivery says otherwise', () => {
+  it('has the status "error" after a failure, unless `deliveryState` sets another status', () => {
     const failed = {
       v: 1,
       type: 'text',

@@ -1,7 +1,9 @@
 import { getPathExt } from '@/model/message/localResource';
 import { inferMimeTypeFromName, isHeicFile } from '@/model/message/mediaTypes';
 
-/** The images of a paste in a browser. Pasted pictures all arrive as "image.png", so they get names of their own. */
+/**
+ * The images that a person pastes in a browser. All of them are named "image.png", so they get new names.
+ */
 export function extractClipboardImageFiles(
   clipboard: Pick<DataTransfer, 'items'> | null | undefined,
   now = Date.now(),

@@ -84,7 +84,7 @@ describe('paths', () => {
     expect(getProjectDirName(path)).toBe(name);
   });
 
-  it('names a project with its machine unless told otherwise', () => {
+  it("adds the machine to a project's name unless `showMachineName` is false", () => {
     const row = { workDir: '/a/b', machineName: '', machineId: 'm1' };
     expect(getProjectDisplayName(row)).toBe('m1 · b');
     expect(getProjectDisplayName({ ...row, dirName: 'Shop' }, { showMachineName: false })).toBe(
@@ -140,7 +140,7 @@ describe('groupSessionsIntoProjects', () => {
     ]);
   });
 
-  it('merges service projects that name one directory', () => {
+  it('merges projects of the service that have the same directory', () => {
     const ids = (...projects: Project[]) =>
       groupSessionsIntoProjects([], projects).map((group) => group.id);
     const loose = { workDir: 'C:\\repo' };

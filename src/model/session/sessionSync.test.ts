@@ -9,7 +9,7 @@ import {
   serializeFsTransferManifest,
 } from '@/model/session/sessionSync';
 
-it('names the capabilities that a machine lacks', () => {
+it('lists the capabilities that a machine does not have', () => {
   const required = [...SESSION_SYNC_REQUIRED_CAPABILITIES];
   expect(getMissingSessionSyncCapabilities(undefined)).toEqual(required);
   expect(getMissingSessionSyncCapabilities(SESSION_SYNC_ADDITIVE_CAPABILITIES)).toEqual(required);

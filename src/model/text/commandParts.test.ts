@@ -25,7 +25,7 @@ it('a command with usual line breaks and indentation has no gap', () => {
   expect(commandParts(command)).toEqual([command]);
 });
 
-it('no long run of blanks is left between two short commands', () => {
+it('blanks between two short commands are never shown as more than 42 characters', () => {
   const run = fc.string({
     unit: fc.constantFrom(
       ...' \t\n\r\v\u0085\u00a0\u00ad\u2003\u200b\u2028\u202e\u3000\u3164\u2800',

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { isChatSessionDeleted } from '@/storage/documents/chatOutbound';
 import { keepWords } from '@/sync/outbound/keepWords';
 import { resolveScopedAgentIdentity } from './roomAgentScope';
@@ -66,7 +66,7 @@ export function createRoomWorkspace(
   function select(wanted: string | null): void {
     const held = shown.getState();
     const loaded = data.getState();
-    const agents = orHeld(held.agents, agentsWithPage(loaded));
+    const agents = keptIfEqual(held.agents, agentsWithPage(loaded));
     passWordsOn(held.agents, agents);
     const lastIdentity = wanted && held.activeAgent?.agentIdentityId;
     const activeAgent =

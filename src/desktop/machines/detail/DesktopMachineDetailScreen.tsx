@@ -9,7 +9,7 @@ import { useShownMachineState } from '@/desktop/machines/useShownMachineState';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { createMachineCommands } from '@/machines/commands/machineCommands';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import { heldMachine } from '@/model/stores/machinesStore';
+import { machineById } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { askMachine } from '@/sync/account/askMachine';
@@ -128,7 +128,7 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
 const useDesktopMachineDetail = (machineId: string) =>
   useModel(() => {
     const isCurrent = whileSameAccount();
-    const machine = () => (isCurrent() ? heldMachine(machineId) : undefined);
+    const machine = () => (isCurrent() ? machineById(machineId) : undefined);
     const calls = { ...desktopMachinePort, machine, ask: askMachine };
     return createDesktopMachineDetail(createMachineCommands(machineId, calls), isCurrent);
   }, [machineId]);
