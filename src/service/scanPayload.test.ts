@@ -24,7 +24,7 @@ test.each([
   expect(parseScanPayload(text)).toMatchObject(payload);
 });
 
-test.each(['', '  ', 'qr:  ', 'share:', 'pair: '])('%j asks for nothing', (text) => {
+test.each(['', '  ', 'qr:  ', 'share:', 'pair: '])('%j contains no request', (text) => {
   expect(parseScanPayload(text)).toBeNull();
 });
 
