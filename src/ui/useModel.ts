@@ -9,7 +9,7 @@ interface Options<State, Selected, Inputs> {
   select?: (state: State) => Selected;
   /**
    * Values that may change without a new model. The model's actions read the latest values with `inputs()`.
-   * Don't read them while the model is being created: after a change of key they still belong to the old
+   * Don't call `inputs()` in `create`: after a change of a key, it still returns the values for the old
    * key.
    */
   inputs?: Inputs;

@@ -20,7 +20,7 @@ import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { UnknownList } from '@/ui/status/UnknownList';
-import { useHeldFor } from '@/ui/useHeldFor';
+import { useTrueFor } from '@/ui/useTrueFor';
 
 /** The root page: redirects to the account's last place, or to its first session. */
 export function DesktopHomeRoute() {
@@ -84,6 +84,6 @@ function useHasNoSession(
   hasProjects: boolean,
 ): boolean {
   const isBlocked = error?.retryable === false || status?.phase === 'blocked';
-  const isLate = useHeldFor(answer === 'answered', SESSIONS_FOLLOW_WITHIN) > 0;
+  const isLate = useTrueFor(answer === 'answered', SESSIONS_FOLLOW_WITHIN) > 0;
   return isBlocked || isLate || (answer === 'answered' && !hasProjects);
 }

@@ -120,7 +120,7 @@ export async function signInWithPhone(phone: string, code: string): Promise<Auth
 }
 
 export interface GuestRoomVerification {
-  /** Set to open a room without an invitation. */
+  /** Set to open this room without an invitation. */
   scopedRoomId?: string;
   /** Set to accept an invitation to this room. */
   scopedInviteRoomId?: string;

@@ -17,7 +17,7 @@ import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { GonePlace } from '@/ui/frame/GonePlace';
+import { RecordGone } from '@/ui/frame/RecordGone';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
 import { createDesktopMachineDetail } from './desktopMachineDetail';
@@ -81,7 +81,7 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
           )}
           testID={`desktop-machine-detail-${surface.kind}`}
         >
-          {surface.kind === 'missing' && <GonePlace />}
+          {surface.kind === 'missing' && <RecordGone />}
           <DesktopMachineAction compact label={t('go_manage_machines')} onPress={goBack} />
         </DesktopStateCard>
       )}
