@@ -41,7 +41,7 @@ describe('topics', async () => {
   });
 });
 
-test('only these Chinese texts are left empty on purpose', () => {
+test('no Chinese texts are empty except for these', () => {
   const empty = Object.keys(zh).filter((key) => chinese[key] === '');
   expect(empty.sort()).toEqual([
     'dl_android_sub',

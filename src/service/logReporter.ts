@@ -5,8 +5,8 @@ import { devicePlatform } from '@/service/sign-in/installation';
 export { reportLog };
 
 /**
- * The address for logs has no "/api" only if the service runs on this computer. For the HTTP API (see
- * `apiBaseUrl`), that is so in the whole private network.
+ * The address for logs ends with "/api", unless the service runs on this computer. This differs from
+ * `apiBaseUrl`, which leaves out "/api" in the whole private network.
  */
 function getLogBaseUrl(): string {
   const url = getServerUrl();

@@ -24,8 +24,8 @@ export async function makeOrFind<Answer>(
 }
 
 /**
- * Like `makeOrFind`, if the result cannot be looked up, but only whether the change was made. Returns
- * undefined if the change was made and the answer was lost.
+ * Like `makeOrFind`, for a change whose result cannot be looked up: `isMade` only tells whether the change
+ * was made. Returns undefined if it was made, but the answer was lost.
  */
 export async function makeChange<Answer>(
   request: () => Promise<Answer>,

@@ -58,7 +58,7 @@ export function extractMachineInvitation(text: string): { token: string } | null
   return token ? { token } : null;
 }
 
-/** Any text that is nothing else counts as a pairing code. The caller has to check its format. */
+/** A text of no other kind is treated as a pairing code. The caller has to check the format of the code. */
 export function parseScanPayload(text: string): ScanPayload | null {
   const payload = text.trim();
   if (!payload) return null;

@@ -39,7 +39,10 @@ export function useModel<
   return [selected, model];
 }
 
-/** The state of a model that was created elsewhere. For example, a row of a list follows its own record. */
+/**
+ * The state of a model that was created elsewhere. For example, a row of a list reads only its own record
+ * with `select`.
+ */
 export function useModelState<State, Selected = State>(
   model: ScreenModel<State>,
   select?: (state: State) => Selected,

@@ -27,7 +27,7 @@ export const listAnswers = createStore<ListAnswers>()(() => allListsAre('awaited
 const FRESH_MS = 60_000;
 const answeredAt = new Map<AccountList, number>();
 
-/** Whether the service has answered for this list recently. After the device has slept, it has not. */
+/** Whether the service has sent this list recently. False after the device has slept, for example. */
 export const isListFresh = (list: AccountList): boolean =>
   Date.now() - (answeredAt.get(list) ?? 0) < FRESH_MS;
 
@@ -68,7 +68,7 @@ export function awaitFailedLists(lists: readonly AccountList[]): void {
   listAnswers.setState(Object.fromEntries(failed.map((list) => [list, 'awaited'])));
 }
 
-/** Stores the answers that the desktop host reports to this window. */
+/** Stores the answers that the desktop's bridge reports to this window. */
 export function setListAnswers(answers: ListAnswers): void {
   if (!deepEqual(answers, listAnswers.getState())) listAnswers.setState(answers);
 }

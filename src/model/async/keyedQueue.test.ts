@@ -17,7 +17,7 @@ it('runs the tasks of one key one after another, and those of different keys at 
   expect(log).toEqual(['x1 starts', 'y1 starts', 'y1 ends', 'x1 ends', 'x2 starts', 'x2 ends']);
 });
 
-it('fails only the caller of a failing task', async () => {
+it('rejects only for the caller of a task that fails', async () => {
   const queue = keyedQueue();
   const failing = queue.run('x', () => {
     throw new Error('disk full');

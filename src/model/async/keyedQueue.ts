@@ -11,8 +11,8 @@ export interface KeyedQueue<K> {
 }
 
 /**
- * Runs one task at a time for each key, in order. A failure reaches only the caller of that task; the
- * next task runs all the same.
+ * Runs one task at a time for each key, in order. A failure reaches only the caller of that task; the next
+ * task is still run.
  */
 export function keyedQueue<K = string>(): KeyedQueue<K> {
   /** The last task of each busy key; these promises never reject. */

@@ -52,7 +52,7 @@ export interface MachineAgentInfo {
    */
   integration?: string;
   display?: { name?: string; version?: string };
-  /** "unknown", "required" or "error"; any other text, as a rule "ready", means signed in. */
+  /** "unknown", "required" or "error"; any other text, usually "ready", means signed in. */
   authState?: string;
   /** `compatibility` "version_mismatch": the installed version is not supported. */
   runtime?: { compatibility?: string; cliVersion?: string };
@@ -82,7 +82,7 @@ export interface Machine extends MachineStatus {
   role?: 'owner' | 'granted';
   permission?: 'view' | 'use' | 'full' | 'admin';
   ownerName?: string;
-  /** The sharing fields come only with the service's machine list. */
+  /** Only the service's list of machines contains the three fields about sharing. */
   sharedCount?: number;
   sharedWith?: string[];
   pendingShareCount?: number;

@@ -9,8 +9,8 @@ export const withoutAgentContext = (text: string): string =>
   AGENT_CONTEXT.test(text.trim()) ? '[SYSTEM CONTEXT REDACTED]' : text;
 
 /**
- * Returns a value as readable JSON, without such texts. Members that are named in `wholeNames` are shown in
- * full, with everything in them.
+ * Returns a value as readable JSON, without texts that match `AGENT_CONTEXT`. Members that are named in
+ * `wholeNames` are shown in full, with everything in them.
  */
 export function jsonWithoutAgentContext(value: unknown, wholeNames: readonly string[]): string {
   const whole = new Set<unknown>();

@@ -44,6 +44,6 @@ it.each([
   ['a/b.ts。！', 'a/b.ts', '。！'],
   ['a/b.ts:', 'a/b.ts', ':'],
   ['a/b.ts:10:', 'a/b.ts:10:', ''],
-])('splits the punctuation off %s', (text, path, trailing) => {
+])('separates the path in %s from the punctuation after it', (text, path, trailing) => {
   expect(splitAutolinkPathTrailingPunctuation(text)).toEqual({ path, trailing });
 });

@@ -21,7 +21,7 @@ const fromAgent = (payload: unknown, deliveryState?: string) =>
     deliveryState,
   );
 
-it('brings a user message back from storage, without its on-device preview', () => {
+it('restores a stored user message without its on-device preview', () => {
   const message = { id: 'm1', role: 'user' as const, ts: 5, content: 'hi', attachments: [file] };
   const envelope = chatMessageToEnvelope(
     { ...message, attachments: [{ ...file, previewData: 'data:x' }] },
@@ -48,7 +48,7 @@ describe('an agent message', () => {
     });
   });
 
-  it('has no value that is nested too deeply', () => {
+  it('contains a placeholder instead of a value that is nested too deeply', () => {
     const nested = `${'[{"a":'.repeat(20_000)}1${'}]'.repeat(20_000)}`;
     const payload = `{"v":1,"type":"tool_use","name":"Bash","args":${nested},"result":"done"}`;
     const [call] = fromAgent(payload).toolCalls ?? [];

@@ -38,13 +38,13 @@ export interface ChatMessage {
   role: 'user' | 'agent';
   /** Epoch milliseconds. */
   ts: number;
-  /** Markdown; a user message with attachments starts with their references. */
+  /** Markdown. A user message with attachments begins with links to them. */
   content: string;
   attachments?: Attachment[];
   /** Whether a user message was delivered. On an agent's message, only "error" is used. */
   status?: ChatMessageStatus;
   error?: ChatMessageError;
-  /** The entry of the machine's queue that holds this message. */
+  /** The id of this message's entry in the machine's queue, while the message waits there. */
   queueMessageId?: string;
   deliveryState?: string;
   toolCalls?: ChatToolCall[];

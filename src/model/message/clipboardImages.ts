@@ -2,7 +2,8 @@ import { getPathExt } from '@/model/message/localResource';
 import { inferMimeTypeFromName, isHeicFile } from '@/model/message/mediaTypes';
 
 /**
- * The images that a person pastes in a browser. All of them are named "image.png", so they get new names.
+ * The images that a person pastes in a browser. They are all named "image.png", so they get new names. Only
+ * a HEIC photo keeps its name.
  */
 export function extractClipboardImageFiles(
   clipboard: Pick<DataTransfer, 'items'> | null | undefined,

@@ -331,7 +331,10 @@ function isBase64Run(word: string): boolean {
   );
 }
 
-/** Cuts by UTF-16 code units, but never through a character that takes two of them. */
+/**
+ * Shortens a text to `maxLength` UTF-16 code units. A character that consists of two units is never cut in
+ * half.
+ */
 function truncate(text: string, maxLength: number): string {
   if (text.length <= maxLength) return text;
   return `${text.slice(0, maxLength).replace(/[\uD800-\uDBFF]$/, '')}…`;

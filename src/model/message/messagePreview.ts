@@ -41,7 +41,7 @@ function describeAttachments({ images, files }: AttachmentCounts, labels = DEFAU
   );
 }
 
-/** Reads the counts back from a stored preview such as "[2 Images · File]". */
+/** Reads the numbers of images and files from a stored preview such as "[2 Images · File]". */
 function parseAttachmentPreview(text: string): AttachmentCounts | null {
   const match = /^\[(?:((?:\d+ )?Images?)(?: · ((?:\d+ )?Files?))?|((?:\d+ )?Files?))\]$/.exec(
     text,

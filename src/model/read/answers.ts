@@ -51,9 +51,9 @@ export const listedCount = (list: ReadList<unknown>): number => list.length + (l
  */
 export function withKnownRecords<Item extends { id: string }>(
   list: ReadList<Item>,
-  held: readonly Item[],
+  known: readonly Item[],
 ): Item[] {
   if (!list.dropped) return list;
   const listed = new Set(list.map(({ id }) => id));
-  return [...list, ...held.filter(({ id }) => !listed.has(id))];
+  return [...list, ...known.filter(({ id }) => !listed.has(id))];
 }

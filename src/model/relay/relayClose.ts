@@ -32,7 +32,7 @@ const BY_CODE = new Map<number, RelayCloseClassification>([
 
 const VERSION_REASON = /upgrade|required|protocol|epoch|capabilit/i;
 
-/** Why the relay socket was closed. `code` is 0 if there was none. */
+/** Why the relay socket was closed. `code` is 0 if the close had no code. */
 export function classifyRelayClose(code: number, reason = ''): RelayCloseClassification {
   const known = BY_CODE.get(code);
   if (known) return { ...known };

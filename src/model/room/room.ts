@@ -75,8 +75,8 @@ export interface RoomListItem {
 }
 
 /**
- * An entry of the room list as this device stores it. It also has fields that the list does not contain,
- * but only the answer to a request for this room.
+ * An entry of the room list as this device stores it. It also has fields that the service sends only when
+ * this room is requested alone.
  */
 export interface RoomSummary extends RoomListItem {
   roomDetail?: Room;

@@ -42,7 +42,7 @@ describe('applyIncomingRoomMessageUnread', () => {
   });
 });
 
-it('puts the activation mode before the status of the binding', () => {
+it('uses the activation mode if it is known, and otherwise the status of the binding', () => {
   const member = { principalType: 'agent', bindingStatus: 'paused' };
   expect(deriveCompactAgentParticipation({ ...member, activationMode: 'auto_follow' })).toBe(
     'auto',

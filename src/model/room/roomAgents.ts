@@ -9,7 +9,7 @@ import {
 
 export type CompactAgentParticipation = 'paused' | 'auto' | 'mention';
 
-/** When an agent answers in a room, as one word for a list row. Null for people. */
+/** A short form of an agent's activation mode, for the row of a list. Null for people. */
 export function deriveCompactAgentParticipation(member: {
   principalType: string;
   activationMode?: string | null;

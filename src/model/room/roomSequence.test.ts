@@ -18,7 +18,7 @@ it.each([
   expect(compareRoomSequence(a, b)).toBe(expected);
 });
 
-it('counts beyond the largest number', () => {
+it('counts exactly, even above the largest safe number', () => {
   expect(incrementRoomSequence('18446744073709551615')).toBe('18446744073709551616');
   expect(incrementRoomSequence('099')).toBe('100');
   expect(maxRoomSequence('007', '7')).toBe('007');

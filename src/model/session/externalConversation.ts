@@ -18,7 +18,7 @@ interface ExternalMessage {
   text?: unknown;
   /** The time as a text for people. */
   timestampLabel?: unknown;
-  /** Whether this message has called the agent. */
+  /** Whether the agent was mentioned in this message. */
   isTrigger?: boolean;
   attachments?: ExternalAttachment[];
 }
@@ -63,7 +63,7 @@ export function formatExternalConversationMessage(message: ExternalMessage): {
   };
 }
 
-/** The conversation as one text, for the agent that was called in it. */
+/** The conversation as one text, for the agent that was mentioned in it. */
 export function formatExternalConversationText(conversation: ExternalConversation): string {
   return [
     ...(conversation.includeContextLabel ? ['外部消息上下文（@触发）'] : []),

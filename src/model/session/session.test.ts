@@ -158,7 +158,7 @@ it('merges read times', () => {
   expect(mergeReadWatermark(undefined, at(1))).toBe(at(1));
 });
 
-it('gives every session an activity time', () => {
+it('sets a missing activity time', () => {
   expect(normalizeSession({ ...held, lastActivityAt: null }).lastActivityAt).toBe(at(10));
   const now = normalizeSession({ ...held, lastActivityAt: '', updatedAt: '' }).lastActivityAt;
   expect(Math.abs(Date.now() - Date.parse(now))).toBeLessThan(5000);
@@ -182,7 +182,7 @@ it('compares activities without the time at which they were reported', () => {
   expect(activityProjectionEqual(run, null)).toBe(false);
 });
 
-it('drops an activity that nobody has reported for five minutes', () => {
+it('ignores an activity that was last reported more than five minutes ago', () => {
   const activity = { runId: 'r1', runPhase: 'thinking', updatedAt: at(0) } as const;
   const now = Date.parse(at(5));
   expect(getLiveSessionActivitySnapshot(activity, { now })).toBe(activity);

@@ -70,7 +70,7 @@ it.each<[string, Partial<Session>, boolean]>([
     },
     false,
   ],
-])('unread: %s', (_name, session, expected) => {
+])('whether a session is unread: %s', (_name, session, expected) => {
   expect(hasSessionUnread(session)).toBe(expected);
 });
 

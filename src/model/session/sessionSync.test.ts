@@ -25,11 +25,11 @@ it.each([
   ['toString', false],
   ['', false],
   [1, false],
-])('title source %j: %s', (value, expected) => {
+])('whether %j is the source of a title: %s', (value, expected) => {
   expect(isSessionTitleSource(value)).toBe(expected);
 });
 
-it('writes a folder manifest that does not depend on the order of the files', () => {
+it('creates the same manifest for a folder, whatever the order of its files', () => {
   const entries = [
     { relativePath: 'src/b.ts', size: 1000000, sha256: 'AB'.repeat(32) },
     { relativePath: 'a.txt', size: 0, sha256: 'cd'.repeat(32) },

@@ -185,8 +185,8 @@ export interface FsTransferManifestEntry {
 }
 
 /**
- * The text of which the SHA-256 digest identifies the transfer of a folder. The daemon calculates the same
- * digest, so it must sort the files in the same order, with the system's `localeCompare`.
+ * A text whose SHA-256 digest identifies the transfer of a folder. The daemon calculates the same digest,
+ * so it must sort the files in the same order, with the system's `localeCompare`.
  */
 export function serializeFsTransferManifest(entries: readonly FsTransferManifestEntry[]): string {
   return [...entries]

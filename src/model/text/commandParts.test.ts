@@ -14,7 +14,7 @@ test.each<[string, string, unknown[]]>([
   ['Braille cells', '\u2800'.repeat(41), [{ kind: 'blanks', count: 41 }]],
   ['unseen letters', '\u{E0041}'.repeat(41), [{ kind: 'blanks', count: 41 }]],
   ['an indentation', `${'\n'.repeat(5)}    `, ['\n', { kind: 'lines', count: 4 }, '\n    ']],
-])('%s between two commands are a gap', (_, run, between) => {
+])('%s between two commands: shown as a gap', (_, run, between) => {
   const parts = commandParts(FIRST + run + LAST);
   expect(parts).toMatchObject([FIRST, ...between, LAST]);
   expect(parts.map(textOf).join('')).toBe(FIRST + run + LAST);

@@ -32,7 +32,7 @@ test.each([
   expect(terminalText(output)).toBe(text);
 });
 
-test('text without its colours keeps everything else', () => {
+test('`withoutColours` removes only the colours', () => {
   expect(withoutColours('\u001b[1m\u001b[32ma\u001b[m\r\u001b[2K\u001b[3')).toBe(
     'a\r\u001b[2K\u001b[3',
   );

@@ -262,7 +262,7 @@ describe('a sign-in that an earlier version left in the plain store', () => {
     expect(documents.held.size).toBe(0);
   });
 
-  test('signs nobody in after a sign-out that a full disk could not store', async () => {
+  test('is not restored after a sign-out, even if the disk was full at the sign-out', async () => {
     const { documents, split, logout } = await updated();
     Object.assign(documents.failures, { setItem: Infinity, removeItem: Infinity });
     await logout();

@@ -52,7 +52,7 @@ export interface SwipeRowProps extends AccessibilityProps {
   deleteLabel?: string;
   deleteWidth?: number;
   /**
-   * Buttons with a text, shown instead of the delete button. For a row that has more actions than deletion.
+   * Buttons with a text, shown instead of the delete button. For a row with other actions besides deletion.
    */
   actions?: readonly SwipeAction[];
   disabled?: boolean;
@@ -77,7 +77,7 @@ const CONTENT_SLOT = <ContentSlot />;
 /** Closes the open row. Only one row is open at a time. */
 let closeOpenRow: (() => void) | null = null;
 
-/** A row of a list that can be pressed, held for its menu, and swiped to the left for its actions. */
+/** A row of a list. A long press opens its menu, and a swipe to the left shows its actions. */
 export function SwipeRow(props: SwipeRowProps) {
   const { colors } = useTheme();
   const {

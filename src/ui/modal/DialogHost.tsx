@@ -49,7 +49,7 @@ export function DialogHost() {
       <AnimatedView
         aria-hidden
         style={[styles.backdrop, fadeIn]}
-        // A plain view, which the keyboard's focus skips.
+        // A plain view instead of a button, so that the Tab key skips it.
         onStartShouldSetResponder={() => true}
         onResponderRelease={() => isSettled && dismissDialog(dialog)}
       />
