@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { isChatSessionDeleted } from '@/storage/documents/chatOutbound';
 import { keepWords } from '@/sync/outbound/keepWords';
 import { resolveScopedAgentIdentity } from './roomAgentScope';
@@ -69,7 +69,7 @@ export function createRoomWorkspace(
   function select(wanted: string | null): void {
     const before = shown.getState();
     const loaded = data.getState();
-    const agents = orHeld(before.agents, agentsWithPage(loaded));
+    const agents = keptIfEqual(before.agents, agentsWithPage(loaded));
     keepUnsentText(before.agents, agents);
     const lastIdentity = wanted && before.activeAgent?.agentIdentityId;
     const activeAgent =

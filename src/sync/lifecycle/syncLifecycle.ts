@@ -1,5 +1,5 @@
-import { doubtLists } from '@/model/account/listAnswers';
-import { publishAgentRefreshEvent, requestAgentLook } from '@/model/agent/agentEvents';
+import { markListsOutdated } from '@/model/account/listAnswers';
+import { publishAgentRefreshEvent, requestAgentRefresh } from '@/model/agent/agentEvents';
 import { backoff } from '@/model/async/backoff';
 import { boundTo } from '@/model/async/boundTo';
 import { singleFlight } from '@/model/async/singleFlight';
@@ -131,7 +131,7 @@ export class SyncLifecycle {
       this.engine.handleRelayEvent(frame);
     });
     relay.setOnReconnect(() => this.recoverAfterRunningPass());
-    relay.onUserConnectionStateChange((state) => state !== 'connected' && doubtLists());
+    relay.onUserConnectionStateChange((state) => state !== 'connected' && markListsOutdated());
     return relay;
   }
 
@@ -157,7 +157,7 @@ export class SyncLifecycle {
   private look(): void {
     this.relay.renewSubscriptions();
     this.engine.look();
-    requestAgentLook();
+    requestAgentRefresh();
   }
 
   private createEngine(): SyncEngine {
