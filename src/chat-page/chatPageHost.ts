@@ -125,8 +125,8 @@ export class ChatPageHost implements ChatWebViewHandle {
   viewportChanged = () => this.post({ type: 'viewportChanged' });
 
   scrollToBottom = () => {
-    // If the conversation is opened again before the page has reported its new place, it opens at its
-    // end.
+    // If the conversation is opened again before the page has reported its new place, the newest
+    // message is shown.
     this.reported &&= { ...this.reported, distanceFromBottom: 0 };
     this.post({ type: 'scrollToBottom' });
   };

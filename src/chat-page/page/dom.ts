@@ -38,7 +38,7 @@ export function identityOf(node: Node | null | undefined): string | undefined {
 export const clamp = (value: number, lowest: number, highest: number): number =>
   Math.max(lowest, Math.min(value, highest));
 
-/** The nodes are not in the document yet. Their pictures begin to load when they are put there. */
+/** Returns nodes that are in no document. Their images load only when the nodes are inserted into one. */
 export function parseNodes(html: string): ChildNode[] {
   const template = document.createElement('template');
   template.innerHTML = html;

@@ -73,8 +73,8 @@ export function createVoiceChiefController(ports: CallPorts) {
       isAskedFor = true;
     },
     /**
-     * Returns whether a call button was pressed since the last time. Otherwise a link has opened the
-     * call's screen, which can come from any web page.
+     * Returns whether a call button was pressed since this was last asked. Otherwise a link has opened
+     * the call's screen, which can come from any web page.
      */
     takeRequest(): boolean {
       const wasAskedFor = isAskedFor;

@@ -6,7 +6,8 @@ import { FULL_WIDTH_PUNCTUATION } from '@/model/text/fullWidthPunctuation';
 
 const BARE_ADDRESS = (() => {
   const end = String.raw`\s<${FULL_WIDTH_PUNCTUATION}`;
-  // "http://localhost:3000查看" ends with the host. Further on, Chinese may be part of the path.
+  // In "http://localhost:3000查看" the address ends before the Chinese text. After a "/", "?" or "#",
+  // Chinese text belongs to the address.
   const host = String.raw`[^${end}/?#\u4e00-\u9fff]+(?:[/?#][^${end}]*)?`;
   return new RegExp(String.raw`^(?:(?:https?|ftp)://|www\.)(?:${host}|[^${end}]*)`, 'i');
 })();

@@ -14,7 +14,8 @@ const PERSON_AT_MACHINE = new Set([
 ]);
 
 /**
- * Says that a reply could not be sent to WeChat, and has its text, so that the user can send it by hand.
+ * Says that a reply could not be sent to WeChat, and shows its text, so that the user can send it by
+ * hand.
  */
 export function deliveryCardHtml(messageId: string, record: ChannelDeliveryStatusPayload): string {
   const title = pageText(cardTitle(record));

@@ -14,7 +14,9 @@ export type ChatRenderItem = {
   /** Times of the first and the last message. */
   ts: number;
   lastTs: number;
-  /** Whether the item is part of the agent's reply to a message of the user. No time is shown there. */
+  /**
+   * Whether the item belongs to the agent's reply to a message of the user. It is shown without a time.
+   */
   continuesTurn?: boolean;
 } & (
   | { type: 'message'; message: ChatWebViewMessage }

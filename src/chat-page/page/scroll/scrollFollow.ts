@@ -17,7 +17,7 @@ export interface ScrollFollowConfig {
   ensureBottomWindow: () => void;
   handleHistoryScroll: () => void;
   /**
-   * Whether the page has only restored the selection after it was drawn again. It is not a new one then.
+   * Whether the selection was only restored after the page was drawn again, and is not a new one.
    */
   isOldSelection: () => boolean;
   /** Called when the page has come to rest at a new position. */

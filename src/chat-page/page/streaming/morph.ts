@@ -15,8 +15,8 @@ export function morph(shown: Element, fresh: Element): void {
 }
 
 /**
- * The same for a parent's children from `first` on. Returns the nodes that are now in the document in
- * place of the fresh ones.
+ * Like `morph`, for the children of an element from `first` on. Returns the nodes that are now in the
+ * document in place of the fresh ones.
  */
 export function morphChildren(parent: Element, first: ChildNode | null, fresh: ChildNode[]) {
   let next = first;
