@@ -68,13 +68,13 @@ describe('turns', () => {
       'm-0 +collapsed-run-m-0',
     ],
     [
-      'the history may begin in the middle of a turn',
+      'a turn whose question is not loaded is not folded',
       [ls, ls, agent('a'), ask],
       'idle',
       'tool-group-m-0 m-2 m-3',
     ],
     [
-      "a manager's reports stay in sight",
+      "a manager's reports are not folded",
       [ask, agent('a'), report, ls, agent('b'), report, agent('c'), ls, ls],
       'thinking',
       'm-0 collapsed-process-m-1 m-2 collapsed-process-m-3 m-5 m-6 tool-group-m-7',
@@ -97,9 +97,12 @@ describe('turns', () => {
       [ask, agent('a'), agent('b'), ls, ls, ls, agent('text')],
       ['ask', '2 条消息 · 3 个工具', 'text'],
     ],
-  ])('what is folded is counted and not drawn (%#)', (steps, shown) => {
-    expect(texts(page(steps).html)).toEqual(shown);
-  });
+  ])(
+    'a folded part of a turn shows only how many messages and tools it has (%#)',
+    (steps, shown) => {
+      expect(texts(page(steps).html)).toEqual(shown);
+    },
+  );
 
   const waiting = user('next', { queueMessageId: 'q' });
 
@@ -113,7 +116,7 @@ describe('turns', () => {
       'tool_running',
       ['2 个工具', '2 个工具'],
     ],
-    ['whose turn begins before the history', [ls, ls], 'tool_running', ['2 个工具']],
+    ['in a turn that begins before the loaded history', [ls, ls], 'tool_running', ['2 个工具']],
     ['in a finished turn', [ask, ls, ls], 'idle', ['2 个工具']],
     [
       'with more tools than the machine has counted yet',
