@@ -9,8 +9,8 @@ export type MarkingRuntime = Pick<
 >;
 
 /**
- * Pins a session, or marks it as read or unread. A failure shows no message: the row shows the state
- * that still holds.
+ * Pins a session, or marks it as read or unread. A failure needs no message, because the row then shows
+ * that nothing has changed.
  */
 export const createSessionMarks = (runtime: MarkingRuntime) => ({
   togglePin(session: Session): void {

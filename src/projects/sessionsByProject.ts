@@ -15,7 +15,7 @@ const keyOf = ({ machineId, workDir }: Session) => buildProjectKey(machineId, wo
 
 /**
  * While an agent works, one session of thousands changes many times a second. A project whose sessions
- * haven't changed keeps the same list object, so that nothing made from the list is made again.
+ * haven't changed keeps the same list object, so that nothing that depends on the list is computed again.
  */
 export function sessionsByProject(sessions: readonly Session[]): SessionsByProject {
   if (last.sessions !== sessions) {

@@ -122,7 +122,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
               onSelectModel={set('modelId')}
               disabled={busy}
               allowDefaultSelection
-              reportsOnlyChoice={false}
+              selectsOnlyModel={false}
             />
           ) : (
             <Remark text={values.modelId ?? t('agents_default_model')} />

@@ -14,7 +14,7 @@ import type { AgentSessionLink } from '@/model/agent/agent';
 import { publishAgentRefreshEvent } from '@/model/agent/agentEvents';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { getAgentListSnapshot } from '@/model/stores/agentListSnapshot';
-import { aMachine } from '@/projects/testing/heldAccount';
+import { aMachine } from '@/projects/testing/accountFixtures';
 import { createAgentList } from './agentList';
 import {
   formatAgentRoomParticipationCompact,

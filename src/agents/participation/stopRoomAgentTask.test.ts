@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { SessionActivity } from '@/model/session/session';
-import { aSession } from '@/projects/testing/heldAccount';
+import { aSession } from '@/projects/testing/accountFixtures';
 import { stopRoomAgentTask } from './stopRoomAgentTask';
 
 function stop(age: number, answer: { ok: boolean; error?: string }) {

@@ -5,7 +5,7 @@ import type { MachineAgentInfo } from '@/model/machine/machine';
 import { readAgent } from '@/model/read/readAgent';
 import type { ScreenModel } from '@/model/screen/screenModel';
 import { clearAgentListSnapshots } from '@/model/stores/agentListSnapshot';
-import { aMachine } from '@/projects/testing/heldAccount';
+import { aMachine } from '@/projects/testing/accountFixtures';
 
 export const anAgent = (id: string, fields: Partial<Agent> = {}) =>
   readAgent({

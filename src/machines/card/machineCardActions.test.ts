@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { phoneMachineCommands } from '@/machines/commands/phoneMachineCommands';
 import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
-import { aMachine } from '@/projects/testing/heldAccount';
+import { aMachine } from '@/projects/testing/accountFixtures';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { createMachineCardActions } from './machineCardActions';
 

@@ -16,7 +16,7 @@ interface Props {
   onCreated(project: Project): void;
 }
 
-const makers = { runtime: accountRuntime, client: machineAccountClient };
+const calls = { runtime: accountRuntime, client: machineAccountClient };
 
 /** A machine of the picker. A half-typed name and the chosen directory stay while it is offline. */
 export function PickedMachine({ machine, onCreated }: Props) {
@@ -24,7 +24,7 @@ export function PickedMachine({ machine, onCreated }: Props) {
   const [{ directory, browsing }, creation] = useModel(
     (inputs: () => Props['onCreated']) =>
       createProjectCreation(getLastWorkDir(machine.id), {
-        create: (chosen) => createProjectAt(machine.id, chosen, makers),
+        create: (chosen) => createProjectAt(machine.id, chosen, calls),
         onCreated: (project) => inputs()(project),
       }),
     [machine.id],

@@ -45,12 +45,14 @@ export async function saveProjectDefaults(
   return updateDefaults(id, defaults);
 }
 
-/** The other actions of a project's launch panel. Their errors are shown with those of the launch. */
+/**
+ * The other actions of a project's launch panel. Their errors are shown where the launch shows its own.
+ */
 export function createLaunchPanel(launch: MachineLaunch, calls: LaunchPanelCalls) {
   const store = createStore(() => ({ refreshing: false, saving: false, hasSaved: false }));
   /**
-   * Saving goes on after the panel has closed, because the defaults that the service has saved must be
-   * stored here too.
+   * Saving goes on after the panel has closed, because defaults that the service has accepted must be
+   * stored on this device too.
    */
   const saves = currentOnly(calls.accountId);
 

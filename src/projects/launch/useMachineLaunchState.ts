@@ -18,10 +18,13 @@ interface Inputs extends MachineLaunchOptions {
 
 export type MachineLaunchView = ReturnType<typeof useMachineLaunchState>[0];
 
-/** Creates a draft session and opens its chat. Only another machine makes a new launch model. */
+/**
+ * The state of a form that starts a session on a machine, and its actions. For another machine, the form
+ * starts anew.
+ */
 export function useMachineLaunchState(inputs: Inputs) {
   const { t } = useTranslation();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the inputs only give the first choice
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the inputs only set what is selected at first
   const [state, launch] = useModel(
     (latest) =>
       createMachineLaunch(inputs, {

@@ -23,7 +23,10 @@ interface Props {
   sessions: readonly Session[];
 }
 
-/** This near to the top, a new session pushes the rows down. Further below, they stay in place. */
+/**
+ * If the list is scrolled no further than this, a new session pushes the rows down. Otherwise they stay in
+ * place.
+ */
 const TOP_ZONE = 32;
 
 const idOf = ({ id }: Session) => id;

@@ -15,7 +15,7 @@ import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { joinFacts } from '@/model/text/joinFacts';
 import { keptIfSame } from '@/model/value/keptIfSame';
-import { createProjectAt, type ProjectMakers } from '@/projects/createProjectAt';
+import { createProjectAt, type ProjectCreationCalls } from '@/projects/createProjectAt';
 import { createSessionMarks, type MarkingRuntime } from '@/projects/sessionMarks';
 import { sessionsByProject } from '@/projects/sessionsByProject';
 import {
@@ -39,8 +39,10 @@ export interface ProjectPageState {
   directoryLabel: string;
 }
 
-interface ProjectPageServices extends ProjectMakers {
-  runtime: ProjectMakers['runtime'] & MarkingRuntime & Pick<typeof accountRuntime, 'deleteSession'>;
+interface ProjectPageServices extends ProjectCreationCalls {
+  runtime: ProjectCreationCalls['runtime'] &
+    MarkingRuntime &
+    Pick<typeof accountRuntime, 'deleteSession'>;
 }
 
 export type ProjectPage = ReturnType<typeof createProjectPage>;
@@ -50,7 +52,7 @@ export const formatProjectHeaderTitle = (machine: string, directory: string, sta
 
 const NO_SESSIONS: readonly Session[] = [];
 
-/** One project as the stores hold it, and what can be done to its sessions. */
+/** One project from the stores, and the actions on its sessions. */
 export function createProjectPage(
   { machineId, workDir }: Pick<Project, 'machineId' | 'workDir'>,
   services: ProjectPageServices,

@@ -16,7 +16,7 @@ export type ProjectSessionPageSurfaceState =
 interface PagingState {
   pageLoading: boolean;
   remoteAttempted: boolean;
-  /** The service has reported sessions. Each is listed as soon as its conversation is loaded. */
+  /** Whether the service has reported sessions. Each is listed as soon as its conversation is loaded. */
   hasFound: boolean;
   failure: ProjectSessionPageFailure | null;
 }
@@ -24,7 +24,9 @@ interface PagingState {
 const PAGE_SIZE = 100;
 /** The end counts as reached when at most this share of the visible height remains below. */
 export const END_THRESHOLD = 0.4;
-/** A mouse wheel reports no drag. The first scroll after such a pause counts as a new gesture. */
+/**
+ * After a pause of this length, the next scroll counts as a new gesture: a mouse wheel reports no drag.
+ */
 const GESTURE_REST_MS = 500;
 
 const FORBIDDEN = ['AUTH_REQUIRED', 'FORBIDDEN', 'NOT_FOUND', 'PROJECT_UNAVAILABLE'];
