@@ -26,7 +26,7 @@ test.each([' Desk ', '\u3000'])('the name %j closes the field and is not sent', 
   expect(client.updateMachine).not.toHaveBeenCalled();
 });
 
-test('a failed rename keeps the typed name, and a double press makes one more attempt', async () => {
+test('after a failed rename the field keeps the typed name, and a double press sends it only once more', async () => {
   const { client, name, card } = openCard();
   client.updateMachine.mockRejectedValueOnce(new Error('no'));
   card.startEdit();

@@ -22,15 +22,18 @@ export interface WalkedMachine {
   list(path: string): Promise<FsDirectoryListing>;
 }
 
-/** Projects are stored without blanks at the end of their path, so such a folder can't become one. */
+/**
+ * Whether the path ends in a blank. Such a folder can't become a project, because projects are stored
+ * without these blanks.
+ */
 export const endsInBlank = (path: string): boolean => path !== path.trimEnd();
 
 export const canSelectDirectory = ({ path, loading, error }: DirectoryWalkState): boolean =>
   !loading && !error && isAbsolutePath(path) && !endsInBlank(path);
 
 /**
- * Browses a machine's folders, and observes the machine meanwhile. With `interrupts`, another folder
- * can be opened while one is still loading.
+ * The model of a folder browser. The machine is observed as long as the browser is open. With
+ * `interrupts`, another folder can be opened while one is still loading.
  */
 export function createDirectoryWalk(
   machine: WalkedMachine,

@@ -24,11 +24,14 @@ import { metrics } from '@/ui/theme/metrics';
 import { useModel } from '@/ui/useModel';
 
 interface Props {
-  /** Called when the account may use the machine. */
+  /** Called when the account has got access to the machine. */
   openMachine?(machineId: string): void;
 }
 
-/** Goes back to the signed-in layout below, if there is one, instead of opening a second one above. */
+/**
+ * If the app's main layout is already open below this screen, returns to it. `push` would open a second
+ * one.
+ */
 const showMachine = (machineId: string) => router.dismissTo(machineHref(machineId));
 
 /** Shows who shares which machine, and accepts the invitation. Signed-out people can open it too. */
@@ -42,14 +45,15 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
       createMachineInvitation(token, {
         ...machineAccountClient,
         isSignedIn: !!accountId,
-        // After a failure, the engine would wait for its next regular request. `look` makes it ask at
-        // once.
+        // If the list can't be loaded, the sync engine would only ask at its next regular time. `look`
+        // makes it ask at once.
         reloadMachines: () =>
           reloadMachines().catch((error) => {
             getSyncEngine()?.look();
             throw error;
           }),
-        // The sign-in opens the invitation anew, so this screen must not stay below it.
+        // After the sign-in, the invitation opens again. This screen is therefore replaced and not kept
+        // below.
         signIn: () =>
           router.replace({
             pathname: '/(auth)/login',

@@ -18,7 +18,10 @@ interface Props {
 
 const calls = { runtime: accountRuntime, client: machineAccountClient };
 
-/** A machine of the picker. A half-typed name and the chosen directory stay while it is offline. */
+/**
+ * A machine in the picker. If it goes offline for a moment, a half-typed name and the chosen directory
+ * stay.
+ */
 export function PickedMachine({ machine, onCreated }: Props) {
   const actions = useMachineCardActions(machine);
   const [{ directory, browsing }, creation] = useModel(

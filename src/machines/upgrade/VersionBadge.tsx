@@ -10,11 +10,14 @@ import { tint } from '@/ui/theme/tones';
 
 interface Props {
   machine: Machine;
-  /** Plain text, to be shown among other facts in a line. */
+  /** Shows plain text, for a line with other facts. */
   inline?: boolean;
 }
 
-/** Everybody can open the upgrade dialog. The machine decides who may upgrade it. */
+/**
+ * The client's version on a machine. A press opens the upgrade dialog for everybody; the machine decides
+ * who may upgrade it.
+ */
 export function VersionBadge({ machine, inline = false }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
