@@ -14,7 +14,10 @@ interface Props {
   children: ReactNode;
 }
 
-/** Pages side by side, starting at `index`. A swipe calls `onTurn` with the page that is in view. */
+/**
+ * Shows pages side by side, at first the one at `index`. A swipe calls `onTurn` with the page that comes
+ * into view.
+ */
 export function Pager({ width, index, count, swipes, onTurn, jump, children }: Props) {
   const scroller = useRef<ScrollView>(null);
   const [contentOffset] = useState({ x: index * width, y: 0 });

@@ -10,7 +10,10 @@ export interface MessageGalleryImage {
 
 export interface GalleryInputs<Image> {
   images: readonly Image[];
-  /** Without it, there is no download button. A failure is shown below the picture. */
+  /**
+   * Downloads the picture. If missing, there is no download button. If it fails, an error is shown below
+   * the picture.
+   */
   onDownload?: (image: Image) => unknown;
 }
 

@@ -122,7 +122,10 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
 
 type DownloadProps = PanelActionProps & Pick<PanelViewProps, 'panel'> & { path: string };
 
-/** Subscribes to the progress itself, so that the file isn't drawn again for each chunk. */
+/**
+ * A component of its own, so that only the button is drawn again as a download progresses, and not the
+ * file.
+ */
 function DownloadAction({ panel, path, ...action }: DownloadProps) {
   const { downloadingPath, downloadPct } = useModelState(panel.downloads);
   return <PanelAction {...action} percent={downloadingPath === path ? downloadPct : null} />;

@@ -137,7 +137,10 @@ const readEntry = read.record<ProjectFsEntry>({
   size: read.count,
 });
 
-/** The next page or chunk must come after this one. Otherwise it would be requested without end. */
+/**
+ * Refuses a page whose `nextCursor` doesn't lead forward. Otherwise the same pages would be requested
+ * without end.
+ */
 export const parseProjectFsListResult = where(
   read.record<ProjectFsDirectoryPage>({
     leaseId: opaque,

@@ -6,7 +6,7 @@ import {
 import { answer } from '@/desktop/host/answer';
 import { signedInId } from '@/desktop/host/events';
 import { filesFacet } from '@/desktop/host/files/filesFacet';
-import { askThrough } from '@/files/transfer/machineSend';
+import { sendRequest } from '@/files/transfer/machineSend';
 import { i18n } from '@/i18n/setup';
 import type { FsDirectoryListing } from '@/model/machine/fsListing';
 import { readFsListing } from '@/model/read/readFsListing';
@@ -43,7 +43,7 @@ async function askMachine(
   { machineId, path, rootPath = path }: FileRequest,
   part?: Record<string, unknown>,
 ) {
-  return askThrough(
+  return sendRequest(
     ({ params = {} }) =>
       engineRuntime.requestMachine(machineId, method, params, { repeatable: true }),
     method,

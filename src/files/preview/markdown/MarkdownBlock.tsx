@@ -5,7 +5,10 @@ import { MarkdownSpans } from './MarkdownSpans';
 import { drawnTokens } from './markdownBlocks';
 import { useMarkdownStyles } from './markdownStyles';
 
-/** Deeper quotes and lists would have no room, and are shown as source. */
+/**
+ * Quotes and lists that are nested deeper than this are shown as source, because there is no room for
+ * them.
+ */
 const DEEPEST = 8;
 
 interface Props {
