@@ -29,7 +29,10 @@ import { desktopAgentConversations } from './agentRooms';
 
 type Params = {
   agentId: string;
-  /** The room from which the page was opened. The page then shows the agent in this room only. */
+  /**
+   * The room from which the page was opened, if any. The page then shows only the agent's work in this
+   * room.
+   */
   contextRoomId: string;
 };
 

@@ -37,7 +37,7 @@ test.each([agent, null])(
   },
 );
 
-test('a deleted agent is deleted from the phone, and its screen closes once it is in front', async () => {
+test('an agent that was deleted elsewhere is deleted on the phone too, and its screen closes when it comes to the front', async () => {
   const { detail, blur, service, stored, onUnavailable } = openDetail();
   await settle();
   blur();

@@ -4,7 +4,10 @@ import { isDraftComplete } from './agentDraft';
 import type { AgentForm } from './agentForm';
 import { concernsMachine } from './submittedDraft';
 
-/** Whether the form can be submitted. A draft that needs its machine waits until all are loaded. */
+/**
+ * Whether the form can be submitted. If its machine is needed for this, it can't be before the machines
+ * are loaded.
+ */
 export function useCanSubmit(form: AgentForm): boolean {
   const awaitsMachines = useAwaitsMachines();
   const isComplete = useModelState(form, ({ values }) => isDraftComplete(values));

@@ -8,7 +8,7 @@ serveAccountBy(engineRuntime);
 export { accountAgentPorts } from '@/agents/agentPorts';
 export { createAgentCreation } from '@/agents/editor/agentCreation';
 export { createAgentEditorModel } from '@/agents/editor/agentEditor';
-export { keepWords } from '@/agents/form/keptWords';
+export { keepUnsavedText } from '@/agents/form/unsavedText';
 export { createAgentList } from '@/agents/list/agentList';
 export { openChat, sendWaitingMessages } from '@/chat/testing/openChat';
 export { subscribeHostEvents } from '@/desktop/host/events';
