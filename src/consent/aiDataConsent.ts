@@ -7,7 +7,10 @@ import { openUrl } from '@/platform/openUrl';
 import { PUBLIC_SITE_URL } from '@/service/settings';
 import { whenNobodyTypes } from '@/ui/input/typing';
 
-/** An account consents separately for its own agents, for rooms with agents, and for its voice. */
+/**
+ * What an account allows to be sent to AI providers. It is asked separately for its own agents, for rooms
+ * with agents, and for its voice.
+ */
 export type AiDataConsentKind = 'personal' | 'room' | 'voice';
 
 type AccountId = string | null | undefined;
@@ -20,7 +23,7 @@ export interface AiDataConsentRequest {
   allowLabel: string;
   declineLabel: string;
   privacyLabel: string;
-  /** False if the person who was to be asked has left. */
+  /** Checked just before the question appears. False if the person has left the screen or signed out. */
   isWanted(): boolean;
 }
 
@@ -43,7 +46,10 @@ function kindsOf(consents: Consents, accountId: string): Record<string, unknown>
   return isRecord(kinds) ? kinds : {};
 }
 
-/** One change at a time. Otherwise a new consent could restore others that were just withdrawn. */
+/**
+ * Changes are stored one after another. Otherwise storing a new consent could restore others that were
+ * just withdrawn.
+ */
 const changes = keyedQueue();
 const changeConsents = (change: (consents: Consents) => Consents): Promise<void> =>
   changes.run(STORAGE_KEY, async () =>
@@ -70,7 +76,10 @@ export async function grantAiDataConsent(
 
 const withdrawals = createEventBus<string>('ai-data-consent');
 
-/** Called with the account's id after a withdrawal, to end a running use such as a call. */
+/**
+ * Subscribes to withdrawn consents. The listener gets the account's id, and ends what the consent was for,
+ * such as a call.
+ */
 export const onAiDataConsentsRevoked = withdrawals.subscribe;
 
 /** Throws if the withdrawal could not be stored. */
@@ -80,7 +89,10 @@ export async function revokeAiDataConsents(accountId: AccountId): Promise<void> 
   withdrawals.publish(accountId);
 }
 
-/** Whether the account allows this use. Asks, unless the account has allowed it before. Never throws. */
+/**
+ * Returns whether the account allows this use of its data. If it has not done so before, the person is
+ * asked. Never throws.
+ */
 export async function requestAiDataConsent(request: AiDataConsentRequest): Promise<boolean> {
   const { accountId, kind } = request;
   if (!accountId) return false;

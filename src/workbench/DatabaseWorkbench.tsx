@@ -15,7 +15,10 @@ async function runPortChecks(): Promise<Record<string, string>> {
   return verdicts;
 }
 
-/** Increases a number in the app's own database file, which is never closed. */
+/**
+ * Adds 1 to a number in the app's own database, and returns it. Shows whether the database stays open and
+ * keeps its data.
+ */
 async function countUp(): Promise<number> {
   const count = (await db.getSessionBackfillCursor()) + 1;
   await db.setSessionBackfillCursor(count);

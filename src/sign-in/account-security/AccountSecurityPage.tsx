@@ -27,7 +27,9 @@ interface Props {
   accountClient: DevicesClient;
 }
 
-/** The account's signed-in devices, in a browser. The app shows them in its settings. */
+/**
+ * A page for browsers with the account's signed-in devices. The app shows these devices in its settings.
+ */
 export function AccountSecurityPage({ accountClient }: Props) {
   const user = useAuthStore((state) => state.user);
   if (surface !== 'browser') return <RedirectToMain href="/(main)/profile" />;

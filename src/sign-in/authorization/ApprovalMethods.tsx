@@ -12,7 +12,10 @@ interface Props {
   onApproved: () => void;
 }
 
-/** The two ways to approve. A QR code that was shown stays valid while the other way is open. */
+/**
+ * The two ways to approve the sign-in: by phone number and by QR code. A QR code that was shown stays
+ * valid while the person looks at the other way.
+ */
 export function ApprovalMethods({ intentId, login, onApproved }: Props) {
   const { t } = useTranslation();
   const [method, setMethod] = useState<'phone' | 'qr'>('phone');

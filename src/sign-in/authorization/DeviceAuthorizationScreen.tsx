@@ -20,7 +20,9 @@ import type { Tone } from '@/ui/theme/tones';
 import { typography } from '@/ui/theme/typography';
 import { useModel } from '@/ui/useModel';
 
-/** Here a person approves the sign-in of a computer. Nobody is signed in on this device. */
+/**
+ * On this screen, a person approves that a computer is signed in. This device itself is not signed in.
+ */
 export function DeviceAuthorizationScreen() {
   const { t } = useTranslation();
   const [intentId] = [useLocalSearchParams<{ intentId?: string | string[] }>().intentId].flat();

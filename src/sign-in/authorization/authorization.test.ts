@@ -23,7 +23,7 @@ test.each([
   expect(request.getState()).toEqual(state);
 });
 
-test("a phone code approves the computer before the nickname is asked, without this device's own sign-in", async () => {
+test('a phone code approves the computer, then asks for a nickname, and does not sign in this device', async () => {
   await useAuthStore.getState().login('a1', 'r1', { id: 'ada', name: 'Ada' });
   const request = createAuthorizationRequest('i1');
   service.answerOnce(`POST ${intent}/verify-phone`, {}, 401);
@@ -84,7 +84,7 @@ test.each([
 });
 
 test.each([500, 1500])(
-  'after a stop at %i ms, no state is requested and no answer used',
+  'if the panel closes after %i ms, no further state is requested and no answer is used',
   async (ms) => {
     service.answerOnce(STATUS, { status: 'pending' }, 200, 1000);
     const { stop } = watched();

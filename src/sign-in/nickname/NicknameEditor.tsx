@@ -27,7 +27,8 @@ export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
         </Text>
         <View style={styles.group}>
           <Field
-            // On a touch screen, the first tap should select the name and open the keyboard.
+            // On a touch screen, the field doesn't get the focus by itself: the first tap selects the name
+            // and opens the keyboard.
             autoFocus={hasFinePointer()}
             label={t('profile_nickname')}
             value={name}
