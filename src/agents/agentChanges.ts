@@ -23,10 +23,7 @@ export function watchAgentChanges(changed: (removedMachineId?: string) => void):
   );
 }
 
-/**
- * Changes the shown list, and lets every open screen load again. Otherwise an answer from before the
- * change could undo it.
- */
+/** Changes the shown list, and lets all open screens load again, so that no older answer undoes this. */
 function announce(accountId: string, change: (agents: Agent[]) => Agent[]): void {
   const listed = getAgentListSnapshot(accountId);
   if (listed) setAgentListSnapshot(accountId, change(listed));
@@ -35,10 +32,7 @@ function announce(accountId: string, change: (agents: Agent[]) => Agent[]): void
 
 const deletions = createEventBus<string>('agentDeletions');
 
-/**
- * Reports the ids of deleted agents, because a list that was requested before the deletion may still
- * contain them.
- */
+/** Reports the ids of deleted agents. A list requested before the deletion may still contain them. */
 export const subscribeAgentDeletions = deletions.subscribe;
 
 /** Removes an agent that the service has deleted from all lists. */

@@ -9,10 +9,7 @@ interface Source<Value> {
   show(value: Value): void;
   /** Stores the service's answer as the local copy. */
   keep(value: Value): Promise<void>;
-  /**
-   * Called when the newest request has failed. At this time, the local copy is already shown, if there is
-   * one.
-   */
+  /** Called when the newest request has failed. If there is a local copy, it is already shown. */
   fail(error: unknown): unknown;
 }
 
@@ -74,8 +71,7 @@ export function localThenService<Value>(source: Source<Value>) {
     },
 
     /**
-     * Call this when the service has accepted a change. The answer to a running request may lack the
-     * change, so the request is repeated.
+     * Call this after an accepted change. A running request is repeated, because it may miss the change.
      */
     invalidate(): void {
       hasAnswer = true;

@@ -7,10 +7,7 @@ import { openUrl } from '@/platform/openUrl';
 import { PUBLIC_SITE_URL } from '@/service/settings';
 import { whenNobodyTypes } from '@/ui/input/typing';
 
-/**
- * What an account allows to be sent to AI providers. It is asked separately for its own agents, for rooms
- * with agents, and for its voice.
- */
+/** Three separate consents: for the account's own agents, for rooms with agents, and for its voice. */
 export type AiDataConsentKind = 'personal' | 'room' | 'voice';
 
 type AccountId = string | null | undefined;
@@ -46,10 +43,7 @@ function kindsOf(consents: Consents, accountId: string): Record<string, unknown>
   return isRecord(kinds) ? kinds : {};
 }
 
-/**
- * Changes are stored one after another. Otherwise storing a new consent could restore others that were
- * just withdrawn.
- */
+/** Changes are stored one by one. Otherwise a new consent could restore others that were withdrawn. */
 const changes = keyedQueue();
 const changeConsents = (change: (consents: Consents) => Consents): Promise<void> =>
   changes.run(STORAGE_KEY, async () =>
@@ -76,10 +70,7 @@ export async function grantAiDataConsent(
 
 const withdrawals = createEventBus<string>('ai-data-consent');
 
-/**
- * Subscribes to withdrawn consents. The listener gets the account's id, and ends what the consent was for,
- * such as a call.
- */
+/** Reports the ids of accounts that have withdrawn their consents, for example to end a call. */
 export const onAiDataConsentsRevoked = withdrawals.subscribe;
 
 /** Throws if the withdrawal could not be stored. */
@@ -89,10 +80,7 @@ export async function revokeAiDataConsents(accountId: AccountId): Promise<void> 
   withdrawals.publish(accountId);
 }
 
-/**
- * Returns whether the account allows this use of its data. If it has not done so before, the person is
- * asked. Never throws.
- */
+/** Returns whether the account allows this use, and asks the person if it hasn't yet. Never throws. */
 export async function requestAiDataConsent(request: AiDataConsentRequest): Promise<boolean> {
   const { accountId, kind } = request;
   if (!accountId) return false;

@@ -141,10 +141,7 @@ const SAVED_TYPES = byExtension<string>({
   'text/plain': 'txt log sh yaml yml toml ts tsx js jsx sol',
 });
 
-/**
- * Bitmaps get a media type only as attachments. Here they get the unknown type, and are recognised by
- * their bytes.
- */
+/** Bitmaps have a media type only as attachments. Here they are recognised by their bytes. */
 const mimeTypeOf = (name: string) =>
   getExt(name) === 'bmp' ? UNKNOWN_MIME_TYPE : inferMimeTypeFromName(name);
 

@@ -18,10 +18,7 @@ export type VersionChange = (typeof PARTS)[number];
 const parseSemver = (text: string): number[] | undefined =>
   /^v?(\d+)\.(\d+)\.(\d+)(?:[-+].*)?$/.exec(text.trim())?.slice(1).map(Number);
 
-/**
- * The greatest part of the version by which `latest` is ahead of `current`. "none" also if one of them
- * can't be read.
- */
+/** Whether `latest` has a newer major, minor or patch version. "none" also if one can't be read. */
 export function compareVersions(current: string, latest: string): VersionChange | 'none' {
   const [installed, offered] = [parseSemver(current), parseSemver(latest)];
   if (!installed || !offered) return 'none';
@@ -32,10 +29,7 @@ export function compareVersions(current: string, latest: string): VersionChange 
   return 'none';
 }
 
-/**
- * Whether the machine's client is too old for the app. A missing version doesn't count as too old, an
- * unreadable one does.
- */
+/** Whether the client is too old for the app. An unreadable version is; a missing one isn't. */
 export function isMachineCliVersionBlocked(version: string | null | undefined): boolean {
   if (!version?.trim()) return false;
   return !parseSemver(version) || compareVersions(version, MIN_RELAY_UPLOAD_CLI_VERSION) !== 'none';

@@ -16,10 +16,7 @@ interface Props {
   children: ReactNode;
 }
 
-/**
- * The camera's picture, with a frame that shows where to hold the code. The frame doesn't move when the
- * text below it changes.
- */
+/** The camera's picture, with a frame for the code. The frame stays in place if the text below changes. */
 export function CameraBody({ scanner, Viewfinder, children }: Props) {
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();

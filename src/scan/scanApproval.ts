@@ -21,9 +21,7 @@ type Confirm = (question: {
 /** Approves the request of a code after the person has confirmed it. */
 export function createScanApproval(t: TFunction, confirm: Confirm) {
   const pairing = createPairingClaim({ ...machineAccountClient, reloadMachines });
-  /**
-   * The pairing code that the person has confirmed. If it is tried again, the person is not asked again.
-   */
+  /** The pairing code that the person has confirmed. Trying it once more needs no new confirmation. */
   let approvedToken: string | null = null;
 
   const ask = (title: string, message: string, confirmLabel = t('room_browser_approve_action')) =>
@@ -49,8 +47,7 @@ export function createScanApproval(t: TFunction, confirm: Confirm) {
       if (!(await ask(t('scan_login_approve_title'), t('scan_login_approve_body')))) return false;
       await confirmQrLogin(request.token);
     } else {
-      // Pairing also needs a confirmation: it may sign a computer in, and any text in a QR code is taken
-      // for a pairing code.
+      // Pairing may sign a computer in, and any text in a QR code is taken for a pairing code.
       const isApproved =
         request.token === approvedToken ||
         (await ask(

@@ -73,10 +73,7 @@ export function createScanVisit(host: ScanHost) {
     }
   }
 
-  /**
-   * Whether this code has failed or was declined, and has been in view since. The person is then not asked
-   * again.
-   */
+  /** Whether this code has failed or was declined, and has been in view since. It is then ignored. */
   function isRefusedInView(text: string): boolean {
     if (performance.now() - refused.seenAt >= OUT_OF_VIEW_MS) refused.texts.clear();
     if (!refused.texts.has(text)) return false;

@@ -19,10 +19,7 @@ interface Props {
   footer: ReactNode;
 }
 
-/**
- * The page for signing in, and for similar screens outside the app's tabs: one column on a background with
- * a glow.
- */
+/** The page for signing in and for similar screens outside the app's tabs: one column below a glow. */
 export function SignInPage({ title, titleTestID, subtitle, children, footer }: Props) {
   const styles = useStyles();
   const { height } = useWindowDimensions();
@@ -59,8 +56,7 @@ export function SignInPage({ title, titleTestID, subtitle, children, footer }: P
 function Glow() {
   const { colors } = useTheme();
   const styles = useStyles();
-  // Two of these pages can be mounted at the same time. In a browser, their gradients then need different
-  // ids.
+  // If two such pages are mounted, their gradients need different ids in a browser.
   const id = useId().replace(/\W/g, '');
   return (
     <View aria-hidden style={styles.glow}>

@@ -7,10 +7,7 @@ import { createPersonalSessionBodyStore } from '@/storage/bodies/personalSession
 import { prepareDatabase } from '@/storage/database/database';
 import { MobileSQLiteStore } from '@/storage/sessions/sessionIndexStore';
 
-/**
- * The milliseconds of each run: `ours` with the app's store, `plain` with plain SQL statements on the same
- * SQLite.
- */
+/** The milliseconds of each run: `ours` with the app's store, `plain` with plain SQL statements. */
 export interface Timings {
   ours: number[];
   plain: number[];
@@ -49,9 +46,7 @@ function messageBatch(fromRevision: number): PersonalBodyDelta {
   return { ...scope, fromRevision, toRevision: fromRevision + BATCH_SIZE, mutations };
 }
 
-/**
- * Stores the same rows in a table with the same columns and indexes, with as few statements as possible.
- */
+/** Stores the same rows in an equal table, with as few SQL statements as possible. */
 async function storePlainly(database: Database, delta: PersonalBodyDelta): Promise<void> {
   const rows = delta.mutations.map(({ message, sequence, revision }): SqlValue[] => [
     'user',
@@ -146,10 +141,7 @@ export async function timeMessages(): Promise<{ store: Timings; read: Timings }>
   return { store, read };
 }
 
-/**
- * Measures opening the file and reading from it. On a newly loaded page, this includes starting SQLite
- * itself.
- */
+/** Measures opening the file and reading from it. On a new page, this includes starting SQLite. */
 async function timeFromClosedFile(read: (database: Database) => Promise<unknown[]>) {
   const start = performance.now();
   const database = await openDatabase(FILE);

@@ -29,10 +29,7 @@ import { desktopAgentConversations } from './agentRooms';
 
 type Params = {
   agentId: string;
-  /**
-   * The room from which the page was opened, if any. The page then shows only the agent's work in this
-   * room.
-   */
+  /** The room from which the page was opened, if any. Only the agent's work there is then shown. */
   contextRoomId: string;
 };
 

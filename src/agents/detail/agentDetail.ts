@@ -32,10 +32,7 @@ export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Sc
   let isGone = false;
   const isCurrent = () => !!end && ports.isSignedIn();
 
-  /**
-   * Closes this screen, but only if it is in front. Otherwise, going back would close the screen that
-   * covers it.
-   */
+  /** Closes this screen if it is in front. Otherwise, the screen that covers it would be closed. */
   function leave(): void {
     if (!isInFront) return;
     isInFront = false;

@@ -21,9 +21,7 @@ interface AgentEditorState {
   /** The last known version of the agent; null if it is unknown or was deleted. */
   agent: Agent | null;
   loadFailed: boolean;
-  /**
-   * Whether another device has deleted the agent. The form then stays open as long as it has unsaved text.
-   */
+  /** Whether another device has deleted the agent. A form with unsaved text then stays open. */
   isGone: boolean;
   deleting: boolean;
   avatarBusy: boolean;
@@ -31,10 +29,7 @@ interface AgentEditorState {
 
 interface Screen extends SubmitQuestions, AvatarQuestions {
   onSaved(message: ReturnType<typeof savedMessageKey>): void;
-  /**
-   * Called when a save without a test has failed. Unlike after a test, no dialog is open that could show
-   * the error.
-   */
+  /** Called when a save without a test has failed, since no dialog is open to show the error. */
   tellSaveFailed(): void;
   onDeleted(): void;
   tellDeleteFailed(): void;
@@ -79,9 +74,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     if (!getState().isGone) throw failure;
   }
 
-  /**
-   * Shows and stores a change that the service has accepted, on all screens, even if this one has closed.
-   */
+  /** Shows and stores a change that the service has accepted, even if this screen has closed. */
   async function accept(agent: Agent, saved?: AgentWorkspaceDraft): Promise<void> {
     if (!ports.isSignedIn()) return;
     loader.invalidate();
@@ -113,8 +106,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
   const submission = createSubmission({
     isCurrent: () => isCurrent() && !!getState().agent && !getState().isGone,
     async prepare() {
-      // A save sends all fields. So the agent is loaded first, to keep the fields that another device has
-      // changed.
+      // A save sends all fields. Loading the agent first keeps changes from other devices.
       await loader.load();
       return getState().isGone ? null : prepareSubmit(form.getState(), screen);
     },

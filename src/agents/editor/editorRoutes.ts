@@ -18,10 +18,7 @@ export function parentOfAgentForm({
   return forRoomId ? addRoomAgentHref(forRoomId) : '/(main)/agents';
 }
 
-/**
- * Called after the creation. Opens the new agent or, if it is for a room, returns to the screen that adds
- * agents to the room.
- */
+/** Opens a new agent or, if it is for a room, the room's screen for adding agents. */
 export function openNewAgent(agentId: string, forRoomId: string): void {
   if (forRoomId) router.dismissTo(addRoomAgentHref(forRoomId, agentId));
   else router.replace(agentHref(agentId));

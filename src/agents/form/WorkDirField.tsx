@@ -137,8 +137,7 @@ const ShortPath = ({ path }: { path: string }) => (
 const styles = StyleSheet.create({
   field: { gap: 8 },
   heading: { flexDirection: 'row', justifyContent: 'space-between', gap: 12 },
-  // The text is hidden by its colour and not by the opacity, because iOS ignores presses on invisible
-  // views.
+  // The text is hidden by its colour. With the opacity 0, iOS would ignore presses.
   covered: { color: '#ffffff00' },
   browse: { marginRight: 4 },
   path: {

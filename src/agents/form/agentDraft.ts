@@ -7,10 +7,7 @@ type Draft = AgentWorkspaceDraft;
 /** The values of the form's fields. */
 export type AgentFormValues = Omit<Draft, 'permissionConfirmation'>;
 
-/**
- * Only the fields that belong to an agent's configuration. Their order is fixed, because drafts are
- * compared as JSON.
- */
+/** The configuration of an agent. Its fields have a fixed order, because drafts are compared as JSON. */
 export const toAgentWorkspaceDraft = (agent: Draft): Draft => ({
   displayName: agent.displayName.trim(),
   description: agent.description.trim(),

@@ -40,18 +40,14 @@ export function createAgentForm(rules: FormRules) {
   const { getState, setState } = store;
   let isInWorkDir = false;
 
-  /**
-   * Fills in what can be chosen automatically. `workDir` is the text that the field of the directory shows
-   * now.
-   */
+  /** Fills in what can be chosen automatically. `workDir` is the present text in its field. */
   function complete(
     values: AgentFormValues,
     available: AvailablePlaces,
     { workDir } = values,
   ): AgentFormValues {
     const completed = withAutomaticChoices(values, available, rules);
-    // An empty field stays empty while it has the focus. Otherwise the person's text would be added to a
-    // suggested path.
+    // An empty field stays empty while the person is in it, or they would type after a suggested path.
     return isInWorkDir && !workDir.trim() ? { ...completed, workDir } : completed;
   }
 

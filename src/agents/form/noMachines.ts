@@ -1,7 +1,4 @@
-/**
- * The text that is shown in place of the machines if there is none to choose. Depends on the answer to the
- * request for the list.
- */
+/** Shown if there is no machine to choose. The keys are the states of the request for the machines. */
 export const NO_MACHINES = {
   awaited: 'machines_loading',
   failed: 'machines_load_failed_title',

@@ -69,10 +69,7 @@ export async function prepareSubmit(
   return runtime ? withConfirmation(draft, runtime) : draft;
 }
 
-/**
- * Whether the machine has to be known to save the change. For a stored agent's name and description, it
- * doesn't.
- */
+/** Whether the change needs the machine. A stored agent's name and description don't. */
 export const concernsMachine = ({ stored, values }: Pick<AgentFormState, 'stored' | 'values'>) =>
   !stored || agentWorkspaceRequiresValidation(draftOfValues(stored), draftOfValues(values));
 

@@ -39,8 +39,7 @@ test('unsaved text is kept if the person is signed out, but deleted when they le
 test("after a restart the person's edits are restored, and the other fields show changes from another device", () => {
   const mine = { description: 'Mine' };
   openForm(anAgent('a', { displayName: 'Old', systemPrompt: 'Old' })).write(mine);
-  // The form first shows this device's copy, which is as old as the edit. The service's newer version
-  // arrives afterwards.
+  // The form first shows this device's old copy, and then the service's newer version.
   const theirs = { displayName: 'Theirs', description: 'Theirs' };
   const restarted = openForm(anAgent('a', { displayName: 'Old', systemPrompt: 'Theirs' }));
   restarted.showStored(anAgent('a', { ...theirs, systemPrompt: 'Theirs' }));

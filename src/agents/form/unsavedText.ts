@@ -30,8 +30,7 @@ export function keepUnsavedText(
     form.choose({ type: 'fields', fields: keepEdits(newer, kept.words, kept.unedited) });
   }
   const end = form.subscribe(() => {
-    // A sign-out clears the stores behind the form, and may have deleted the draft. The form's empty
-    // values must not be stored.
+    // A sign-out empties the form. Its empty values must not be stored.
     if (!isSignedIn()) return;
     const state = form.getState();
     const [words, unedited] = [wordsOf(state.values), wordsOf(state.unedited)];

@@ -4,10 +4,7 @@ import { isDraftComplete } from './agentDraft';
 import type { AgentForm } from './agentForm';
 import { concernsMachine } from './submittedDraft';
 
-/**
- * Whether the form can be submitted. If its machine is needed for this, it can't be before the machines
- * are loaded.
- */
+/** Whether the form can be submitted. If this needs its machine, the machines must be loaded first. */
 export function useCanSubmit(form: AgentForm): boolean {
   const awaitsMachines = useAwaitsMachines();
   const isComplete = useModelState(form, ({ values }) => isDraftComplete(values));

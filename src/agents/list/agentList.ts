@@ -35,10 +35,7 @@ export function areAgentsKnown(accountId: string): boolean {
 
 export type AgentList = ReturnType<typeof createAgentList>;
 
-/**
- * The list of one account's agents. It shows the list that is kept in memory, which stays when the screen
- * closes.
- */
+/** The list of one account's agents. It shows a list in memory, which stays when the screen closes. */
 export function createAgentList(
   ports: AgentPorts,
   tell: (failure: 'agents_pin_failed' | 'agents_delete_failed') => void,
@@ -51,10 +48,7 @@ export function createAgentList(
     refreshFailed: false,
   }));
   const { setState } = store;
-  /**
-   * The ids of deleted agents, because a list that was requested before the deletion may still contain
-   * them.
-   */
+  /** The ids of deleted agents. A list that was requested before the deletion may contain them. */
   const deletedIds = new Set<string>();
   let end: (() => void) | undefined;
   const isCurrent = () => !!end && ports.isSignedIn();

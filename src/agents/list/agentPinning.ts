@@ -6,9 +6,7 @@ interface List {
   isCurrent(): boolean;
   has(agentId: string): boolean;
   change(agentId: string, change: Partial<Agent>): void;
-  /**
-   * Called when the service has accepted a change, so that a list from before the change doesn't undo it.
-   */
+  /** Called when the service has accepted a change. No older list may then undo the change. */
   invalidate(): void;
   tellFailed(): void;
 }

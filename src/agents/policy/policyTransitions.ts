@@ -7,20 +7,14 @@ import {
   type PermissionPolicy,
 } from '@/model/agent/permissionPolicy';
 
-/**
- * Copies a policy with its capabilities, so that a change of the copy never changes another policy or a
- * default.
- */
+/** Copies a policy with its capabilities, so that a change never affects another policy or a default. */
 const copy = (policy: PermissionPolicy, change: Partial<PermissionPolicy>): PermissionPolicy => ({
   ...policy,
   externalCapabilities: { ...policy.externalCapabilities },
   ...change,
 });
 
-/**
- * Changes the execution mode. When it becomes "restricted", the permissions of the last restricted policy
- * are restored.
- */
+/** Changes the execution mode. "restricted" restores the permissions of the last restricted policy. */
 export function withExecutionMode(
   { version }: PermissionPolicy,
   mode: ManagedAgentExecutionMode,

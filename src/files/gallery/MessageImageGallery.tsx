@@ -26,10 +26,7 @@ interface MessageImageGalleryProps<Image> extends GalleryInputs<Image> {
   initialIndex: number;
   /** If this function or an image changes, the image is loaded again. */
   loadImage: LoadGalleryImage<Image>;
-  /**
-   * Subscribes to the moment when pictures can be loaded again. By default, this is when the network is
-   * back.
-   */
+  /** Reports when pictures can be loaded again. By default, this is when the network is back. */
   onReconnect?: OnReconnect;
   onClose: () => void;
   closeIcon?: 'chevron-back' | 'close';
@@ -74,8 +71,7 @@ export function MessageImageGallery<Image extends MessageGalleryImage>(
   );
 
   return (
-    // The gallery may be in a modal. On Android, a modal is outside the app's gesture root, so it needs
-    // its own.
+    // On Android, a modal around the gallery is outside the app's gesture root and needs its own.
     <GestureHandlerRootView
       style={[
         styles.page,
@@ -152,8 +148,7 @@ const useStyles = themedStyles((colors) => ({
   bar: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 24 },
   step: { width: 56, height: 56, alignItems: 'center', justifyContent: 'center' },
   pressed: { opacity: 0.4 },
-  // The error lies over the pager. Below the pager it would make it smaller, and the pictures would load
-  // again.
+  // The error lies over the pager. If the pager became smaller instead, its pictures would load again.
   failure: {
     position: 'absolute',
     left: 0,

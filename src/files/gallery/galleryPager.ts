@@ -10,10 +10,7 @@ export interface MessageGalleryImage {
 
 export interface GalleryInputs<Image> {
   images: readonly Image[];
-  /**
-   * Downloads the picture. If missing, there is no download button. If it fails, an error is shown below
-   * the picture.
-   */
+  /** Downloads the picture. Without this function, there is no download button. */
   onDownload?: (image: Image) => unknown;
 }
 

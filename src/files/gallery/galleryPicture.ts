@@ -51,8 +51,7 @@ export function createGalleryPicture(
     ...readable(store),
     retry,
     start(): Promise<void> {
-      // If pictures failed because there was no connection, they are loaded again by themselves. Otherwise
-      // the person would have to press each of them.
+      // After a lost connection, failed pictures are loaded again without a press on each of them.
       stopListening = onReconnect(() => store.getState().failed && void retry());
       return retry();
     },

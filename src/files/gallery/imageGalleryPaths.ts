@@ -20,10 +20,7 @@ export function buildImageGalleryPaths(
   return [...new Set(paths)];
 }
 
-/**
- * Reads a route's `imagePaths`. Returns an empty list unless there are several pictures, and `path` is one
- * of them.
- */
+/** Reads a route's `imagePaths`. The list is empty unless `path` is one of several pictures. */
 export function parseImageGallery(
   json: string | undefined,
   path: string | undefined,

@@ -29,10 +29,7 @@ export interface FilePanelProps extends FilePanelInputs {
   onClose: () => void;
 }
 
-/**
- * Shows the files of a session's machine. Everything that was loaded is dropped when the panel is
- * unmounted.
- */
+/** Shows the files of a session's machine. They are loaded anew each time the panel is mounted. */
 export function FilePanel({
   ref,
   previewRequest,

@@ -18,9 +18,7 @@ export interface PanelActionProps {
   busy?: boolean;
   /** Tints the button: the action is running, or is switched on and its label says so. */
   active?: boolean;
-  /**
-   * Whether the action is switched on, for an action whose label doesn't say so. Also tints the button.
-   */
+  /** Whether the action is switched on, if its label doesn't say so. Also tints the button. */
   on?: boolean;
   disabled?: boolean;
   inRow?: boolean;

@@ -97,10 +97,7 @@ export function createFileDownloads(ports: DownloadPorts) {
     showSaved(file.name, await downloadRemoteFile(file, download));
   }
 
-  /**
-   * Saves a file. A machine also lists links to folders as files. If reading fails because `chosen` is
-   * such a link, `whenFolder` is called.
-   */
+  /** Machines list a link to a folder as a file. If `chosen` turns out to be one, calls `whenFolder`. */
   const saveFileOrLinkedFolder = (
     whenFolder: (link: NamedFile) => Promise<void>,
     chosen: NamedFile,

@@ -91,8 +91,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
   let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
 
   function open(file: PreviewFile): Promise<void> {
-    // A notice such as "Saved" would seem to be about the newly opened file, so it is removed. A notice
-    // about a task that is still running ("info") stays.
+    // "Saved" would seem to be about the newly opened file. A notice about a running task ("info") stays.
     const isOther = file.path !== preview.getState().file?.path;
     if (isOther && store.getState().notice?.type !== 'info') setNotice(null);
     return preview.loadFilePreview(file, { force: !!inputs().refreshToken });
@@ -106,8 +105,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
   /** Asks before an edited text is discarded. */
   async function mayLeave(): Promise<boolean> {
     if (editor.getState().busy === 'saving') {
-      // A text can't be discarded while it is being saved. If saving fails, the panel stays open and shows
-      // the error.
+      // If saving fails, the panel stays open and shows the error.
       await editor.save();
       return editor.getState().text === null;
     }

@@ -14,10 +14,7 @@ interface FileUploadsState {
 
 export interface DroppedFolder {
   name: string;
-  /**
-   * Returns all files in the folder, with paths relative to it. Reading stops when `isWanted` returns
-   * false.
-   */
+  /** The files, with paths relative to the folder. Reading stops when `isWanted` returns false. */
   readFiles(isWanted?: () => boolean): Promise<readonly FileUploadSource[]>;
 }
 

@@ -37,10 +37,7 @@ interface FolderListState extends Folders {
   rows: readonly FileTreeNode[];
   /** The position of each file among the visible files of the current folder. */
   fileOrdinals: ReadonlyMap<string, number>;
-  /**
-   * The index of the selected row. In a newly opened folder, this is the folder from which the person
-   * came, or the first row.
-   */
+  /** The index of the selected row: at first the folder that was open before, or the first row. */
   selected: number;
 }
 
@@ -86,9 +83,7 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
     return listing;
   }
 
-  /**
-   * Lists a folder. Until the answer arrives, and if there is none, the earlier folder is still shown.
-   */
+  /** Lists a folder. Until the answer arrives, and if none does, the earlier folder is shown. */
   async function loadDir(asked = shownPath()): Promise<void> {
     const isCurrent = listings.begin();
     setState({ loading: true, error: '' });

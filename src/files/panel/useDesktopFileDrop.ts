@@ -18,10 +18,7 @@ export function passFiles({ files, folders }: FileDrop, handlers: FileDropHandle
 
 type Target = RefObject<object | null>;
 
-/**
- * Registers a view for dropped files until the returned function is called. Null where nothing can be
- * dropped.
- */
+/** Registers a view for dropped files; the returned function ends this. Null without drag and drop. */
 export const FileDropWatcher = createContext<
   ((target: Target | undefined, handlers: () => FileDropHandlers) => () => void) | null
 >(null);

@@ -7,10 +7,7 @@ import { PreviewNote } from './PreviewNote';
 interface Props extends Omit<LockedFrameProps, 'html' | 'onError'> {
   /** Creates the page's HTML. If this function changes, a new page is created. */
   makePage: () => string | Promise<string>;
-  /**
-   * Shown if the page can't be created or loaded. By default, a note says that such files can't be
-   * previewed.
-   */
+  /** Shown if the page fails. By default, a note says that such files can't be previewed. */
   failure?: ReactNode;
 }
 

@@ -11,10 +11,7 @@ export const addressOfData = (data: string, mimeType: string): string =>
 export const getDataUrl = (name: string, data: string): string =>
   addressOfData(data, getMimeType(name));
 
-/**
- * Returns the address, but for a file on this device a data URL with its bytes, because a locked frame
- * can't read files.
- */
+/** Turns the address of a local file into a data URL, because a locked frame can't read files. */
 export async function withInlinedFile(uri: string, mimeType: string): Promise<string> {
   if (!ON_DEVICE.test(uri)) return uri;
   // The address of a thumbnail ends in a version, which isn't part of the file's name.

@@ -38,9 +38,7 @@ const IO_ERROR: ProjectFsRejection = {
   requiredAction: 'retry',
 };
 
-/**
- * Whether the request failed only because its answer is no longer needed. Such a failure is not shown.
- */
+/** Whether the answer was no longer needed. Such a failure is not shown. */
 export const isStaleRequest = (error: unknown): boolean =>
   error instanceof ProjectFsClientError && error.kind === 'stale';
 

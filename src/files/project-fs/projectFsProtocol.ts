@@ -137,10 +137,7 @@ const readEntry = read.record<ProjectFsEntry>({
   size: read.count,
 });
 
-/**
- * Refuses a page whose `nextCursor` doesn't lead forward. Otherwise the same pages would be requested
- * without end.
- */
+/** Refuses a `nextCursor` that doesn't lead forward, because pages would be requested without end. */
 export const parseProjectFsListResult = where(
   read.record<ProjectFsDirectoryPage>({
     leaseId: opaque,

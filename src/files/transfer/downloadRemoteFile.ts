@@ -3,10 +3,7 @@ import { archiveRemoteDirectory, zipSaveName } from './archiveRemoteDirectory';
 import type { MachineSend, OnProgress } from './machineSend';
 import { readRemoteFileBytes } from './readRemoteFile';
 
-/**
- * Saves a file on this device and returns where it was saved. Examples: `saveNativeBytes`,
- * `saveByMediaType`.
- */
+/** Saves a file on this device and returns the place. Examples: `saveNativeBytes`, `saveByMediaType`. */
 export type SaveFile<Result> = (
   name: string,
   bytes: Uint8Array<ArrayBuffer>,

@@ -18,10 +18,7 @@ type Bytes = Uint8Array<ArrayBuffer>;
  */
 const DIRECTION_MARKS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
 
-/**
- * The name comes from a machine, perhaps somebody else's. It must not contain a path that leads out of the
- * app's folder.
- */
+/** Names come from machines, also other people's. They must not lead out of the app's folder. */
 function safeName(given: string): string {
   const name = lastSegment(given).replace(DIRECTION_MARKS, '');
   return ['', '.', '..'].includes(name) ? 'download' : shortened(name);
@@ -41,10 +38,7 @@ function shortened(name: string): string {
   return stem.join('') + ending;
 }
 
-/**
- * Writes a file into the cache folder from which it is then shared or copied. Replaces a file of the same
- * name.
- */
+/** Writes a file into the cache, to be shared or copied from there. Replaces a file of the same name. */
 export async function writeNativeTempFile(fileName: string, bytes: Bytes) {
   const folder = cacheFolder('downloads');
   const name = safeName(fileName);

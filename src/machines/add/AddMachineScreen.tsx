@@ -51,8 +51,7 @@ export function AddMachineScreen() {
             icon="scan-outline"
             title={t('scan_machine_cta')}
             detail={t('setup_scan_summary')}
-            // A successful claim replaces the screen in front. The scanner must not lie over this screen
-            // then.
+            // A successful claim replaces the screen in front, which must not be the scanner.
             disabled={claiming}
             onPress={() => router.navigate('/(main)/scan')}
           />

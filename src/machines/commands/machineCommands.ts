@@ -143,8 +143,8 @@ export function createMachineCommands(machineId: string, calls: MachineCommandCa
         if (!canPauseMachineRemoteAccess(machine)) return { key: 'machine_pause_failed' };
         const failure = await askToPause();
         if (!failure) return null;
-        // A machine that pauses may disconnect before its answer arrives. The service's list then shows
-        // whether it has paused.
+        // A pausing machine may disconnect before it answers. The service's list shows whether it has
+        // paused.
         const known = await listed().catch(calls.machine);
         return known?.remoteAccessDisabledAt ? null : failure;
       }),

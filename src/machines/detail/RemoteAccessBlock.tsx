@@ -51,8 +51,7 @@ export function RemoteAccessBlock({ machine, detail, onUnfold }: Props) {
     );
   }
 
-  // The question disappears when the machine goes offline, unless it has to show the error of a failed
-  // request.
+  // If the machine goes offline, the question disappears, unless it shows an error.
   if (!canPause && pause === 'confirming' && !pauseFailure) return null;
   return (
     <Card onLayout={onUnfold}>

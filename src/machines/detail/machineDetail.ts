@@ -34,9 +34,7 @@ export function createMachineDetail(
   const cancelPause = () => store.setState({ pause: 'idle', pauseFailure: null });
   let stopListening: (() => void) | undefined;
 
-  /**
-   * Closes the question after a failed pause if the service reports that the machine has paused after all.
-   */
+  /** Closes the question if the service reports that the machine has paused in spite of the failure. */
   function closeSettledQuestion(): void {
     const isPaused = !!commands.machine()?.remoteAccessDisabledAt;
     if (store.getState().pause === 'confirming' && isPaused) cancelPause();

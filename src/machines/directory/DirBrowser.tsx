@@ -117,9 +117,7 @@ export function DirBrowser({ machineId, initialPath, onSelect, onClose }: DirBro
   );
 }
 
-/**
- * Shows the path's last name in a line of its own, because only iOS can shorten two lines in their middle.
- */
+/** Shows the last name in its own line, because only iOS can shorten two lines in their middle. */
 function PathTitle({ path }: { path: string }) {
   const styles = useStyles();
   const cut = lastNameStart(path.slice(0, -1));

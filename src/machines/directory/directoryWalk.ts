@@ -22,10 +22,7 @@ export interface WalkedMachine {
   list(path: string): Promise<FsDirectoryListing>;
 }
 
-/**
- * Whether the path ends in a blank. Such a folder can't become a project, because projects are stored
- * without these blanks.
- */
+/** Such a folder can't become a project, because blanks at the end of a project's path are removed. */
 export const endsInBlank = (path: string): boolean => path !== path.trimEnd();
 
 export const canSelectDirectory = ({ path, loading, error }: DirectoryWalkState): boolean =>

@@ -71,8 +71,7 @@ export function AgentPreparationGuide(props: Props) {
   const type = normalizeAgentType(props.agentType);
   const accountId = useAuthStore(({ user }) => user?.id);
   const setting = { accountId, machine, agentType: type, refreshRevision, refreshing: checking };
-  // Created here and not in the test's own view, which is unmounted while the machine is offline. So the
-  // entered values stay.
+  // Created here, because the test's own view is unmounted while the machine is offline.
   const [, test] = useModel(
     (inputs: () => ReplyTestSetting) => createReplyTest(inputs, askMachine),
     [],

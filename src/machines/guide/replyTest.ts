@@ -15,10 +15,7 @@ export type AskForReply = (
   timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
 ) => Promise<Record<string, unknown>>;
 
-/**
- * Lets the machine send a test message to the agent. If the test fails, the error's message is an
- * identifier, not a text for people.
- */
+/** Lets the machine send a test message to the agent. The messages of errors are identifiers. */
 export async function testAgentPreparationReply(
   machine: Machine,
   runtimeAdapter: string,
@@ -52,9 +49,7 @@ interface ReplyTestState {
   /** Null for the agent's default. */
   modelId: string | null;
   running: boolean;
-  /**
-   * The test has passed if there is no `error`. `shownResult` returns the result only while it is valid.
-   */
+  /** Without an `error`, the test has passed. Use `shownResult`, which leaves out an old result. */
   result: { key: string; error?: ReturnType<typeof agentValidationMessageKey> } | null;
 }
 

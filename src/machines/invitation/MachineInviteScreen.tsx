@@ -28,10 +28,7 @@ interface Props {
   openMachine?(machineId: string): void;
 }
 
-/**
- * If the app's main layout is already open below this screen, returns to it. `push` would open a second
- * one.
- */
+/** Returns to the app's main layout if it is open below. `push` would open a second one. */
 const showMachine = (machineId: string) => router.dismissTo(machineHref(machineId));
 
 /** Shows who shares which machine, and accepts the invitation. Signed-out people can open it too. */
@@ -45,15 +42,13 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
       createMachineInvitation(token, {
         ...machineAccountClient,
         isSignedIn: !!accountId,
-        // If the list can't be loaded, the sync engine would only ask at its next regular time. `look`
-        // makes it ask at once.
+        // `look` makes the sync engine ask for the list at once, and not only at its next regular time.
         reloadMachines: () =>
           reloadMachines().catch((error) => {
             getSyncEngine()?.look();
             throw error;
           }),
-        // After the sign-in, the invitation opens again. This screen is therefore replaced and not kept
-        // below.
+        // Replaces this screen, because the invitation opens again after the sign-in.
         signIn: () =>
           router.replace({
             pathname: '/(auth)/login',

@@ -7,10 +7,7 @@ import type { MachineGrantPreview } from '@/model/machine/machineGrant';
 import { readable } from '@/model/screen/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
-/**
- * The error to show for each word in the service's answer. If several words occur, the first in this list
- * counts.
- */
+/** The errors by words in the service's answer. Of several words, the first in this list counts. */
 const REFUSALS = [
   ['cancelled', 'machine_invite_cancelled'],
   ['expired', 'machine_invite_expired'],
@@ -48,15 +45,10 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
   const requests = currentOnly();
   /** The preview that the visitor has accepted. */
   let accepted: MachineGrantPreview | null = null;
-  /**
-   * The machines that the account could use before it accepted. One of them may have the same name and
-   * owner as the offered machine.
-   */
+  /** The machines before the acceptance. One may have the same name and owner as the offered machine. */
   let idsBefore: string[] = [];
 
-  /**
-   * If the answer to the acceptance was lost, only a new machine in the list shows that it has worked.
-   */
+  /** If the answer to the acceptance was lost, a new machine in the list shows that it has worked. */
   async function findAccepted(): Promise<Machine | undefined> {
     if (!accepted) return undefined;
     const { machineName, ownerName } = accepted;
@@ -103,8 +95,7 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
       show({ ...state, step: 'accepting' });
       try {
         const machineId = await calls.redeemGrant(token);
-        // The invitation is used up now. If the list can't be loaded now, the machine appears with the
-        // next one.
+        // The invitation is used up now, even if the list of machines can't be loaded.
         await calls.reloadMachines().catch(() => {});
         if (isWanted()) calls.openMachine(machineId);
       } catch (error) {

@@ -68,9 +68,7 @@ export async function refreshMachineList(
   return failure;
 }
 
-/**
- * The model of the machines' screen. If several refreshes run, only the result of the latest is shown.
- */
+/** The model of the machines' screen. Of several running refreshes, only the latest counts. */
 export function createMachineList(calls: MachineListCalls) {
   const store = createStore<MachineListState>()(() => ({ refreshing: false, failure: null }));
   const refreshes = currentOnly();

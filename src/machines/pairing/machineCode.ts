@@ -32,10 +32,7 @@ const SHARE = /^share:([\w-]{43})$/;
 const isInvitation = (payload: ScanPayload | null): payload is InvitationLink =>
   payload?.kind === 'room' || payload?.kind === 'share';
 
-/**
- * Reads a code on the phone. It is normalised, because Chinese keyboards may enter letters and hyphens at
- * full width.
- */
+/** Reads a code on the phone. Chinese keyboards may enter letters and hyphens at full width. */
 export function readMachineCode(text: string): MachineCode {
   const payload = parseScanPayload(text.normalize('NFKC'));
   const link = [payload, ...linksIn(text).map(parseScanPayload)].find(isInvitation);

@@ -13,9 +13,7 @@ interface Calls {
   reloadMachines(): Promise<Machine[]>;
 }
 
-/**
- * Claims pairing codes. The service accepts a code only once, so a code that has worked is not sent again.
- */
+/** Claims pairing codes. A code works only once, so it is not sent again after it has worked. */
 export function createPairingClaim({ claimPair, reloadMachines }: Calls) {
   let accepted: { token: string; claim: Claim } | undefined;
   /** The machines before the first attempt, or undefined if they were not loaded yet. */

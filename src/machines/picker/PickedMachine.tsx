@@ -18,10 +18,7 @@ interface Props {
 
 const calls = { runtime: accountRuntime, client: machineAccountClient };
 
-/**
- * A machine in the picker. If it goes offline for a moment, a half-typed name and the chosen directory
- * stay.
- */
+/** A machine in the picker. A half-typed name and the chosen directory stay while it is offline. */
 export function PickedMachine({ machine, onCreated }: Props) {
   const actions = useMachineCardActions(machine);
   const [{ directory, browsing }, creation] = useModel(

@@ -5,8 +5,6 @@ type Owned = Pick<Machine, 'role'> | null | undefined;
 /** Until the service's list arrives, a stored machine has no role. It then counts as the user's own. */
 export const isMachineOwner = (machine: Owned): boolean => !!machine && machine.role !== 'granted';
 
-/**
- * Whether the machine belongs to another account, and this account may only look, not change anything.
- */
+/** Whether the machine belongs to another account, and this account may change nothing on it. */
 export const isViewOnly = (machine: Pick<Machine, 'role' | 'permission'>): boolean =>
   machine.role === 'granted' && machine.permission === 'view';

@@ -40,10 +40,7 @@ export function resolveMachinePresentationState(
   return reconnectingEndsAt(seen, seen.now) === null ? 'offline' : 'reconnecting';
 }
 
-/**
- * Label and colour of each state. If the owner has paused the machine, "paused" is shown in place of its
- * other state.
- */
+/** Label and colour of each state. "paused" by the owner is shown in place of any other state. */
 export const machineStates = {
   paused: { label: 'machine_paused', tone: 'warning' },
   online: { label: 'machine_online', tone: 'success' },

@@ -25,10 +25,7 @@ export interface MachineSharingState {
 export interface MachineSharingCalls extends InvitationCalls {
   /** Called after a change, because a machine's record contains the number of its shares. */
   reloadMachines(): Promise<unknown>;
-  /**
-   * For views whose confirmation dialog is already closed when the request fails. Other views show
-   * `revokeFailure` in it.
-   */
+  /** For views whose confirmation dialog has closed before the failure. Others show `revokeFailure`. */
   onRevokeFailed?(text: string): void;
   /** False once another account is signed in. */
   isCurrent(): boolean;

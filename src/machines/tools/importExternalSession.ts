@@ -64,8 +64,7 @@ export async function importExternalSession(
       ...draft,
       agentSessionId,
       title: title || draft.title,
-      // The service has the session now. If it were still marked as a draft, renaming or deleting it would
-      // send no request.
+      // The service has the session now. For a draft, renaming and deleting would send no request.
       localCreationState: 'created',
     });
     return { sessionId: draft.id };

@@ -175,10 +175,7 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     /** Whether the app already has a session that continues the agent's own one. */
     isImported: (external: ExternalAgentSession) => !!conversationOf(external),
 
-    /**
-     * Opens the app's session that continues an agent's own one. If there is none yet, the agent's session
-     * is imported first.
-     */
+    /** Opens an agent's own session in the app. If it isn't imported yet, it is imported first. */
     async importSession(external: ExternalAgentSession): Promise<void> {
       const { detail, importingId } = getState();
       if (importingId || isConfirming) return;

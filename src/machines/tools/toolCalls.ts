@@ -19,8 +19,7 @@ export const toolCalls = (
   isCurrent: whileSameAccount(),
 
   async discardSession(sessionId) {
-    // Deleted on this device first, while it is still marked as a draft: this sends no request. So the
-    // service is asked only once.
+    // Here it is still a draft, so deleting it on this device sends no request to the service.
     await accountRuntime.deleteSession(sessionId, 'none').catch(() => {});
     await machineAccountClient.deleteSession(sessionId).catch(() => {});
   },

@@ -14,15 +14,11 @@ export const toolStates = {
   version_mismatch: { label: 'machine_agent_version_mismatch_badge', tone: 'warning' },
 } as const satisfies Record<AgentStatusKind, object>;
 
-/**
- * For an agent without ACP, the machine has checked only the sign-in. "Available" would promise too much.
- */
+/** Without ACP, the machine has checked only the sign-in. "Available" would promise too much. */
 export const toolStatusKey = ({ status, isAcp }: Pick<ToolRow, 'status' | 'isAcp'>) =>
   status === 'available' && !isAcp ? 'ai_setup_state_authenticated' : toolStates[status].label;
 
-/**
- * The text that is shown in place of the owner's controls, to a person with whom the machine is shared.
- */
+/** Shown in place of the owner's controls, to a person with whom the machine is shared. */
 export const sharedMachineHintKey = (machine: Pick<Machine, 'role' | 'permission'>) =>
   isViewOnly(machine) ? 'view_only_hint' : 'machine_detail_granted_access_hint';
 

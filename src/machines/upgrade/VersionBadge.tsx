@@ -14,10 +14,7 @@ interface Props {
   inline?: boolean;
 }
 
-/**
- * The client's version on a machine. A press opens the upgrade dialog for everybody; the machine decides
- * who may upgrade it.
- */
+/** The client's version. Everybody can open the upgrade dialog; the machine decides who may upgrade. */
 export function VersionBadge({ machine, inline = false }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

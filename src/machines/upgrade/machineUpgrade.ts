@@ -15,7 +15,7 @@ import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
 const PROGRESS_TIMEOUT_MS = 600_000;
 /**
  * If no report arrives for this long, the machine's version is checked. By then the index has been loaded
- * again, and has the machine's current version.
+ * again.
  */
 const VERSION_CHECK_MS = 60_000;
 

@@ -156,10 +156,7 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
   }
 }
 
-/**
- * Whether an earlier report no longer counts: there is a newer version, or another version was installed
- * on the computer since.
- */
+/** Whether an earlier report is ignored: a newer version exists, or another one was installed since. */
 function isOutdated(
   { state, to, version }: MachineUpgradeState,
   latest: string,

@@ -2,9 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { readable } from '@/model/screen/screenModel';
 
-/**
- * Reloads the machines whenever the screen comes to the front. `failed`: the latest reload has failed.
- */
+/** Reloads the machines whenever the screen comes to the front. `failed` is about the latest reload. */
 export function createMachineRefresh(reload: () => Promise<unknown>) {
   const store = createStore(() => ({ failed: false }));
   const reloads = currentOnly();

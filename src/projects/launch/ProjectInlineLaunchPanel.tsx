@@ -21,10 +21,7 @@ interface Props {
   onClose: () => void;
 }
 
-/**
- * Starts a session in a project. The caller mounts a new panel each time it opens one, and adds the
- * padding and the scrolling.
- */
+/** Starts a session in a project. The caller adds the padding and the scrolling. */
 export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
   const { t } = useTranslation();
   const [state, launch] = useMachineLaunchState({

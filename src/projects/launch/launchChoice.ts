@@ -98,10 +98,7 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
   }));
   let last = getLastLaunch(machineId);
   let hasChosen = false;
-  /**
-   * The agent that was asked for. If the machine doesn't offer it for a moment, it is selected again as
-   * soon as the machine does.
-   */
+  /** If the machine stops offering this agent for a moment, the agent is selected again afterwards. */
   let wantedAgent = store.getState().selectedAgent;
   let stopFollowing: (() => void) | undefined;
 
@@ -148,9 +145,7 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
     },
     stop: () => stopFollowing?.(),
 
-    /**
-     * Stores a newer record of the machine. If it no longer offers the choice, the choice is corrected.
-     */
+    /** Stores a newer record of the machine, and corrects a choice that it no longer offers. */
     setMachine(machine: Machine): void {
       const { machine: before, selectedAgent } = store.getState();
       const isSame =

@@ -45,15 +45,10 @@ export async function saveProjectDefaults(
   return updateDefaults(id, defaults);
 }
 
-/**
- * The other actions of a project's launch panel. Their errors are shown where the launch shows its own.
- */
+/** The other actions of a project's launch panel. Their errors are shown like those of the launch. */
 export function createLaunchPanel(launch: MachineLaunch, calls: LaunchPanelCalls) {
   const store = createStore(() => ({ refreshing: false, saving: false, hasSaved: false }));
-  /**
-   * Saving goes on after the panel has closed, because defaults that the service has accepted must be
-   * stored on this device too.
-   */
+  /** Saving goes on after the panel has closed, so that this device stores what the service has saved. */
   const saves = currentOnly(calls.accountId);
 
   async function run(

@@ -18,10 +18,7 @@ interface Inputs extends MachineLaunchOptions {
 
 export type MachineLaunchView = ReturnType<typeof useMachineLaunchState>[0];
 
-/**
- * The state of a form that starts a session on a machine, and its actions. For another machine, the form
- * starts anew.
- */
+/** State and actions of the form that starts a session. For another machine, the form starts anew. */
 export function useMachineLaunchState(inputs: Inputs) {
   const { t } = useTranslation();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the inputs only set what is selected at first

@@ -23,10 +23,7 @@ interface Props {
   sessions: readonly Session[];
 }
 
-/**
- * If the list is scrolled no further than this, a new session pushes the rows down. Otherwise they stay in
- * place.
- */
+/** A new session pushes the rows down, but only if the list is scrolled no further than this. */
 const TOP_ZONE = 32;
 
 const idOf = ({ id }: Session) => id;

@@ -24,9 +24,7 @@ interface PagingState {
 const PAGE_SIZE = 100;
 /** The end counts as reached when at most this share of the visible height remains below. */
 export const END_THRESHOLD = 0.4;
-/**
- * After a pause of this length, the next scroll counts as a new gesture: a mouse wheel reports no drag.
- */
+/** A mouse wheel reports no drag, so a scroll after a pause of this length counts as a new gesture. */
 const GESTURE_REST_MS = 500;
 
 const FORBIDDEN = ['AUTH_REQUIRED', 'FORBIDDEN', 'NOT_FOUND', 'PROJECT_UNAVAILABLE'];

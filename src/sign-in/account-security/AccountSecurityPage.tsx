@@ -27,9 +27,7 @@ interface Props {
   accountClient: DevicesClient;
 }
 
-/**
- * A page for browsers with the account's signed-in devices. The app shows these devices in its settings.
- */
+/** The account's signed-in devices, as a page for browsers. The app shows them in its settings. */
 export function AccountSecurityPage({ accountClient }: Props) {
   const user = useAuthStore((state) => state.user);
   if (surface !== 'browser') return <RedirectToMain href="/(main)/profile" />;

@@ -12,10 +12,7 @@ interface Props {
   onApproved: () => void;
 }
 
-/**
- * The two ways to approve the sign-in: by phone number and by QR code. A QR code that was shown stays
- * valid while the person looks at the other way.
- */
+/** The two ways to approve: by phone number or by QR code. A QR code stays valid while it is hidden. */
 export function ApprovalMethods({ intentId, login, onApproved }: Props) {
   const { t } = useTranslation();
   const [method, setMethod] = useState<'phone' | 'qr'>('phone');

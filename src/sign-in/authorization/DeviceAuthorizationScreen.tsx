@@ -20,9 +20,7 @@ import type { Tone } from '@/ui/theme/tones';
 import { typography } from '@/ui/theme/typography';
 import { useModel } from '@/ui/useModel';
 
-/**
- * On this screen, a person approves that a computer is signed in. This device itself is not signed in.
- */
+/** The screen on which a person approves a computer's sign-in. This device is not signed in itself. */
 export function DeviceAuthorizationScreen() {
   const { t } = useTranslation();
   const [intentId] = [useLocalSearchParams<{ intentId?: string | string[] }>().intentId].flat();

@@ -14,10 +14,7 @@ export type AuthorizationState =
   | { phase: 'failed'; reason: 'device_auth_invalid' | 'device_auth_unavailable' }
   | { phase: 'open'; intentId: string };
 
-/**
- * The model of the screen on which a person approves a computer's sign-in. The link to it comes from the
- * computer.
- */
+/** The model of the screen on which a person approves a computer's sign-in. */
 export function createAuthorizationRequest(intentId: string | undefined) {
   const store = createStore<AuthorizationState>()(() => ({ phase: 'loading' }));
   const become = (state: AuthorizationState) => store.setState(state, true);

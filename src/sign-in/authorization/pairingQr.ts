@@ -11,10 +11,7 @@ export interface PairingQrState {
 
 const POLL_PAUSE_MS = 2000;
 
-/**
- * Shows a QR code that a signed-in phone has to scan to approve the computer's sign-in. Until this has
- * happened, the code's state is requested again and again.
- */
+/** Shows a QR code with which a signed-in phone approves the computer, and waits for the approval. */
 export function watchPairingQr(intentId: string, onApproved: () => void) {
   const store = createStore<PairingQrState>()(() => ({ text: '', failure: null }));
   const fail = (failure: PairingQrState['failure']) => store.setState({ text: '', failure });

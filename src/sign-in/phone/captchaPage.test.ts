@@ -2,10 +2,7 @@ import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
 import { buildCaptchaPage, readCaptchaMessage } from './captchaPage';
 
-/**
- * Runs the page's own script with a fake of the vendor's script, and returns the messages that the page
- * posts.
- */
+/** Runs the page's own script with a fake vendor's script, and returns the posted messages. */
 function runPage(appId: string, vendor?: (appId: string, done: (result: object) => void) => void) {
   const page = buildCaptchaPage(appId, 'https://captcha.example/script.js');
   const script = page.split('<script>\n')[1]?.split('</script>')[0] ?? '';

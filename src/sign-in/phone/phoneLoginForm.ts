@@ -30,9 +30,7 @@ export interface PhoneLoginOptions extends GuestRoomVerification {
   verifyScopedRoom?: boolean;
   /** Called after every attempt to open a room, whether it worked or not. */
   onScopedAttempt?(): void;
-  /**
-   * Called with the service's answer when a room was opened. If it returns true, the form opens no page.
-   */
+  /** Called with the service's answer for a room. If it returns true, the form opens no page. */
   onScopedResult?(answer: GuestRoomAnswer): boolean | undefined;
   /** Called with the error if a room could not be opened. May return the text to show. */
   onScopedFailure?(error: unknown): string | undefined;
@@ -47,10 +45,7 @@ export interface PhoneLoginState {
   sendingCode: boolean;
   loading: boolean;
   error: string;
-  /**
-   * The app id for the captcha that has to be solved before each code is sent. Empty if none is required,
-   * null if this isn't known yet.
-   */
+  /** The id of the captcha before each code. Empty if none is required, null if not known yet. */
   captchaAppId: string | null;
   captchaVisible: boolean;
 }
@@ -128,8 +123,7 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
       startCountdown();
     } catch (error) {
       setState({ error: host.translate(getSendCodeErrorTranslationKey(error)) });
-      // The service may refuse a code because it now requires a captcha, or another one. So the captcha's
-      // id is requested again.
+      // The service may now require a captcha, or another one, so its id is requested again.
       if (!outageOf(error)) setState({ captchaAppId: null });
     } finally {
       setState({ sendingCode: false });
@@ -190,8 +184,7 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
         setState({ loading: false });
         if (options.verifyScopedRoom) options.onScopedAttempt?.();
       }
-      // If the form is no longer mounted, the layout around it has already opened the next page. Opening
-      // `target` too could then lead to another page.
+      // If the form is no longer mounted, the layout has already opened the next page.
       if (target === null || !mounted) return;
       try {
         host.replaceRoute(target);

@@ -89,9 +89,6 @@ export function createQrLoginSession(onSignedIn: () => void) {
   return { ...readable(store), createQr, stop };
 }
 
-/**
- * Whether a sign-in by QR code is offered. Not on phones and in windows of their size, because another
- * device has to scan the code.
- */
+/** Phones, and windows of their size, offer no QR code, because another device has to scan it. */
 export const canShowQrLogin = (platform: string, width: number, compact: boolean): boolean =>
   platform === 'web' && (compact || width >= 768);

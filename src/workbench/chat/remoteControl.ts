@@ -1,8 +1,6 @@
 import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
 
-/**
- * Lets a journey, or a developer in the browser's console, control the chat page as the chat screen does.
- */
+/** Lets a journey, or a developer in the console, control the chat page as the chat screen does. */
 export interface ChatRemoteControl {
   /** Replaces props of the chat page. */
   set(inputs: Partial<ChatWebViewProps>): void;

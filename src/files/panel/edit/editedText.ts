@@ -5,8 +5,7 @@ export function editableText(bytes: Uint8Array): string | null {
   const text = new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes);
   const written = new TextEncoder().encode(text);
   const isSame = written.length === bytes.length && written.every((byte, at) => byte === bytes[at]);
-  // Text in UTF-16 may pass this check too. It then contains zero characters, which a text field can't
-  // show.
+  // UTF-16 may pass this check too. It contains zero characters, which a text field can't show.
   return isSame && !text.includes('\0') ? text : null;
 }
 
@@ -41,10 +40,7 @@ export function withFieldText(text: string, typed: string, original = text): str
 
 const asReturns = (lineEnds: string) => '\r'.repeat(lineEnds.length);
 
-/**
- * The length of the part that both texts have in common. It is found by halving the step, because
- * comparing each character would delay typing in a long text.
- */
+/** The length of the common part. Comparing each character would delay typing, so the step is halved. */
 function sharedLength(a: string, b: string, cut: (of: string, from: number, to: number) => string) {
   const shorter = Math.min(a.length, b.length);
   let shared = 0;

@@ -48,10 +48,7 @@ export function createFileEditor(ports: FileEditorPorts) {
   const { send, t, setNotice, drafts } = ports;
   const store = createStore<FileEditorState>()(() => ({ file: null, text: null, busy: null }));
   const { getState, setState } = store;
-  /**
-   * The file as it was when the edit began. If the edit continues from a stored draft, only the digest is
-   * known.
-   */
+  /** The file as it was when the edit began. Of a stored draft's file, only the digest is known. */
   let origin = { digest: '', text: null as string | null };
 
   const edits = currentOnly();
@@ -77,9 +74,7 @@ export function createFileEditor(ports: FileEditorPorts) {
     return { digest: await sha256Hex(bytes), text: editableText(bytes) };
   }
 
-  /**
-   * Machines report a missing file with different texts, so `exists` checks whether the file is missing.
-   */
+  /** Machines report a missing file with different texts, so `exists` looks for the file. */
   async function readIfThere(file: NamedFile): Promise<Version | null> {
     try {
       return await read(file);
@@ -197,8 +192,7 @@ export function createFileEditor(ports: FileEditorPorts) {
           if (!isOpen(file)) return forget(file, text);
           const last = getState().text;
           if (isMine && last !== text) {
-            // The text has changed since the press: some keyboards enter the last word only then. Editing
-            // goes on.
+            // Some keyboards enter the last word only when "save" is pressed. Editing goes on then.
             origin = { digest: await sha256Hex(text), text };
             return keepOnDevice(file);
           }

@@ -30,10 +30,7 @@ interface DownloadOutcome {
 
 const FOLDER = { mimeType: 'inode/directory', kind: 'folder' } as const;
 
-/**
- * The file or folder that the header names and a download saves. An item that the route calls a file may
- * in fact be a folder.
- */
+/** What the header names and a download saves. An item that the route calls a file may be a folder. */
 export function shownItem({ item, preview }: AttachmentPreviewState): Attachment {
   const path = preview.directory?.path;
   return path ? buildAttachmentMeta({ path, name: lastSegment(path), ...FOLDER }) : item;

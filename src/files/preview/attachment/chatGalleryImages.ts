@@ -10,10 +10,7 @@ export async function loadGalleryImage(machineId: MachineId, image: Attachment):
   return data;
 }
 
-/**
- * Throws if the phone refuses access to the photo library, because the gallery shows a message only for
- * errors.
- */
+/** Throws if the photo library refuses the app, because the gallery shows messages only for errors. */
 export async function downloadGalleryImage(machineId: MachineId, image: Attachment): Promise<void> {
   const result = await downloadChatAttachment({ machineId, attachment: image });
   if (result === 'permission-denied') throw new Error('No access to the photo library');

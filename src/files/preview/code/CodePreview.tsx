@@ -27,8 +27,7 @@ export function CodePreview({ content, language, highlight, targetLine, targetEn
   const lines = useMemo(() => content.split('\n'), [content]);
   const target = useMemo(() => targetRange(targetLine, targetEndLine), [targetLine, targetEndLine]);
   const [topBlock, setTopBlock] = useState(0);
-  // The width of the widest line so far. Without it, the view would jump sideways when this line is
-  // scrolled out of sight.
+  // The width of the widest line so far. Without it, the view would jump when this line is unmounted.
   const [minWidth, setMinWidth] = useState(0);
 
   const start = target?.start;

@@ -18,9 +18,7 @@ const LARGEST_ZOOM = 5;
 /** A little over 1, so that a pinch that ends about where it began doesn't count as a zoom. */
 const ZOOMED_ABOVE = 1.01;
 
-/**
- * If a pinch goes beyond the limits, the picture follows it less and less, and springs back in the end.
- */
+/** Beyond the limits of the zoom, the picture follows a pinch less and less, and then springs back. */
 const RESISTANCE = 0.3;
 
 /** A picture that can be pinched, and dragged while it is zoomed. */

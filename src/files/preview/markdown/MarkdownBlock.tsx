@@ -5,10 +5,7 @@ import { MarkdownSpans } from './MarkdownSpans';
 import { drawnTokens } from './markdownBlocks';
 import { useMarkdownStyles } from './markdownStyles';
 
-/**
- * Quotes and lists that are nested deeper than this are shown as source, because there is no room for
- * them.
- */
+/** Quotes and lists that are nested deeper are shown as source, because they would have no room. */
 const DEEPEST = 8;
 
 interface Props {
