@@ -8,7 +8,7 @@ import { getExt, lastSegment } from '@/model/text/fileName';
 export type PreviewFileType =
   'image' | 'svg' | 'html' | 'markdown' | 'pdf' | 'audio' | 'video' | 'csv' | 'code' | 'unknown';
 
-/** Turns `{ value: 'key key' }` into a map by key. An object would fail for "x.constructor". */
+/** Turns `{ type: 'ext1 ext2' }` into a map by extension. An object would have a "constructor". */
 const byExtension = <Value extends string>(table: { [Key in Value]?: string }) =>
   new Map(
     (Object.entries(table) as [Value, string][]).flatMap(([value, extensions]) =>

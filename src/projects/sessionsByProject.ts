@@ -24,7 +24,10 @@ export function sessionsByProject(sessions: readonly Session[]): SessionsByProje
   return last.byProject;
 }
 
-/** Null unless a single session has changed, and stays at its place in the lists. */
+/**
+ * The lists with one session replaced. Null if more has changed, or if that session is in another list
+ * now.
+ */
 function withOneReplaced(sessions: readonly Session[]): SessionsByProject | null {
   if (sessions.length !== last.sessions.length) return null;
   const differs = (session: Session, at: number) => session !== last.sessions[at];

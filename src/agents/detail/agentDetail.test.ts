@@ -94,7 +94,7 @@ test.each([
     },
     'Cursor · big · X · app · Delegate work · Modify working directory',
   ],
-])('the summary, case %#', (fields, summary) => {
+])('an agent is summed up in one line, case %#', (fields, summary) => {
   const machine = machineWith('X', { type: 'codex', models: [{ id: 's', name: 'Standard' }] });
   expect(joinFacts(...summarizeAgent(anAgent('a', fields), machine, i18n.getFixedT('en')))).toBe(
     summary,

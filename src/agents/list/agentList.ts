@@ -85,8 +85,9 @@ export function createAgentList(
     },
     show(listed) {
       const isListed = ({ id }: Agent) => listed.some((agent) => agent.id === id);
-      const unread = listed.dropped ? shown().filter((held) => !isListed(held)) : [];
-      show([...listed, ...unread]);
+      // An agent that is missing may be one whose record can't be read, so it stays.
+      const missing = listed.dropped ? shown().filter((agent) => !isListed(agent)) : [];
+      show([...listed, ...missing]);
       pinning.showPending();
     },
   });

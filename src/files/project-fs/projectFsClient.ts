@@ -32,8 +32,8 @@ interface Exchange<Answer> {
 }
 
 /**
- * Browses one project on one machine. The two and the account are the client's _scope_. Answers for an
- * earlier scope or lease are ignored.
+ * Browses one project on one machine. Account, machine and project are its _scope_. Answers for an earlier
+ * scope or lease are ignored.
  */
 export class ProjectFsClient {
   private state = createProjectFsClientState();

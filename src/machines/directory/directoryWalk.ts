@@ -22,15 +22,15 @@ export interface WalkedMachine {
   list(path: string): Promise<FsDirectoryListing>;
 }
 
-/** Such a folder can't become a project, because blanks at the end of a project's path are removed. */
+/** A folder whose name ends in a blank can't become a project: projects are stored without the blank. */
 export const endsInBlank = (path: string): boolean => path !== path.trimEnd();
 
 export const canSelectDirectory = ({ path, loading, error }: DirectoryWalkState): boolean =>
   !loading && !error && isAbsolutePath(path) && !endsInBlank(path);
 
 /**
- * The model of a folder browser. The machine is observed as long as the browser is open. With
- * `interrupts`, another folder can be opened while one is still loading.
+ * The model of a folder browser. As long as the browser is open, it receives the machine's events and
+ * state (`observeMachine`). With `interrupts`, another folder can be opened while one is still loading.
  */
 export function createDirectoryWalk(
   machine: WalkedMachine,

@@ -49,8 +49,8 @@ export function MachineSharingScreen() {
 }
 
 /**
- * Loads the grants, but only for an own machine. Whose machine it is, is known only from the service's
- * list, so that list is loaded first.
+ * Loads the grants of an own machine. Only the service's list of machines says whose machine it is, so the
+ * list is loaded first.
  */
 async function listOwnGrants(machineId: string): Promise<ReadList<MachineGrant>> {
   const machines = listedMachines() ?? (await reloadMachines());

@@ -92,7 +92,7 @@ export const desktopProjectLaunchDefaults = (
 
 export interface ModelChoice extends MachineAgentModel {
   selected: boolean;
-  /** The value that is reported. Null stands for the agent's default, if that can be chosen. */
+  /** The value that a press selects. Null stands for the agent's default, if that can be chosen. */
   value: string | null;
 }
 

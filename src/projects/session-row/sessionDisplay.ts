@@ -56,7 +56,7 @@ export interface SessionListSummaryOptions extends LiveActivityOptions {
   imagesLabel?: (count: number) => string;
   fileLabel?: string;
   filesLabel?: (count: number) => string;
-  /** Already filled with the number of tool calls. */
+  /** The text with the number of tool calls already in it. */
   toolRunningCountLabel?: string;
   toolRunningLabel?: string;
   workingLabel?: string;
@@ -122,7 +122,7 @@ export function useSessionAtWork(session: Session) {
   return { now, isTyping };
 }
 
-/** The present. The caller is drawn again when the activity of one of the sessions is no longer live. */
+/** The current time. The caller is drawn again when the activity of a session is no longer live. */
 export function useSessionActivityNow(sessions: readonly Pick<Session, 'activity'>[]): number {
   const now = Date.now();
   useRedrawAt(nextSessionActivityExpiry(sessions, now));

@@ -16,7 +16,7 @@ test.each([
   ['i1', {}, 404, { phase: 'failed', reason: 'device_auth_unavailable' }],
   ['i1', { id: 'i1', expired: true }, 200, { phase: 'expired' }],
   ['i1', { id: 'i1', expired: false }, 200, { phase: 'open', intentId: 'i1' }],
-])('the link to %s, answered %j with %i', async (intentId, body, status, state) => {
+])('a link to %s, answered %j with %i, shows %j', async (intentId, body, status, state) => {
   service.answer(`GET ${intent}/public`, body, status);
   const request = createAuthorizationRequest(intentId);
   await request.load();

@@ -51,6 +51,6 @@ test.each([
   ['{"ret":21}', { kind: 'closed' }],
   ['null', { kind: 'closed' }],
   ['not json', { kind: 'closed' }],
-])('%s', (text, outcome) => {
+])('the message %s is read as %o', (text, outcome) => {
   expect(readCaptchaMessage(text)).toEqual(outcome);
 });
