@@ -64,7 +64,7 @@ export class SessionUserStates {
 
   /** Sends the read marks that the service has not confirmed. Never fails. */
   readonly retryPending = singleFlight(async (): Promise<void> => {
-    for (const id of await this.options.store.getSessionIdsWithUnsentRead().catch(() => [])) {
+    for (const id of await this.options.store.getSessionIdsWithUnsentReadMark().catch(() => [])) {
       if (this.refused.has(id)) continue;
       try {
         await sending.run(id, () => this.sendStoredRead(id));
