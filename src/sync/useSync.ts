@@ -25,5 +25,5 @@ function createUseSync(start: () => () => void) {
   };
 }
 
-/** Keeps the phone current while the main screens are mounted. */
+/** Runs the sync while the main screens are mounted. */
 export const useSync = createUseSync(() => startSync());

@@ -46,7 +46,7 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
         // once.
         reloadMachines: () =>
           reloadMachines().catch((error) => {
-            getSyncEngine()?.look();
+            getSyncEngine()?.poll();
             throw error;
           }),
         // The sign-in opens the invitation anew, so this screen must not stay below it.

@@ -31,6 +31,6 @@ export function publishAgentReplicaRevision(): void {
  * Makes the screens ask the service for their agents again. No event tells of a change that another
  * device has made.
  */
-export function requestAgentLook(): void {
+export function requestAgentPoll(): void {
   bus.publish({ type: 'event', event: 'agent.look', payload: {} });
 }

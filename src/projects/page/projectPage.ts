@@ -25,7 +25,7 @@ import {
 } from '@/projects/sessionUnreadCounts';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
-import { deleteSessionAndWords } from '@/sync/outbound/deleteSessionAndWords';
+import { deleteSessionAndDrafts } from '@/sync/outbound/deleteSessionAndDrafts';
 
 export interface ProjectPageState {
   machine: Machine | undefined;
@@ -124,7 +124,7 @@ export function createProjectPage(
     async deleteSession(sessionId: string): Promise<boolean> {
       const wasLast = store.getState().sessions.length <= 1;
       const accountId = useAuthStore.getState().user?.id ?? '';
-      await deleteSessionAndWords(runtime, accountId, sessionId);
+      await deleteSessionAndDrafts(runtime, accountId, sessionId);
       return wasLast;
     },
   };

@@ -54,7 +54,7 @@ interface RoomConversationPorts {
   /** Calls the listener when the device is online again. Returns the unsubscribe function. */
   onNetworkReturn(listener: () => void): () => void;
   /** Calls `look` now and then while the service can be reached. Returns a function that ends this. */
-  everyLook(look: () => void): () => void;
+  startPolling(look: () => void): () => void;
 }
 
 async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Promise<RoomContext> {
@@ -296,7 +296,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
         ports.subscribeEvents(takeEvent),
         ports.onNetworkReturn(() => void ask('context', 'messages')),
         followListedRoom(listed, shown.getState, takeListed),
-        ports.everyLook(lookAsStranger),
+        ports.startPolling(lookAsStranger),
         () => retry.reset(),
         readReport.stop,
       );

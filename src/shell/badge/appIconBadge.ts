@@ -13,7 +13,7 @@ import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
 async function countUnread(): Promise<number> {
   // At the app's start, the lists first have to be loaded from the database.
-  await getSyncEngine()?.storedIsShown();
+  await getSyncEngine()?.storedListsShown();
   const sessions = await db.getPossiblyUnreadSessions();
   const rooms = getRoomListSnapshot(useAuthStore.getState().user?.id)?.rooms ?? [];
   return countUnreadForIcon(sessions, rooms);

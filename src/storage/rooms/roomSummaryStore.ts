@@ -22,7 +22,9 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
       );
     },
 
-    /** Removes all other rooms, except those in `spared` and those with `isVisited`, which no list contains. */
+    /**
+     * Removes all other rooms, except those in `spared` and those with `isVisited`, which no list contains.
+     */
     async replaceRoomSummaries(
       accountId: string,
       rooms: readonly RoomSummary[],

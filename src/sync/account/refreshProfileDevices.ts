@@ -10,7 +10,7 @@ const refresh = singleFlight(async (userId: string): Promise<ProfileDevice[]> =>
   else store.setState({ userId, devices: [], loaded: false, refreshing: true });
   try {
     const devices = await profileAccountClient.listDevices();
-    // A late answer must not replace another account's list, or show this one after a sign-out.
+    // If another account has signed in, or nobody is signed in, a late answer must not be shown.
     if (isHeld()) seedProfileDevices(userId, devices);
     return devices;
   } finally {
@@ -18,7 +18,7 @@ const refresh = singleFlight(async (userId: string): Promise<ProfileDevice[]> =>
   }
 }, String);
 
-/** Asks the service for the account's devices; callers of one account share one request. */
+/** Fetches the account's devices from the service. Several calls for one account share a request. */
 export async function refreshProfileDevices(
   userId: string | null | undefined,
 ): Promise<ProfileDevice[]> {

@@ -9,7 +9,7 @@ import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { changeFailure } from '@/rooms/settings/roomChanges';
-import { learnMachines } from '@/sync/account/reloadMachines';
+import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { AGENT_ACTION_FAILURES, type ParticipationAction } from './actionWords';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
@@ -96,7 +96,7 @@ export function createParticipationActions(
       if (!asked || !canManage() || isAsking) return;
       isAsking = true;
       const isConfirmed = await screen.confirm(action, asked.agent.displayName);
-      if (isConfirmed) await learnMachines();
+      if (isConfirmed) await ensureMachinesLoaded();
       isAsking = false;
       const { data } = loader.getState();
       const isUnchanged =

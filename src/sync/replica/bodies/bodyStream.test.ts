@@ -31,7 +31,7 @@ function outcomes(event: BodyStreamEvent) {
 
 const SUBSCRIBE_FAILS = { subscribing: 'waiting, failed stream_subscribe' };
 const STREAM_FAILS = 'waiting, failed stream_event';
-const LETS_GO = 'released, letGo';
+const LETS_GO = 'released, releaseMachine';
 
 it.each<[string, BodyStreamEvent, Partial<Record<BodyStream['stage'], string>>]>([
   ['a connection', { type: 'connected' }, { down: 'subscribing, subscribe 9' }],
