@@ -54,7 +54,7 @@ interface RoomConversationPorts {
   /** Calls the listener when the device is online again. Returns the unsubscribe function. */
   onNetworkReturn(listener: () => void): () => void;
   /** Calls `look` now and then while the service can be reached. Returns a function that ends this. */
-  startPolling(look: () => void): () => void;
+  startPolling(poll: () => void): () => void;
 }
 
 async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Promise<RoomContext> {

@@ -146,7 +146,7 @@ test.each([
   [null, 1],
   [0, 1],
   [1_700_000_000_000, 1_700_000_000_000],
-])('a draft turns a sync cursor of %s into %s', async (before, after) => {
+])('a draft session turns a sync cursor of %s into %s', async (before, after) => {
   if (before !== null) await db.setSessionSyncCursor(before);
   await db.putSession(session('s'));
   expect(await db.getSessionSyncCursor()).toBe(before ?? 0);

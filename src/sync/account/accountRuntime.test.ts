@@ -191,18 +191,18 @@ describe('machines', () => {
   test('an observation goes on after a renewed token, and its end affects no other user of the machine', async () => {
     const { phone, runtime } = await signedIn();
     // The sync itself observes the account's machines, so this one is not among them.
-    const isHeld = () => phone.app.getRelayManager()?.getClient('unlisted') !== null;
+    const isObserved = () => phone.app.getRelayManager()?.getClient('unlisted') !== null;
     expect(await runtime.observeMachine('unlisted')).toBe(true);
     await phone.signIn();
     await phone.idle();
-    expect(isHeld()).toBe(true);
+    expect(isObserved()).toBe(true);
 
     const release = phone.app.subscribeToMachine('unlisted', { onState() {} });
     await runtime.unobserveMachine('unlisted');
     await runtime.unobserveMachine('unlisted');
-    expect(isHeld()).toBe(true);
+    expect(isObserved()).toBe(true);
     release();
-    expect(isHeld()).toBe(false);
+    expect(isObserved()).toBe(false);
   });
 });
 

@@ -149,10 +149,10 @@ export const engineRuntime = {
   async observeMachine(machineId: string): Promise<boolean> {
     const manager = relay();
     const release = subscribeToMachine(machineId, { onState() {} });
-    const isHeld = manager.getClient(machineId) !== null;
-    if (isHeld) observations.set(machineId, [...(observations.get(machineId) ?? []), release]);
+    const isObserved = manager.getClient(machineId) !== null;
+    if (isObserved) observations.set(machineId, [...(observations.get(machineId) ?? []), release]);
     else release();
-    return isHeld;
+    return isObserved;
   },
 
   async unobserveMachine(machineId: string): Promise<void> {

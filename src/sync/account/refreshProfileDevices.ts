@@ -5,16 +5,16 @@ import { profileAccountClient } from '@/sync/account/clients/profileAccountClien
 
 const refresh = singleFlight(async (userId: string): Promise<ProfileDevice[]> => {
   const store = useProfileDevicesStore;
-  const isHeld = () => store.getState().userId === userId;
-  if (isHeld()) store.setState({ refreshing: true });
+  const isCurrent = () => store.getState().userId === userId;
+  if (isCurrent()) store.setState({ refreshing: true });
   else store.setState({ userId, devices: [], loaded: false, refreshing: true });
   try {
     const devices = await profileAccountClient.listDevices();
     // If another account has signed in, or nobody is signed in, a late answer must not be shown.
-    if (isHeld()) seedProfileDevices(userId, devices);
+    if (isCurrent()) seedProfileDevices(userId, devices);
     return devices;
   } finally {
-    if (isHeld()) store.setState({ refreshing: false });
+    if (isCurrent()) store.setState({ refreshing: false });
   }
 }, String);
 

@@ -130,7 +130,7 @@ test.each([
   { backAfter: 7, asks: 2 },
   { backAfter: 60, asks: 6 },
 ])(
-  'if the machine of the open chat returns after $backAfter s, $asks requests look for it',
+  'if the machine of the open chat returns after $backAfter s, it is requested $asks times',
   async (machine) => {
     const { phone, control, asked } = await start();
     phone.app.useChatStore.getState().setSessionId('a');

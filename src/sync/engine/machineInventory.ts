@@ -45,7 +45,7 @@ export class MachineInventory {
   private newestList = 0;
   private known = new Set<string>();
   private knowsAll = true;
-  /** Machines that were removed from the account, with the number of the event. Their status is ignored. */
+  /** The removed machines, with the number of the event or list that showed it. Their status is ignored. */
   private readonly removed = new Map<string, number>();
   private readonly lastSeen = new Map<string, number>();
   /** The latest event of each kind for each machine. */

@@ -38,7 +38,7 @@ it('requests the newest sessions at the first start, and the changed ones at lat
     'relay.subscribe',
   ]);
 
-  // No conversation is stored, so no session is listed, and the newest sessions are asked for too.
+  // A later start reads the list of changes first, and then the newest sessions.
   phone.kill();
   addSession('new');
   await phone.launch();

@@ -51,8 +51,8 @@ export class ProjectList {
 
   save(project: Project): Promise<void> {
     return this.edit((projects) => {
-      const isSilentOnDefaults = project.defaultAgentType === undefined;
-      const current = isSilentOnDefaults && projects.find(({ id }) => id === project.id);
+      const lacksDefaults = project.defaultAgentType === undefined;
+      const current = lacksDefaults && projects.find(({ id }) => id === project.id);
       return [{ ...current, ...project }, ...without(projects, project.id)];
     });
   }

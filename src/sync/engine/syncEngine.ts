@@ -473,7 +473,8 @@ export class SyncEngine {
   }
 
   /**
-   * Fetches the machines. If none was known, they are shown at once, since the user needs one first of all.
+   * Fetches the machines. If none was known, they are shown at once: without a machine the user can do
+   * nothing.
    */
   private async readFirstMachines(): Promise<MachineList | null> {
     const list = await this.machines.request();

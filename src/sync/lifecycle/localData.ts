@@ -66,7 +66,7 @@ export async function finishWipe(): Promise<void> {
 
 /**
  * Deletes the account's data, except drafts, unsent messages and the files that were picked for them. The
- * user may have been signed out against their will, and may sign in again.
+ * sign-in may only have expired, and the user may sign in again.
  */
 export function wipeAccount(): void {
   emptyDatabase(() => db.clearAll()).then(

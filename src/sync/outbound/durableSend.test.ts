@@ -76,7 +76,7 @@ describe('a durable send', () => {
       [refusal(CODEX_DESKTOP_SEND_UNAVAILABLE)],
       `ChatSendRejectedError: ${CODEX_DESKTOP_SEND_UNAVAILABLE}`,
     ],
-    ['asks nothing after an empty answer', [ok(undefined)], 'Error: Invalid daemon durable ACK'],
+    ['fails after an empty answer', [ok(undefined)], 'Error: Invalid daemon durable ACK'],
     ['does not repeat in doubt', [TIME_OUT, refusal()], 'Error: Message status unavailable'],
     [
       'does not repeat because another message is unknown',
@@ -84,7 +84,7 @@ describe('a durable send', () => {
       'Error: Invalid daemon durable ACK',
     ],
     [
-      'takes no status that contradicts itself',
+      'refuses a status that contradicts itself',
       [TIME_OUT, ok({ ...ACK, state: 'executing' })],
       'Error: Invalid daemon message status',
     ],

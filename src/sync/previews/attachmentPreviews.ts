@@ -76,9 +76,7 @@ function createPreviewMemory() {
   return { images, previews, loadImage, load };
 }
 
-/**
- * To clear it, replace it by a new one. Running loads then only fill the old one, which is not used any more.
- */
+/** Cleared by assigning a new memory. Loads that are still running then only fill the old one. */
 let memory = createPreviewMemory();
 
 const ownPreview = ({ kind, previewData }: Attachment) =>

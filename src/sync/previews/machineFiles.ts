@@ -41,7 +41,7 @@ export const inChunks = (file: MachineFile): ChunkedFile => ({
   ),
 });
 
-/** Fails at once without a connection, so that the person sees the failure instead of an endless preview. */
+/** Fails at once without a connection, so that the person does not have to wait for the error. */
 async function ask<Payload>(
   { machineId, path, rootPath = path }: MachineFile,
   method: 'fs.ls' | 'fs.read',

@@ -13,7 +13,9 @@ export interface MachineWaits {
   connectTimeoutMs?: number;
   /** How long to wait for the answer after the request was sent; 30 s unless given. */
   responseTimeoutMs?: number;
-  /** The request only reads. If a lost connection cuts off the answer, it is sent once more. */
+  /**
+   * Whether to send the request once more if the connection is lost before the answer. Only if it just reads.
+   */
   repeatable?: boolean;
 }
 

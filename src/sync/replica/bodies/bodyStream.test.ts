@@ -71,6 +71,6 @@ it.each<[string, BodyStreamEvent, Partial<Record<BodyStream['stage'], string>>]>
     { type: 'release' },
     { down: LETS_GO, subscribing: LETS_GO, subscribed: `${LETS_GO} 7`, waiting: LETS_GO },
   ],
-])('takes %s', (_name, event, expected) => {
+])('handles %s in each stage', (_name, event, expected) => {
   expect(outcomes(event)).toEqual(expected);
 });
