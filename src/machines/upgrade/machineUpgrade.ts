@@ -9,7 +9,7 @@ import {
 import { currentOnly } from '@/model/async/currentOnly';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 
 /** The last report may be lost, so an upgrade without progress for this long counts as failed. */
 const PATIENCE_MS = 600_000;
@@ -40,7 +40,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
   /** Null after the observation has failed. */
   let endObservation: (() => void) | null = null;
 
-  const machine = () => heldMachine(machineId);
+  const machine = () => machineById(machineId);
   const version = () => machine()?.cliVersion ?? '';
 
   function dispatch(event: UpgradeEvent): void {

@@ -10,7 +10,7 @@ import {
 } from '@/model/project/projectGroups';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { joinFacts } from '@/model/text/joinFacts';
@@ -63,7 +63,7 @@ export function createProjectPage(
 
   function derive(held?: ProjectPageState): ProjectPageState {
     const { sessions: all, loading } = useSessionsStore.getState();
-    const machine = heldMachine(machineId);
+    const machine = machineById(machineId);
     const sessions = sessionsByProject(all).get(key) ?? NO_SESSIONS;
     const records = keptIfSame(
       held?.records,

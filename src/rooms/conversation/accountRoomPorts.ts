@@ -8,7 +8,8 @@ import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
 import { startPolling } from '@/sync/relay/startPolling';
 
 /**
- * The clients, stores and events for the models of an open room. After a sign-out, nothing is stored.
+ * The clients, stores and events for the models of an open room. After a sign-out, nothing more is
+ * stored.
  */
 export function accountRoomPorts(accountId: string, roomId: string) {
   const isSignedIn = () => useAuthStore.getState().user?.id === accountId;

@@ -1,7 +1,7 @@
 import { readRoomSummary } from '@/model/read/readRoom';
+import { mergeListedRoom } from '@/model/room/mergeListedRoom';
 import type { RoomSequence, RoomSummary } from '@/model/room/room';
 import { isAfterRoomSequence } from '@/model/room/roomSequence';
-import { takeOverRoom } from '@/model/room/takeOverRoom';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { SqlValue, Statements } from '@/platform/database/types';
 import { readPayloads } from '@/storage/database/payloadTables';
@@ -52,7 +52,7 @@ export async function writeSummaries(
   const complete = rooms.map((room): RoomSummary => {
     const before = former.get(room.id);
     const { roomDetail, membershipId } = before ?? {};
-    return takeOverRoom(
+    return mergeListedRoom(
       {
         ...room,
         roomDetail: room.roomDetail === undefined ? roomDetail : room.roomDetail,

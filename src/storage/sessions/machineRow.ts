@@ -3,7 +3,7 @@ import {
   type MachineStatus,
   machineStatusColumns,
   machineStatusFields,
-  toldStatus,
+  reportedStatus,
 } from '@/model/machine/machineStatus';
 import { oneOf } from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
@@ -35,7 +35,7 @@ export function machineToRow(machine: Machine): SqlValue[] {
 
 /** The columns that a status report changes, by name. */
 export function statusToColumns(status: MachineStatus): Record<string, SqlValue> {
-  const reported = toldStatus(status);
+  const reported = reportedStatus(status);
   const changed = statusColumns.filter((column) => column in reported);
   return Object.fromEntries(changed.map((column) => [column, toColumn(reported[column])]));
 }

@@ -1,5 +1,5 @@
 import type { Machine } from '@/model/machine/machine';
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
@@ -22,7 +22,7 @@ export async function reloadMachines(): Promise<Machine[]> {
   const listed = await (engine ? engine.reloadMachines() : machineAccountClient.listMachines());
   if (accountId() !== asker) throw new Error('The account has changed');
   const store = useMachinesStore.getState();
-  if (listed) store.setMachines(keepingHeld(listed, store.machines));
+  if (listed) store.setMachines(withKnownRecords(listed, store.machines));
   return useMachinesStore.getState().machines;
 }
 

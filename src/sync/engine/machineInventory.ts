@@ -1,7 +1,7 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import type { MachineStatus } from '@/model/machine/machineStatus';
-import { keepingHeld, type ReadList, readList } from '@/model/read/answers';
+import { type ReadList, readList, withKnownRecords } from '@/model/read/answers';
 import { readMachine } from '@/model/read/readMachine';
 import { toMs } from '@/model/text/time';
 import { logFailure } from '@/sync/engine/logFailure';
@@ -107,7 +107,7 @@ export class MachineInventory {
       this.newestList = requestNumber;
       this.knowsAll = !listed.dropped;
       const stored = listed.dropped ? await store.getMachines() : [];
-      const machines = keepingHeld(
+      const machines = withKnownRecords(
         listed,
         stored.filter(({ id }) => this.known.has(id)),
       ).filter(({ id }) => (this.removed.get(id) ?? 0) < requestNumber);

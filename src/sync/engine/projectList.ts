@@ -1,6 +1,6 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 import type { Project } from '@/model/project/project';
-import { keepingHeld, readList } from '@/model/read/answers';
+import { readList, withKnownRecords } from '@/model/read/answers';
 import { readProject } from '@/model/read/readProject';
 import { logFailure } from '@/sync/engine/logFailure';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
@@ -35,7 +35,7 @@ export class ProjectList {
       const listed = readList(await this.options.api('/projects'), 'projects', readProject);
       return async (machineIds) => {
         await this.rewrite((current) => {
-          const all = keepingHeld(listed, current);
+          const all = withKnownRecords(listed, current);
           return this.edits
             .slice(requestedAt)
             .reduce((list, edit) => edit(list), machineIds ? onMachines(all, machineIds) : all);

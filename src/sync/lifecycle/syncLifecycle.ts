@@ -1,5 +1,5 @@
-import { doubtLists } from '@/model/account/listAnswers';
-import { publishAgentRefreshEvent, requestAgentPoll } from '@/model/agent/agentEvents';
+import { markListsOutdated } from '@/model/account/listAnswers';
+import { publishAgentRefreshEvent, requestAgentRefresh } from '@/model/agent/agentEvents';
 import { backoff } from '@/model/async/backoff';
 import { boundTo } from '@/model/async/boundTo';
 import { singleFlight } from '@/model/async/singleFlight';
@@ -134,7 +134,7 @@ export class SyncLifecycle {
       this.engine.handleRelayEvent(frame);
     });
     relay.setOnReconnect(() => this.recoverAfterRunningPass());
-    relay.onUserConnectionStateChange((state) => state !== 'connected' && doubtLists());
+    relay.onUserConnectionStateChange((state) => state !== 'connected' && markListsOutdated());
     return relay;
   }
 
@@ -160,7 +160,7 @@ export class SyncLifecycle {
   private poll(): void {
     this.relay.renewSubscriptions();
     this.engine.poll();
-    requestAgentPoll();
+    requestAgentRefresh();
   }
 
   private createEngine(): SyncEngine {

@@ -1,6 +1,6 @@
 import { payloadOf } from '@/model/machine/machineAnswer';
 import type { RoomActivationMode } from '@/model/room/room';
-import { heldMachine } from '@/model/stores/machinesStore';
+import { machineById } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
 import { BINDING_TIMEOUTS } from '@/rooms/agents/managedBinding';
@@ -52,7 +52,7 @@ export async function bindRoomAgent(
     void reconnectRelay(ports);
     throw new Error('relay_unavailable');
   }
-  if (!heldMachine(session.machineId)?.daemonInstallationId) {
+  if (!machineById(session.machineId)?.daemonInstallationId) {
     throw new Error('machine_identity_unavailable');
   }
   const request = { ...assignment, kivoSessionId: session.id, agentType: session.agentType };

@@ -1,6 +1,6 @@
 import { inBatches } from '@/model/async/inBatches';
 import { isDenied } from '@/model/failure/apiErrorStatus';
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import type { RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
 import { hasLeftRoom } from '@/model/room/roomMembership';
 import { hasReadFurther } from '@/model/room/roomReadMark';
@@ -286,8 +286,8 @@ export class RoomReplicaSyncCoordinator {
       api.listRooms(),
       api.listMyJoinRequests(),
     ]);
-    const pendingRequests = keepingHeld(joinRequests, stored.pendingRequests);
-    return { stored, listed: { rooms: keepingHeld(rooms, stored.rooms), pendingRequests } };
+    const pendingRequests = withKnownRecords(joinRequests, stored.pendingRequests);
+    return { stored, listed: { rooms: withKnownRecords(rooms, stored.rooms), pendingRequests } };
   }
 
   private async storeInventory(
