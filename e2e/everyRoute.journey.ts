@@ -14,7 +14,7 @@ import { recordTexts } from './support/recordTexts';
 import { serviceLine } from './support/serviceLine';
 
 // Only the names of the routes are needed here. Node can't load what draws a page.
-vi.mock('@/web/frame/pageOnUse', () => ({ pageOnUse: () => () => null }));
+vi.mock('@/web/frame/lazyPage', () => ({ lazyPage: () => () => null }));
 
 /** Examples for the variable parts of an address. All of them exist. */
 const examples: Record<string, string> = {

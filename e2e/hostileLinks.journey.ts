@@ -11,7 +11,7 @@ import { routesOf, urlOf } from './support/routeUrls';
 import { follow } from './support/shell';
 
 // Only the names of the routes are needed here. Node can't load what draws a page.
-vi.mock('@/web/frame/pageOnUse', () => ({ pageOnUse: () => () => null }));
+vi.mock('@/web/frame/lazyPage', () => ({ lazyPage: () => () => null }));
 
 const surfaces = {
   phone: { open: surfaceApp('phone'), routes: routesOf(phoneRoutes) },

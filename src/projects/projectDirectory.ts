@@ -46,7 +46,7 @@ export async function resolveProjectDirectory(
   if (!isHomeDirectoryAlias(typed)) return typed;
   const observation = observeMachine(machineId, runtime);
   try {
-    if (!(await observation.held)) throw new Error('Unable to connect to machine');
+    if (!(await observation.isObserved)) throw new Error('Unable to connect to machine');
     const answer = await runtime.requestMachine(machineId, 'fs.ls', { path: typed });
     const { path } = payloadOf(answer, 'Unable to resolve project directory');
     if (typeof path === 'string' && isAbsolutePath(path)) return path;

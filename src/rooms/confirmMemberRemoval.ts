@@ -1,13 +1,16 @@
 import { i18n } from '@/i18n/setup';
 import type { RoomMember } from '@/model/room/room';
 import { alert } from '@/platform/dialogs';
-import { askRoomQuestion } from './roomQuestions';
+import { confirmRoomChange } from './roomConfirmations';
 import type { ChangeFailure } from './settings/roomChanges';
 
-/** Asks before a member is removed. For a person, the question says that their agents go too. */
+/**
+ * Asks for confirmation before a member is removed. If the member is a person, the dialog says that
+ * their agents are removed too.
+ */
 export const confirmMemberRemoval = (
   member: Pick<RoomMember, 'principalType' | 'displayAlias'>,
-): Promise<boolean> => askRoomQuestion({ kind: 'remove', member });
+): Promise<boolean> => confirmRoomChange({ kind: 'remove', member });
 
 export const tellRemovalFailed = (failure: ChangeFailure): void =>
   alert(i18n.t('error'), i18n.t(failure));

@@ -2,7 +2,10 @@ import { router } from 'expo-router';
 import { surface } from '@/platform/surface';
 import { getOfficialRoomLinkNavigationTarget } from './roomNavigation';
 
-/** Opens a link to a room inside the app. Returns false for other links: the caller opens them. */
+/**
+ * Opens a link to a room inside the app. Returns false for any other link, which the caller then
+ * opens.
+ */
 export function followRoomLink(url: string): boolean {
   // The browser surface has no screen for rooms other than the guest's own.
   if (surface === 'browser') return false;

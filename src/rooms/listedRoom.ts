@@ -1,4 +1,4 @@
-import { wasToldLately } from '@/model/account/listAnswers';
+import { isListFresh } from '@/model/account/listAnswers';
 import type { Room, RoomMember, RoomSummary } from '@/model/room/room';
 import type { Subscribable } from '@/model/screen/whenever';
 import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/model/stores/roomListSnapshot';
@@ -10,14 +10,14 @@ import { deepEqual } from '@/model/value/deepEqual';
  */
 export interface ListedRoom extends Subscribable {
   get(): RoomSummary | undefined;
-  /** The service has sent the list within the last minute. */
+  /** Whether the service has sent the list within the last minute. */
   isCurrent(): boolean;
 }
 
 export const listedRoom = (accountId: string, roomId: string): ListedRoom => ({
   subscribe: subscribeRoomListSnapshots,
   get: () => getRoomListSnapshot(accountId)?.rooms.find(({ id }) => id === roomId),
-  isCurrent: () => wasToldLately('rooms'),
+  isCurrent: () => isListFresh('rooms'),
 });
 
 const differs = (summary: RoomSummary, room: Room, members: readonly RoomMember[]): boolean =>
@@ -27,8 +27,8 @@ const differs = (summary: RoomSummary, room: Room, members: readonly RoomMember[
   (members.length > 0 && summary.humanCount + summary.agentCount !== members.length);
 
 /**
- * Calls the listener after each change of the entry. `isOutdated`: the entry differs from the open
- * room, which has therefore missed a change. Returns a function that ends the subscription.
+ * Calls the listener after each change of the entry. `isOutdated`: whether the open room differs
+ * from the entry, and so has missed a change. Returns the unsubscribe function.
  */
 export function followListedRoom(
   listed: ListedRoom,
@@ -36,20 +36,20 @@ export function followListedRoom(
   listener: (isOutdated: boolean, summary: RoomSummary | undefined) => void,
 ): () => void {
   let last = listed.get();
-  let isOver = false;
+  let isStopped = false;
 
-  function look(): void {
+  function compare(): void {
     const summary = listed.get();
-    if (isOver || deepEqual(summary, last)) return;
+    if (isStopped || deepEqual(summary, last)) return;
     last = summary;
     const { room, members } = getOpen();
     if (room) listener(!summary || differs(summary, room, members), summary);
   }
 
   // The list handles an event before the open room does. Compare the two when both have handled it.
-  const unsubscribe = listed.subscribe(() => queueMicrotask(look));
+  const unsubscribe = listed.subscribe(() => queueMicrotask(compare));
   return () => {
-    isOver = true;
+    isStopped = true;
     unsubscribe();
   };
 }

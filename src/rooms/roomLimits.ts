@@ -1,5 +1,5 @@
 import type { Room, RoomJoinPolicy, RoomLimits, RoomMember } from '@/model/room/room';
-import { isRoomOwner } from './roomStanding';
+import { isRoomOwner } from './roomPermissions';
 
 export const ROOM_CAPACITY_DEFAULTS: Readonly<RoomLimits> = Object.freeze({
   maxHumanMembers: 100,

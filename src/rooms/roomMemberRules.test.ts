@@ -80,9 +80,12 @@ test.each([
   ['video', 'ready', new Date(1000).toISOString(), 'attachment'],
   ['file', 'ready', new Date(1001).toISOString(), null],
   ['file', 'ready', 'soon', null],
-] as const)('an attachment (%s, %s) that expires at %s', (mediaKind, status, expiresAt, kind) => {
-  expect(roomAttachmentExpiryKind({ mediaKind, status, expiresAt }, 1000)).toBe(kind);
-});
+] as const)(
+  'an attachment (%s, %s) that expires at %s is described as expired: %s',
+  (mediaKind, status, expiresAt, kind) => {
+    expect(roomAttachmentExpiryKind({ mediaKind, status, expiresAt }, 1000)).toBe(kind);
+  },
+);
 
 test("a member's current picture, even none, is shown instead of the one stored with the message", () => {
   const old = { smallUrl: 's', mediumUrl: 'm' };

@@ -13,7 +13,10 @@ import { isRecord } from '@/model/value/isRecord';
 
 type UserId = string | null | undefined;
 
-/** A member's record never says "offline". */
+/**
+ * How an agent takes part in a room, as shown on the screen. The records of members never contain
+ * "offline".
+ */
 export type ShownAgentParticipation = CompactAgentParticipation | 'offline';
 
 /** A person and the agents that they have added to the room. */
@@ -46,7 +49,7 @@ const STATUS_PRESENTATIONS = {
   },
 } as const;
 
-/** Including the dot. */
+/** Longer endings don't count as a file extension. Including the dot. */
 const LONGEST_EXTENSION = 12;
 
 export const roomActivationModeToParticipation = (mode?: string): CompactAgentParticipation =>
@@ -87,7 +90,7 @@ export const isOwnRoomAgent = (member: RoomMember, userId: UserId): boolean =>
 export const ownAgentsOf = (members: readonly RoomMember[], userId: UserId): RoomMember[] =>
   members.filter((member) => isOwnRoomAgent(member, userId));
 
-/** The user's own agents. Without an identity, an agent has no page to open. */
+/** The user's own agents that have a page. An agent without an identity has none. */
 export const resolveDesktopOwnRoomAgents = (accountId: string, members: readonly RoomMember[]) =>
   ownAgentsOf(members, accountId).filter(({ agentIdentityId }) => agentIdentityId);
 
@@ -160,7 +163,10 @@ export function countRoomMembers(members: readonly RoomMember[]) {
 export const hasInName = ({ displayAlias }: RoomMember, search: string): boolean =>
   displayAlias.toLowerCase().includes(search.trim().toLowerCase());
 
-/** A person who matches is kept with all their agents, an agent that matches with its person. */
+/**
+ * If a person matches the search, all their agents are kept too. If only an agent matches, its
+ * person is also kept.
+ */
 export function filterRoomMemberGroups(
   groups: RoomMemberGroup[],
   search: string,
@@ -202,7 +208,10 @@ export const isRoomVideoAttachment = ({
 }: Pick<RoomMessageAttachment, 'mediaKind' | 'mimeType'>): boolean =>
   mediaKind === 'video' || mimeType.toLowerCase().startsWith('video/');
 
-/** What the text about an expired attachment calls it. Null: the attachment has not expired. */
+/**
+ * Whether the text about an expired attachment says "image" or "attachment". Null if the attachment
+ * has not expired.
+ */
 export function roomAttachmentExpiryKind(
   attachment: Pick<RoomMessageAttachment, 'mediaKind' | 'status' | 'expiresAt'>,
   now = Date.now(),

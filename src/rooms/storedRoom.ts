@@ -1,4 +1,4 @@
-import { keepingHeld, type ReadList } from '@/model/read/answers';
+import { type ReadList, withKnownRecords } from '@/model/read/answers';
 import type { Room, RoomMember, RoomPrincipalType, RoomSummary } from '@/model/room/room';
 import { maxRoomSequence } from '@/model/room/roomSequence';
 import type { db } from '@/storage/database/db';
@@ -14,7 +14,7 @@ export type StoredRoomStore = Pick<
   | 'removeRoom'
 >;
 
-/** A room as the service describes it when asked for this room and its members. */
+/** What the service returns for one room and its members. */
 export interface RoomContext {
   room: Room;
   /** Null: the user is no member. Undefined: the room itself has not been fetched yet. */
@@ -23,8 +23,9 @@ export interface RoomContext {
 }
 
 /**
- * The room for a summary. The list of rooms updates a summary but not its `roomDetail`, so the
- * summary's own values are used wherever it has them.
+ * The room that a summary (an entry in the list of rooms) describes. When the list is loaded, only
+ * the summary's own values are updated, not its `roomDetail`. So the summary's own values are used
+ * wherever it has them.
  */
 export function localRoomDetail(item: RoomSummary): Room {
   const { id, name, status, visibility, joinPolicy, roomDetail } = item;
@@ -67,15 +68,15 @@ export async function readStoredRoom(
 
 /**
  * The stored summary with the fetched values. `historyFromSequence` stays as stored: only the
- * replica raises it, and deletes the messages below.
+ * replica raises it, and at the same time deletes the messages before it.
  */
 function withFetched(held: RoomSummary, { room, membershipId, members }: RoomContext): RoomSummary {
   const { name, status, visibility, joinPolicy } = room;
   const count = (type: RoomPrincipalType) =>
     members.filter(({ principalType }) => principalType === type).length;
-  // The service gives an empty list of members to a person who may not see them.
+  // A person who may not see the members gets an empty list. The stored counts are then kept.
   const isWhole = members.length > 0 && !members.dropped;
-  const isStranger = membershipId === null && !room.membershipStatus;
+  const isVisitor = membershipId === null && !room.membershipStatus;
   return {
     ...held,
     name,
@@ -87,7 +88,7 @@ function withFetched(held: RoomSummary, { room, membershipId, members }: RoomCon
     ...(isWhole && { humanCount: count('human'), agentCount: count('agent') }),
     membershipStatus: room.membershipStatus ?? held.membershipStatus,
     lastSequence: maxRoomSequence(held.lastSequence, room.lastSequence),
-    isVisited: isStranger && held.isVisited,
+    isVisited: isVisitor && held.isVisited,
   };
 }
 
@@ -123,7 +124,7 @@ export async function storeFetchedRoom(
     await store.upsertRoomSummaries(accountId, [withFetched(newSummary(fetched.room), fetched)]);
   }
   const rows = fetched.members.dropped ? await store.getRoomMembers(accountId, roomId) : [];
-  const members = keepingHeld(
+  const members = withKnownRecords(
     fetched.members,
     rows.map(({ payload }) => payload),
   );

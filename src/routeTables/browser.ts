@@ -1,10 +1,10 @@
 import type { ComponentType } from 'react';
 import type { RouteTable } from '@/routeTables/context';
-import { pageOnUse } from '@/web/frame/pageOnUse';
+import { lazyPage } from '@/web/frame/lazyPage';
 
 /** Each page is loaded when it is opened. Readers of the guide, for example, load no room. */
 const page = (load: () => Promise<ComponentType>) => {
-  const Page = pageOnUse(load);
+  const Page = lazyPage(load);
   return () => ({ default: Page });
 };
 

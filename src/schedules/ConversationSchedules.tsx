@@ -29,7 +29,7 @@ interface ConversationSchedulesProps extends ScheduleScope {
   showHeading?: boolean;
   /** True inside another card: no own background, and loading and errors in one row. */
   embedded?: boolean;
-  /** Called when there are no tasks, or no more. */
+  /** Called when there are no tasks, or when the last one has disappeared. */
   onEmpty?(): void;
 }
 
@@ -82,7 +82,8 @@ function TaskSection(props: SectionProps) {
 
   const Ground = embedded ? View : Card;
   return (
-    // On Android, a modal is outside the app's gesture root, so the swipes need another one here.
+    // On Android, a modal is outside the app's gesture root. Rows that can be swiped therefore need
+    // this additional one.
     <GestureHandlerRootView style={[styles.section, divided]} testID="schedules">
       {showHeading && (
         <Text

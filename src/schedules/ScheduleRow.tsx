@@ -15,7 +15,7 @@ interface Props {
   list: ScheduleList;
   agentName?: string;
   disabled: boolean;
-  /** True: a line separates this row from the one above. */
+  /** Whether a line separates this row from the one above it. */
   divided: boolean;
   /** The colour of the background. The row needs it to hide its swipe actions. */
   backgroundColor: string;

@@ -6,7 +6,7 @@ import type { ScheduleClient } from './scheduleClient';
 
 /**
  * Whether a session has scheduled tasks; false without a session. No event reports new tasks, so
- * `refresh` asks the service again. Until it answers, the last answer stays.
+ * `refresh` asks the service again. Until the service answers, the last answer is used.
  */
 export function createActiveSchedules(
   sessionId: string | null,
@@ -18,7 +18,7 @@ export function createActiveSchedules(
   async function refresh(): Promise<void> {
     if (!sessionId) return;
     const isWanted = requests.begin();
-    // If the service doesn't answer, there may be tasks.
+    // If the service doesn't answer, there may be tasks, so assume that there are.
     const hasActive = await list({ sessionId }).then(hasActiveSchedule, () => true);
     if (isWanted()) store.setState({ hasActive });
   }

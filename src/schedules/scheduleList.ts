@@ -22,7 +22,7 @@ export interface ScheduleField {
   opened: string;
   /** The text in the last loaded version of the task. */
   saved: string;
-  /** Another device has saved a different text while the person was editing this field. */
+  /** Whether another device has saved a different text while the person was editing this field. */
   isContested?: boolean;
 }
 
@@ -34,7 +34,7 @@ interface ScheduleFields {
 /** The task whose sheet is open, in its last loaded version, with the person's edits. */
 export interface OpenSchedule extends ScheduleFields {
   task: Schedule;
-  /** The last saved changes. They may have reached the service although the answer was lost. */
+  /** The changes that were sent last. They may have been saved although the answer was lost. */
   sent?: ScheduleChanges;
 }
 
@@ -42,7 +42,7 @@ export interface ScheduleListState {
   tasks: readonly Schedule[];
   loading: boolean;
   failed: boolean;
-  /** A change is being sent. */
+  /** Whether a change is being sent. */
   busy: boolean;
   open: OpenSchedule | null;
 }
@@ -75,7 +75,8 @@ function renewed(open: OpenSchedule, newer: Schedule): OpenSchedule {
   const { prompt, time, sent } = open;
   const saved = savedIn(newer);
   const isOwnSave = !!sent && hasChanges(newer, 'update', sent);
-  // The person may have typed the same time in a different form than the task now shows.
+  // The saved time may look different from what the person typed. The field then counts as
+  // unchanged.
   const isOwnTime = isOwnSave && timeToSend(open) === sent.timeDescription;
   return {
     task: newer,
@@ -103,7 +104,10 @@ export const canSaveSchedule = ({ open, busy }: ScheduleListState): boolean =>
 export const isEmptyList = ({ tasks, loading, failed, open }: ScheduleListState): boolean =>
   tasks.length === 0 && !loading && !failed && !open;
 
-/** The newest version of a task. An unlisted task was deleted, unless a record was unreadable. */
+/**
+ * The newest version of a task. A task that is missing in the list was deleted. But if the list had
+ * unreadable records, the task may be among them, so it stays as it is.
+ */
 const newestOf = (task: Schedule, read: ReadList<Schedule>): Schedule =>
   read.find(({ id }) => id === task.id) ?? (read.dropped ? task : { ...task, state: 'deleted' });
 
@@ -124,7 +128,10 @@ function hasChanges(
     : task.timeDescription === timeDescription;
 }
 
-/** The scheduled tasks of one session or room. No event reports changes, so it loads regularly. */
+/**
+ * The scheduled tasks of one session or room. No event reports changes, so the list is loaded
+ * regularly.
+ */
 export function createScheduleList(
   scope: ScheduleScope,
   client: ScheduleClient,
@@ -189,8 +196,8 @@ export function createScheduleList(
       () => false,
     );
     if (!isDone && isCurrent()) {
-      // Either the answer was lost, or the task has changed: a change must name the task's current
-      // version. Load the tasks to find out.
+      // Either the answer was lost, or the service has refused the change because another device
+      // changed the task first. Load the tasks to find out.
       const read = await client.list(scope).catch(() => null);
       if (read && isCurrent()) {
         isDone = hasChanges(newestOf(task, read), action, changes);

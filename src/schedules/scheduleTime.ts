@@ -64,12 +64,12 @@ export function toTimeDescription(typed: string, opened: string, task: Schedule)
 function acrossClockChange(time: string, opened: string, { rule, timezone }: Schedule): string {
   const [, local, offset = ''] = /^(\S+T\S+)([+-]\d\d:\d\d)$/.exec(time) ?? [];
   const asUtc = Date.parse(`${local}Z`);
-  const isLeft = rule.kind === 'once' && opened.endsWith(offset);
-  if (!isLeft || Number.isNaN(asUtc)) return time;
+  const isOffsetUnchanged = rule.kind === 'once' && opened.endsWith(offset);
+  if (!isOffsetUnchanged || Number.isNaN(asUtc)) return time;
   const nearby = [offsetAt(asUtc - DAY_MS, timezone), offsetAt(asUtc + DAY_MS, timezone)] as const;
   // When the clock is set back, an hour occurs twice and has two valid offsets. When it is set
   // forward, the skipped hour has none.
-  const fitting = nearby.filter((own) => offsetAt(asUtc - own * 60_000, timezone) === own);
-  if (fitting.map(offsetText).includes(offset)) return time;
-  return `${local}${offsetText(fitting[0] ?? nearby[0])}`;
+  const valid = nearby.filter((own) => offsetAt(asUtc - own * 60_000, timezone) === own);
+  if (valid.map(offsetText).includes(offset)) return time;
+  return `${local}${offsetText(valid[0] ?? nearby[0])}`;
 }

@@ -142,7 +142,7 @@ test('if another device has changed an edited field, its text is shown before â€
   expect(state().tasks[1]).toMatchObject({ prompt: 'Mine', timeDescription: 'Every hour' });
 });
 
-test('the own change is not mistaken for one by another device when its answer was lost', async () => {
+test("if the answer was lost, the person's own change is not mistaken for one by another device", async () => {
   const { list, state, control, daily, read } = await openTasks();
   list.openTask(daily);
   list.edit('prompt', 'Mine');
@@ -154,7 +154,7 @@ test('the own change is not mistaken for one by another device when its answer w
   expect(replacedText((state().open as OpenSchedule).prompt)).toBeNull();
 });
 
-test('a task moved into summer keeps its hour, also after a lost answer or a change by another device', async () => {
+test('a task moved into summer keeps its hour, even after a lost answer or a change by another device', async () => {
   const { list, state, control, client, once, read, sent } = await openTasks();
   const rule = { kind: 'once', at: Date.parse('2031-03-09T08:15:00Z') } as const;
   const seed = { ...once, id: 'berlin', version: 1, timezone: 'Europe/Berlin', rule };
@@ -250,7 +250,7 @@ test('tasks are loaded every 15 s, after a failure every 5 s, but not while one 
   expect(await readsIn(60_000)).toBe(0);
 });
 
-test('whether a session has tasks stays as last answered until the next answer', async () => {
+test('whether a session has tasks is known from the last answer until the next one, and a failure counts as "yes"', async () => {
   const { client, read, once, daily } = await openTasks();
   const active = started(createActiveSchedules(once.sessionId, client));
   await expect.poll(active.getState).toEqual({ hasActive: true });

@@ -7,7 +7,7 @@ import { UnsentWords } from '@/chat/notices/UnsentWords';
 import { WaitingMessages } from '@/chat/queue/WaitingMessages';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
-import { GonePlace } from '@/ui/frame/GonePlace';
+import { RecordGone } from '@/ui/frame/RecordGone';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModelState } from '@/ui/useModel';
@@ -42,7 +42,7 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
         />
       ) : (
         <>
-          {isAddressed && <GonePlace />}
+          {isAddressed && <RecordGone />}
           <LoadState
             state="empty"
             icon="chatbubble-outline"

@@ -13,9 +13,9 @@ import {
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
 import {
-  hasMachineLeft,
-  heldMachine,
+  hasRemovedMachine,
   isMachineUnlisted,
+  machineById,
   useMachinesStore,
 } from '@/model/stores/machinesStore';
 import { deepEqual } from '@/model/value/deepEqual';
@@ -85,12 +85,12 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     unsaved: null as SessionPatch | null,
   }));
 
-  const findMachine = () => heldMachine(context.getState().session?.machineId);
+  const findMachine = () => machineById(context.getState().session?.machineId);
   /** Until the service has answered, `online` only tells how the machine was when the app was closed. */
   const isMachineOffline = () =>
     findMachine()?.online === false && useMachinesStore.getState().remoteResolved;
 
-  const isWithoutMachine = () => hasMachineLeft(context.getState().session, accountId);
+  const isWithoutMachine = () => hasRemovedMachine(context.getState().session, accountId);
   const isUnlisted = () => isMachineUnlisted(context.getState().session?.machineId);
 
   function gather() {

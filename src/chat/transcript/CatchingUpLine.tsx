@@ -3,8 +3,8 @@ import { StyleSheet, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { useHeldFor } from '@/ui/useHeldFor';
 import { useModelState } from '@/ui/useModel';
+import { useTrueFor } from '@/ui/useTrueFor';
 
 /** A short catch-up ends before anybody could read the line. */
 const SHOWN_AFTER_MS = [400];
@@ -28,7 +28,7 @@ export function CatchingUpLine({ chat, aboveButton }: Props) {
   );
   const hasMessages = useModelState(chat.transcript, ({ messages }) => messages.length > 0);
   const isAsked = useModelState(chat.transcript, ({ runPhase }) => runPhase === 'waiting_approval');
-  if (useHeldFor(isCatchingUp && hasMessages, SHOWN_AFTER_MS) === 0) return null;
+  if (useTrueFor(isCatchingUp && hasMessages, SHOWN_AFTER_MS) === 0) return null;
   return (
     <View style={[styles.layer, aboveButton && styles.raised]}>
       <Text

@@ -7,7 +7,7 @@ import {
   readProjects,
   readSessions,
 } from '@/desktop/bridge/readAccountSync';
-import { allListsAre, takeListAnswers } from '@/model/account/listAnswers';
+import { allListsAre, setListAnswers } from '@/model/account/listAnswers';
 import { publishAgentRefreshEvent, publishAgentReplicaRevision } from '@/model/agent/agentEvents';
 import * as read from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
@@ -35,7 +35,7 @@ const projects = useProjectsStore.getState;
 
 function showStatus({ phase, remoteResolved, lists }: DesktopAccountStatus): void {
   sessions().setServerSyncing(phase === 'syncing');
-  takeListAnswers(lists ?? allListsAre(remoteResolved ? 'answered' : 'awaited'));
+  setListAnswers(lists ?? allListsAre(remoteResolved ? 'answered' : 'awaited'));
 }
 
 /** The page host's snapshot holds the very lists of the stores, which are shown already. */

@@ -1,7 +1,7 @@
 import { ProjectFsClient, type RequestProjectFs } from '@/files/project-fs/projectFsClient';
 import type { ProjectFsClientState } from '@/files/project-fs/projectFsState';
 import { endAll } from '@/model/screen/whenever';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 
 export interface ProjectTarget {
@@ -34,7 +34,7 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
 
   function contextOf(projectId: string) {
     const project = useProjectsStore.getState().projects.find(({ id }) => id === projectId);
-    const machine = heldMachine(project?.machineId);
+    const machine = machineById(project?.machineId);
     return project && machine ? { accountId, authGeneration, machine, project } : null;
   }
 

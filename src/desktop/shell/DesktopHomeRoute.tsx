@@ -12,7 +12,7 @@ import {
 } from '@/desktop/window/place/recoveryHref';
 import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
 import { type ListAnswer, useListAnswer } from '@/model/account/listAnswers';
-import { hasMachineLeft, useMachinesStore } from '@/model/stores/machinesStore';
+import { hasRemovedMachine, useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { projectHref } from '@/projects/projectHref';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/projectPrefs';
@@ -20,7 +20,7 @@ import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { UnknownList } from '@/ui/status/UnknownList';
-import { useHeldFor } from '@/ui/useHeldFor';
+import { useTrueFor } from '@/ui/useTrueFor';
 
 /** The root page: redirects to the account's last place, or to its first session. */
 export function DesktopHomeRoute() {
@@ -66,7 +66,7 @@ function useFirstSession(): string | null {
   const prefs = useSyncExternalStore(subscribeProjectPrefs, getProjectPrefsSnapshot);
   return useMemo(() => {
     const present = sessions.filter(
-      (session) => !deletedSessionIds.has(session.id) && !hasMachineLeft(session, accountId),
+      (session) => !deletedSessionIds.has(session.id) && !hasRemovedMachine(session, accountId),
     );
     return selectDesktopRootSession({ sessions: present, machines, projects, prefs });
   }, [accountId, sessions, machines, projects, prefs]);
@@ -84,6 +84,6 @@ function useHasNoSession(
   hasProjects: boolean,
 ): boolean {
   const isBlocked = error?.retryable === false || status?.phase === 'blocked';
-  const isLate = useHeldFor(answer === 'answered', SESSIONS_FOLLOW_WITHIN) > 0;
+  const isLate = useTrueFor(answer === 'answered', SESSIONS_FOLLOW_WITHIN) > 0;
   return isBlocked || isLate || (answer === 'answered' && !hasProjects);
 }

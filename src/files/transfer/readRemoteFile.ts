@@ -1,7 +1,7 @@
 import { base64ToBytes, joinBase64 } from '@/model/text/base64';
-import { acrossBreaks } from '@/sync/previews/acrossBreaks';
 import { IMAGE_PREVIEW_CHUNK_BYTES, IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
 import { PreviewIncompleteError, readFileChunks } from '@/sync/previews/readFileChunks';
+import { repeatLostChunks } from '@/sync/previews/repeatLostChunks';
 import {
   FILE_TRANSFER_CHUNK_BYTES,
   type MachineSend,
@@ -27,7 +27,7 @@ const bytesIn = (base64: string) =>
 async function readWhole(send: MachineSend, reading: Reading): Promise<number> {
   const { path, rootPath, chunkBytes, maxSize, take } = reading;
   let totalSize = 0;
-  const ask = acrossBreaks((offset) => {
+  const ask = repeatLostChunks((offset) => {
     const params = { path, rootPath, offset, length: chunkBytes, encoding: 'base64' };
     return sendRequest(send, 'fs.read', params, FAILED);
   });

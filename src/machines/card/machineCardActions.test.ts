@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { phoneMachineCommands } from '@/machines/commands/phoneMachineCommands';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { aMachine } from '@/projects/testing/accountFixtures';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { createMachineCardActions } from './machineCardActions';
@@ -13,7 +13,7 @@ function openCard() {
     updateMachine: vi.spyOn(machineAccountClient, 'updateMachine').mockResolvedValue(),
     removeMachine: vi.spyOn(machineAccountClient, 'removeMachine').mockResolvedValue(),
   };
-  const name = () => heldMachine('m')?.name ?? '';
+  const name = () => machineById('m')?.name ?? '';
   return { client, name, card: createMachineCardActions(phoneMachineCommands('m')) };
 }
 

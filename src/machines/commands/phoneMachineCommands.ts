@@ -1,5 +1,5 @@
 import { createMachineCommands } from '@/machines/commands/machineCommands';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { askMachine } from '@/sync/account/askMachine';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
@@ -10,7 +10,7 @@ export function phoneMachineCommands(machineId: string) {
   const { renameMachine, removeMachine, updateMachineStatus } = useMachinesStore.getState();
   const isCurrent = whileSameAccount();
   return createMachineCommands(machineId, {
-    machine: () => (isCurrent() ? heldMachine(machineId) : undefined),
+    machine: () => (isCurrent() ? machineById(machineId) : undefined),
 
     listMachines: reloadMachines,
 

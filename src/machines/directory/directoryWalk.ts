@@ -70,8 +70,8 @@ export function createDirectoryWalk(
     async start(): Promise<void> {
       const isCurrent = requests.begin();
       observation = machine.observe();
-      const error = await observation.held.then(
-        (isHeld) => (isHeld ? '' : i18n.t('failure_signed_out')),
+      const error = await observation.isObserved.then(
+        (started) => (started ? '' : i18n.t('failure_signed_out')),
         (failure) => describeFailure(failure, i18n.t('machine_offline_error')),
       );
       if (!isCurrent()) return;

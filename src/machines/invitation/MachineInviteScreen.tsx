@@ -45,7 +45,7 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
         // `look` makes the sync engine ask for the list at once, and not only at its next regular time.
         reloadMachines: () =>
           reloadMachines().catch((error) => {
-            getSyncEngine()?.look();
+            getSyncEngine()?.poll();
             throw error;
           }),
         // Replaces this screen, because the invitation opens again after the sign-in.

@@ -11,7 +11,7 @@ import { createMachineSharing } from '@/machines/sharing/machineSharing';
 import type { Machine } from '@/model/machine/machine';
 import type { MachineGrant } from '@/model/machine/machineGrant';
 import type { ReadList } from '@/model/read/answers';
-import { listedMachines, useHeldMachine } from '@/model/stores/machinesStore';
+import { listedMachines, useMachineById } from '@/model/stores/machinesStore';
 import { visibleName } from '@/model/text/visibleText';
 import { alert } from '@/platform/dialogs';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
@@ -33,7 +33,7 @@ export function MachineSharingScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack('/(main)/machines');
   const { machineId } = useLocalSearchParams<{ machineId?: string }>();
-  const machine = useHeldMachine(machineId);
+  const machine = useMachineById(machineId);
   const header = <AppPageHeader title={t('machine_share_page_title')} onBack={goBack} />;
 
   if (machine && isMachineOwner(machine)) return <OwnerPage machine={machine} header={header} />;

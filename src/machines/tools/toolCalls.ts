@@ -1,5 +1,5 @@
 import type { MachineToolsCalls } from '@/machines/tools/machineTools';
-import { heldMachine } from '@/model/stores/machinesStore';
+import { machineById } from '@/model/stores/machinesStore';
 import { draftSteps } from '@/projects/launch/launchCalls';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -12,7 +12,7 @@ export const toolCalls = (
   machineId: string,
 ): Omit<MachineToolsCalls, 'confirmImport' | 'openSession'> => ({
   ...draftSteps,
-  machine: () => heldMachine(machineId),
+  machine: () => machineById(machineId),
   ask: askMachine,
   reloadMachines,
   catchUp: accountRuntime.reloadLists,

@@ -4,7 +4,7 @@ import { MachineUpgradeDialog } from '@/machines/upgrade/MachineUpgradeDialog';
 import { createMachineUpgrade } from '@/machines/upgrade/machineUpgrade';
 import { closeUpgradeDialog, useUpgradeDialog } from '@/machines/upgrade/upgradeDialog';
 import type { Machine } from '@/model/machine/machine';
-import { useHeldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { useMachineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { askMachine } from '@/sync/account/askMachine';
 import { observeMachine } from '@/sync/account/observeMachine';
@@ -16,7 +16,7 @@ import { useModel } from '@/ui/useModel';
  */
 export function UpgradeDialogHost() {
   const machineId = useUpgradeDialog((state) => state.machineId);
-  const machine = useHeldMachine(machineId);
+  const machine = useMachineById(machineId);
   const hasLeft = machineId !== null && !machine;
   useEffect(() => {
     if (hasLeft) closeUpgradeDialog();

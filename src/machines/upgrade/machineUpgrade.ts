@@ -9,7 +9,7 @@ import {
 import { currentOnly } from '@/model/async/currentOnly';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 
 /** An upgrade without progress for this long counts as failed, because its last report may be lost. */
 const PROGRESS_TIMEOUT_MS = 600_000;
@@ -46,7 +46,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
   /** Stops receiving the machine's reports. Null after receiving them has failed. */
   let endObservation: (() => void) | null = null;
 
-  const machine = () => heldMachine(machineId);
+  const machine = () => machineById(machineId);
   const version = () => machine()?.cliVersion ?? '';
 
   function dispatch(event: UpgradeEvent): void {

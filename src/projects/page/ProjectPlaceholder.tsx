@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
-import { GonePlace } from '@/ui/frame/GonePlace';
+import { RecordGone } from '@/ui/frame/RecordGone';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
@@ -97,7 +97,7 @@ export function ProjectPlaceholder(props: Props) {
           text={t('chat_not_found_hint')}
           testID={testID}
         >
-          <GonePlace />
+          <RecordGone />
           {back}
         </LoadState>
       );

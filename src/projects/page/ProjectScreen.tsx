@@ -15,12 +15,12 @@ import { machineAccountClient } from '@/sync/account/clients/machineAccountClien
 import type { AppConnectivityStatus } from '@/sync/relay/status/connectivity';
 import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
-import { GonePlace } from '@/ui/frame/GonePlace';
+import { RecordGone } from '@/ui/frame/RecordGone';
 import { Screen } from '@/ui/frame/Screen';
 import { LoadState } from '@/ui/status/LoadState';
 import { reloadLists } from '@/ui/status/UnknownList';
-import { useHeldFor } from '@/ui/useHeldFor';
 import { useModel } from '@/ui/useModel';
+import { useTrueFor } from '@/ui/useTrueFor';
 import { NewChatSheet } from './NewChatSheet';
 import { ProjectHeader } from './ProjectHeader';
 import { ProjectPlaceholder } from './ProjectPlaceholder';
@@ -88,7 +88,7 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
 
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const isUnlisted = pagingState.hasFound && sessions.length === 0;
-  const isListingLate = useHeldFor(isUnlisted, LISTED_WITHIN_MS) > 0;
+  const isListingLate = useTrueFor(isUnlisted, LISTED_WITHIN_MS) > 0;
   const surface = resolveProjectSessionPageSurfaceState({
     ...pagingState,
     hasFound: isUnlisted && (!isListingLate || machineState === 'offline'),
@@ -136,7 +136,7 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
           text={homeFailure}
           onRetry={() => setHomeFailure(null)}
         >
-          <GonePlace />
+          <RecordGone />
         </LoadState>
       )}
       {sessions.length > 0 && surface !== 'forbidden' && (

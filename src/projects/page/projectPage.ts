@@ -10,7 +10,7 @@ import {
 } from '@/model/project/projectGroups';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { joinFacts } from '@/model/text/joinFacts';
@@ -25,7 +25,7 @@ import {
 } from '@/projects/sessionUnreadCounts';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
-import { deleteSessionAndWords } from '@/sync/outbound/deleteSessionAndWords';
+import { deleteSessionAndDrafts } from '@/sync/outbound/deleteSessionAndDrafts';
 
 export interface ProjectPageState {
   machine: Machine | undefined;
@@ -65,7 +65,7 @@ export function createProjectPage(
 
   function derive(held?: ProjectPageState): ProjectPageState {
     const { sessions: all, loading } = useSessionsStore.getState();
-    const machine = heldMachine(machineId);
+    const machine = machineById(machineId);
     const sessions = sessionsByProject(all).get(key) ?? NO_SESSIONS;
     const records = keptIfSame(
       held?.records,
@@ -126,7 +126,7 @@ export function createProjectPage(
     async deleteSession(sessionId: string): Promise<boolean> {
       const wasLast = store.getState().sessions.length <= 1;
       const accountId = useAuthStore.getState().user?.id ?? '';
-      await deleteSessionAndWords(runtime, accountId, sessionId);
+      await deleteSessionAndDrafts(runtime, accountId, sessionId);
       return wasLast;
     },
   };

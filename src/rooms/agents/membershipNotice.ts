@@ -13,7 +13,10 @@ export function publishMembershipNotice(roomId: string, memberId: string): void 
   publishAgentRefreshEvent(frame);
 }
 
-/** Like `publishMembershipNotice`, for a removed member or a new session: reloads the pages too. */
+/**
+ * Call this instead of `publishMembershipNotice` if a member was removed or got a new session. It
+ * also reports that the stored list of members has changed.
+ */
 export function publishMembersChange(roomId: string, memberId: string): void {
   publishMembershipNotice(roomId, memberId);
   publishRoomReplicaRevision(roomId, ['members']);

@@ -13,9 +13,9 @@ interface Removal {
 }
 
 /**
- * Removes one of the user's own agents from a room. After the service has done it, the remaining
- * steps run even if the screen has closed, because the service's event may close it. Only a change
- * of account stops them.
+ * Removes one of the user's own agents from a room. After the service has removed the agent, the
+ * remaining steps run even if the screen has closed, because the service's event may close the
+ * screen. Only a change of account stops them.
  */
 export async function removeRoomAgent(ports: RoomAgentPorts, removal: Removal): Promise<void> {
   const { roomId, membershipId } = removal;

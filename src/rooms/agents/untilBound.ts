@@ -2,8 +2,8 @@ import { isDenied } from '@/model/failure/apiErrorStatus';
 import type { RoomActivationMode } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
+import { concernsRoom } from '@/rooms/concernsRoom';
 import { isBound } from '@/rooms/roomMemberRules';
-import { tellsOfRoom } from '@/rooms/tellsOfRoom';
 import type { RoomAgentPorts } from './roomAgentPorts';
 
 export interface BoundRoomAgent {
@@ -20,7 +20,9 @@ interface WantedBinding {
   activationMode?: RoomActivationMode;
 }
 
-/** Asks the service whether the agent is bound as wanted. If not, null. */
+/**
+ * Asks the service for the wanted binding. Resolves to null if the agent is not bound as wanted.
+ */
 async function findBinding(
   { isSignedIn, rooms }: Pick<RoomAgentPorts, 'isSignedIn' | 'rooms'>,
   { roomId, kivoSessionId: sessionId, activationMode }: WantedBinding,
@@ -53,7 +55,7 @@ export async function untilBound<Answer>(
   let unsubscribe = () => {};
   const shown = new Promise<BoundRoomAgent>((resolve) => {
     unsubscribe = subscribeRoomEvents((news) => {
-      if (!tellsOfRoom(news, wanted.roomId)) return;
+      if (!concernsRoom(news, wanted.roomId)) return;
       find().then(
         (bound) => bound && resolve(bound),
         () => {},

@@ -3,7 +3,10 @@ import { StyleSheet } from 'react-native';
 import { useRoomApprovalCount } from '@/rooms/approvals/useRoomApprovalCount';
 import { StatusDot } from '@/ui/status/StatusDot';
 
-/** A dot while somebody waits to join the room, or without `roomId` any of the user's rooms. */
+/**
+ * A dot that shows while somebody waits for approval to join the room. Without `roomId`, all rooms
+ * that the user owns are included.
+ */
 export const RoomApprovalDot = ({ roomId }: { roomId?: string }) =>
   useRoomApprovalCount(roomId) > 0 && <ApprovalDot />;
 

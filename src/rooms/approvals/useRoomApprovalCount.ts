@@ -11,7 +11,10 @@ const ownedRoomIds = (rooms: readonly RoomSummary[] = []): string[] =>
     .map(({ id }) => id)
     .sort();
 
-/** The number of pending requests to join a room. Without `roomId`: all rooms that the user owns. */
+/**
+ * The number of pending requests to join a room. Without `roomId`, it includes all rooms that the
+ * user owns.
+ */
 export function useRoomApprovalCount(roomId?: string, canApprove = true): number {
   const accountId = useAuthStore((state) => state.user?.id) ?? '';
   // As text, the list of ids compares by value. Every row of the list of rooms calls this hook, so
@@ -24,14 +27,14 @@ export function useRoomApprovalCount(roomId?: string, canApprove = true): number
 
   useEffect(() => {
     if (watched.length === 0) return;
-    let holds: (() => void)[] = [];
-    // Start the requests after the list's first rows are drawn. There is one for each owned room.
+    let stops: (() => void)[] = [];
+    // One request is sent for each owned room, so wait until the first rows of the list are drawn.
     const timer = setTimeout(() => {
-      holds = watched.map((id) => watchRoomApprovals(accountId, id));
+      stops = watched.map((id) => watchRoomApprovals(accountId, id));
     });
     return () => {
       clearTimeout(timer);
-      for (const letGo of holds) letGo();
+      for (const stop of stops) stop();
     };
   }, [accountId, watched]);
 

@@ -10,7 +10,7 @@ const requests = (count: number) => Array(count).fill({});
 
 test('a count stays after a network error, but becomes 0 when the user loses the room', async () => {
   asked.mockReset().mockResolvedValueOnce(requests(3));
-  const holds = [watchRoomApprovals('me', 'a'), watchRoomApprovals('me', 'a')];
+  const stops = [watchRoomApprovals('me', 'a'), watchRoomApprovals('me', 'a')];
   const counts = [];
   for (const failure of [new Error('offline'), { status: 403 }]) {
     await settled();
@@ -23,7 +23,7 @@ test('a count stays after a network error, but becomes 0 when the user loses the
   await settled();
   expect([...counts, roomApprovalCounts.get('me', 'a')]).toEqual([3, 3, 0]);
 
-  for (const letGo of holds) letGo();
+  for (const stop of stops) stop();
   publishRoomSyncRequest('tab-focused');
   expect(asked).toHaveBeenCalledTimes(3);
 });

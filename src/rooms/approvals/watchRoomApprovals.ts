@@ -15,7 +15,7 @@ const watchers = new Map<string, { holders: number; stop: () => void }>();
 /** Whether the event can mean that the room's pending requests have changed. */
 export function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
   switch (news.event) {
-    // Changes made while the relay was disconnected have sent no event.
+    // Published when events may have been lost, for example after a reconnect.
     case 'room.sync.request':
       return true;
     case 'room.replica.updated':
@@ -30,7 +30,7 @@ export function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
   }
 }
 
-/** If the user no longer owns the room, there are no requests for them. */
+/** A user who no longer owns the room gets an empty list instead of an error. */
 const loadRequests = (roomId: string) =>
   roomAccountClient.listPendingJoinRequests(roomId).catch((error) => {
     if (isRoomAccountForbidden(error) || isRoomAccountNotFound(error)) return [];

@@ -12,7 +12,10 @@ export type DownloadableAttachment = Pick<
   'attachmentId' | 'name' | 'mimeType' | 'byteSize'
 >;
 
-/** Asks for a download address. It soon expires, so each preview, playback or save needs a new one. */
+/**
+ * Asks for a download address. Addresses soon expire, so each preview, playback or save needs a new
+ * one.
+ */
 export async function getRoomAttachmentDownloadUrl(
   roomId: string,
   attachmentId: string,

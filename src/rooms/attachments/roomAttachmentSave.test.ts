@@ -10,25 +10,25 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-test('two presses save once, and the next notice has its own five seconds', async () => {
-  const holder = createRoomAttachmentSave(download);
-  await Promise.all([holder.save(), holder.save()]);
+test('two quick presses save once, and each notice shows for five seconds', async () => {
+  const attachment = createRoomAttachmentSave(download);
+  await Promise.all([attachment.save(), attachment.save()]);
   expect(download).toHaveBeenCalledOnce();
-  expect(holder.getState()).toMatchObject({ saving: false, notice: { tone: 'success' } });
+  expect(attachment.getState()).toMatchObject({ saving: false, notice: { tone: 'success' } });
 
   vi.advanceTimersByTime(4000);
   download.mockRejectedValue(new Error('offline'));
-  await holder.save();
+  await attachment.save();
   vi.advanceTimersByTime(4999);
-  expect(holder.getState().notice?.key).toBe('spaces_attachment_download_failed');
+  expect(attachment.getState().notice?.key).toBe('spaces_attachment_download_failed');
   vi.advanceTimersByTime(1);
-  expect(holder.getState().notice).toBeNull();
+  expect(attachment.getState().notice).toBeNull();
 });
 
 test('a save that ends after its card was removed starts no timer', async () => {
-  const holder = createRoomAttachmentSave(download);
-  const saving = holder.save();
-  holder.stop();
+  const attachment = createRoomAttachmentSave(download);
+  const saving = attachment.save();
+  attachment.stop();
   await saving;
   expect(vi.getTimerCount()).toBe(0);
 });

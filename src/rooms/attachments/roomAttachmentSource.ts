@@ -26,7 +26,10 @@ export const buildRoomPickedDocument = (picked: PickerFile): RoomAttachmentSourc
   size: picked.size ?? 0,
 });
 
-/** A picked picture or video. Its size is unknown: Android may report that of the original. */
+/**
+ * A picked picture or video. The reported size is ignored, because Android may report the size of
+ * the original instead of the picked copy.
+ */
 export const buildNativeRoomPickedMedia = (picked: PickerFile, pickedAt: number, index: number) =>
   buildRoomPickedDocument({
     ...picked,

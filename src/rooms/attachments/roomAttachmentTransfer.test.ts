@@ -117,7 +117,7 @@ describe('uploading', () => {
     ['upload', { headers: null }],
     ['headers', { 'content-type': 'text/html' }],
     ['headers', { 'x-oss-meta-sha256': '0'.repeat(64) }],
-  ])('a ticket with %s %j sends nothing to the storage', async (part, change) => {
+  ])('with a wrong ticket (%s: %j), nothing is sent to the storage', async (part, change) => {
     const complete = vi.fn();
     async function initialize(request: RoomAttachmentUploadRequest) {
       const ticket = await roomAccountClient.initializeAttachment(roomId, request);
@@ -135,12 +135,15 @@ describe('uploading', () => {
       { type: 'redirect' },
       [['[rooms] attachment upload failed at put', { errorName: 'TypeError' }]],
     ],
-  ] as const)('after %j at the storage nothing is confirmed', async (fault, warnings) => {
-    control.next('PUT /storage/*', fault);
-    await expect(uploadRoomAttachment(roomId, source())).rejects.toThrow();
-    expect(asked()).toEqual(['POST /rooms/attachments/init', 'PUT /storage']);
-    expect(warn.mock.calls).toEqual(warnings);
-  });
+  ] as const)(
+    'an upload that the storage answers with %j is not confirmed',
+    async (fault, warnings) => {
+      control.next('PUT /storage/*', fault);
+      await expect(uploadRoomAttachment(roomId, source())).rejects.toThrow();
+      expect(asked()).toEqual(['POST /rooms/attachments/init', 'PUT /storage']);
+      expect(warn.mock.calls).toEqual(warnings);
+    },
+  );
 
   test('a confirmation for another file is a failure', async () => {
     const attachment = { attachmentId: 'another', status: 'ready' };
@@ -152,7 +155,7 @@ describe('uploading', () => {
   test.each([
     ['ready', 'a/1'],
     ['scanning', 'invalid_room_attachment_complete'],
-  ])("a browser's upload that is %s gives %s", async (status, outcome) => {
+  ])("a guest's upload with the final status %s ends with %s", async (status, outcome) => {
     const called: string[] = [];
     const file = new Blob([BYTES]);
     vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {

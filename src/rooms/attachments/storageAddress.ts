@@ -19,7 +19,7 @@ export function usableStorageAddress(address: string, expiresAt: string): string
   }
 }
 
-/** A slower transfer counts as broken. Without this limit, the uploads after it would never start. */
+/** A slower transfer counts as broken. Otherwise it would block all later uploads. */
 const SLOWEST_BYTES_PER_MS = 16;
 const PATIENCE_MS = 30_000;
 
@@ -27,5 +27,8 @@ const PATIENCE_MS = 30_000;
 export const transferLimitMs = (bytes: number): number =>
   PATIENCE_MS + bytes / SLOWEST_BYTES_PER_MS;
 
-/** The signature in the address suffices, so send no cookies. A redirect would skip the checks. */
+/**
+ * Cookies are not needed, because the address is signed. Redirects are refused, because the new
+ * address would not be checked.
+ */
 export const STORAGE_REQUEST = { redirect: 'error', credentials: 'omit' } as const;

@@ -16,7 +16,7 @@ import { STORAGE_REQUEST, transferLimitMs, usableStorageAddress } from './storag
 
 export const ROOM_ATTACHMENT_MAX_BYTES = 100 * 1024 * 1024;
 
-/** The service's requests before and after the upload to the storage. Their answers are checked here. */
+/** The requests to the service before and after the file is sent to the storage. */
 export interface RoomUploadSteps {
   initialize(request: RoomAttachmentUploadRequest): Promise<unknown>;
   complete(attachmentId: string): Promise<unknown>;

@@ -10,7 +10,10 @@ interface RoomAttachmentSaveNotice {
   tone: 'success' | 'error';
 }
 
-/** Saves an attachment and gives the notice to show. Another attachment gets a new state. */
+/**
+ * Saves an attachment, and returns the notice about the result. If the attachment changes, the
+ * state starts anew.
+ */
 export function useRoomAttachmentSave(roomId: string, attachment: DownloadableAttachment) {
   const { t } = useTranslation();
   const { attachmentId, name, mimeType, byteSize } = attachment;

@@ -51,7 +51,7 @@ test('the sheet closes after the last browser is signed out, and an older list r
   publishRoomSyncRequest('tab-focused');
   await older.given;
   await Promise.all([sheet.end(['a']), sheet.end(['b'])]);
-  older.letGo();
+  older.release();
   expect(control.requests('DELETE *')).toHaveLength(1);
   expect(shown()).toEqual({ isOpen: true, error: null, rows: 'bc', counted: 'bc' });
   await sheet.end(['b', 'c']);
@@ -128,7 +128,7 @@ test('an answer that arrives after another account has signed in changes nothing
   const ending = sheet.end(['a']);
   await answer.given;
   await signIn(BEN);
-  answer.letGo();
+  answer.release();
   await ending;
   expect(shown()).toEqual(before);
 });

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { wakeAt } from '@/model/async/wakeAt';
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import type { RoomBrowserAuthorization } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
@@ -10,7 +10,7 @@ import { toMs } from '@/model/text/time';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import type { RoomPagePorts } from '@/rooms/settings/roomPagePorts';
 
-const OCCASIONS = new Set(['room.updated', 'room.sync.request', 'room.membership.updated']);
+const RELOADING_EVENTS = new Set(['room.updated', 'room.sync.request', 'room.membership.updated']);
 
 export const isUnexpired = ({ expiresAt }: { expiresAt: string }): boolean =>
   toMs(expiresAt) > Date.now();
@@ -22,25 +22,29 @@ export function createBrowserAuthorizations(
 ) {
   const store = createStore<RoomBrowserAuthorization[]>()(() => []);
   const loads = currentOnly(ports.isCurrent);
-  /** Browsers that were signed out. A list requested before may still contain them. */
+  /**
+   * Browsers that were signed out from here. A list that was requested earlier may still contain
+   * them.
+   */
   const ended = new Set<string>();
   let stopWaiting = () => {};
 
-  function hold(listed = store.getState()): void {
-    const held = listed.filter(
+  /** Stores the browsers that are still signed in, and does so again when the next one expires. */
+  function update(listed = store.getState()): void {
+    const signedIn = listed.filter(
       (entry) => entry.roomId === roomId && !ended.has(entry.id) && isUnexpired(entry),
     );
-    store.setState(held, true);
+    store.setState(signedIn, true);
     stopWaiting();
-    const ends = held.map(({ expiresAt }) => toMs(expiresAt));
-    stopWaiting = wakeAt(ends.length > 0 ? Math.min(...ends) + 20 : null, () => hold());
+    const ends = signedIn.map(({ expiresAt }) => toMs(expiresAt));
+    stopWaiting = wakeAt(ends.length > 0 ? Math.min(...ends) + 20 : null, () => update());
   }
 
   async function load(): Promise<void> {
     if (getAppActivity() !== 'active') return;
     const isWanted = loads.begin();
     const listed = await ports.listBrowserAuthorizations().catch(() => null);
-    if (listed && isWanted()) hold(keepingHeld(listed, store.getState()));
+    if (listed && isWanted()) update(withKnownRecords(listed, store.getState()));
   }
 
   return {
@@ -48,10 +52,10 @@ export function createBrowserAuthorizations(
     load,
 
     focus(): () => void {
-      hold();
+      update();
       void load();
       return endAll(
-        subscribeRoomEvents(({ event }) => void (OCCASIONS.has(event) && load())),
+        subscribeRoomEvents(({ event }) => void (RELOADING_EVENTS.has(event) && load())),
         subscribeAppActivity(load),
         loads.cancel,
         () => stopWaiting(),
@@ -60,7 +64,7 @@ export function createBrowserAuthorizations(
 
     forget(ids: readonly string[]): void {
       for (const id of ids) ended.add(id);
-      store.setState((held) => held.filter(({ id }) => !ended.has(id)), true);
+      store.setState((signedIn) => signedIn.filter(({ id }) => !ended.has(id)), true);
     },
   };
 }

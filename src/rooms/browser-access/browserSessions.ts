@@ -21,7 +21,10 @@ interface Authorizations extends ScreenModel<readonly { id: string }[]> {
   forget(ids: readonly string[]): void;
 }
 
-/** The model of the sheet with a room's browsers. While open, it follows `authorizations`. */
+/**
+ * The model of the sheet that lists the browsers signed in to a room. The open sheet reloads
+ * whenever `authorizations` changes.
+ */
 export function createBrowserSessions(
   roomId: string,
   authorizations: Authorizations,
@@ -39,19 +42,22 @@ export function createBrowserSessions(
   const authorizedIds = () => authorizations.getState().map(({ id }) => id);
   let stopFollowing = () => {};
 
-  /** The load after a successful sign-out must not hide that another sign-out has failed. */
+  /**
+   * Keeps the error "revoke": if one of several sign-outs has failed, the reload after the
+   * successful ones must not hide the failure.
+   */
   async function load(): Promise<void> {
     const isWanted = loads.begin();
     const listed = await ports.listBrowserSessions(roomId).catch(() => null);
     if (!isWanted()) return;
     const { rows, error } = getState();
     const ids = authorizedIds();
-    const isStanding = (row: RoomBrowserSession) =>
+    const isSignedIn = (row: RoomBrowserSession) =>
       ids.includes(row.id) && row.status === 'active' && isUnexpired(row);
     const failed = error === 'revoke';
     setState({
       loading: false,
-      rows: (listed ?? (failed ? rows : [])).filter(isStanding),
+      rows: (listed ?? (failed ? rows : [])).filter(isSignedIn),
       error: failed ? error : listed ? null : 'load',
     });
   }
@@ -91,8 +97,7 @@ export function createBrowserSessions(
         authorizations.forget(ended);
         publishRoomSyncRequest('app-foreground');
       } else {
-        // The sign-out may have succeeded and only the answer been lost. Then the count must be
-        // updated.
+        // The browser may be signed out although the request failed: its answer may have been lost.
         await Promise.all([authorizations.load(), getState().isOpen && load()]);
       }
     },

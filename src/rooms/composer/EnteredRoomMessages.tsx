@@ -11,9 +11,9 @@ import { type EnteredRoomMessage, waitsForFile } from './roomComposerContents';
 
 interface Props {
   messages: readonly EnteredRoomMessage[];
-  /** The text style of the conversation above. */
+  /** The text style of the conversation. */
   textStyle: TextStyle;
-  /** Offered while the first message still waits for a file. */
+  /** Returns the messages to the field. Only offered while the first message waits for a file. */
   onRecall(): void;
 }
 

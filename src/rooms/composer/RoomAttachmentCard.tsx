@@ -25,8 +25,8 @@ export function RoomAttachmentCard({ attachment, onRemove, onRetry, ...card }: P
       name={name}
       visual={
         <AttachmentVisual
-          // A failed picture has no thumbnail, so that it looks different from one that will be
-          // sent.
+          // A picture whose upload failed has no thumbnail, so that it looks different from a
+          // picture that will be sent.
           uri={isInlineImage(attachment) && status !== 'failed' ? uri : null}
           icon={status === 'failed' ? FAILED : FILE}
           progress={status === 'uploading' && <Spinner tone="onColor" />}

@@ -19,12 +19,12 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import { pickRoomFiles, pickRoomMedia } from './deviceRoomPorts';
 import { EnteredRoomMessages } from './EnteredRoomMessages';
+import type { RoomComposerInputs } from './openRoomComposer';
 import { RoomAttachmentStrip } from './RoomAttachmentStrip';
 import { RoomFileNotices } from './RoomFileNotices';
 import { RoomMentionPicker } from './RoomMentionPicker';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
 import type { RoomComposerModel } from './roomComposerModel';
-import type { RoomComposerInputs } from './roomComposerOf';
 import {
   roomFileBlockReason,
   roomReadOnlyKey,
@@ -36,7 +36,7 @@ import { useMentionCursor } from './useMentionCursor';
 import { type RoomComposerHandle, useRoomComposer } from './useRoomComposer';
 
 interface RoomComposerProps extends RoomComposerInputs {
-  /** Not set for a person who may not write. */
+  /** Only set while the person may write. */
   ref?: Ref<RoomComposerHandle>;
   room: Room;
   membership: RoomMembership | null;

@@ -22,12 +22,18 @@ interface Props {
   currentUserId: string | null;
   /** The caller has to close the picker. */
   onSelect(member: RoomMember): void;
-  /** Nobody was chosen. `typed`, the text of the search field, belongs after the message's "@". */
+  /**
+   * Called when the picker closes without a choice. The caller adds `typed`, the text of the search
+   * field, after the "@" in the message.
+   */
   onClose(typed: string): void;
   onDismiss?(): void;
 }
 
-/** Up to this height, the list keeps its size during a search, so that the search field stays. */
+/**
+ * During a search, the list doesn't shrink, so that the search field stays in its place. This is
+ * the largest height that is kept.
+ */
 const STEADY_HEIGHT = 440;
 
 /** The list of members that "@" opens: people, each followed by their agents. */
@@ -35,31 +41,40 @@ export function RoomMentionPicker(props: Props) {
   const { members, currentUserId, onSelect, onClose, ...sheet } = props;
   const styles = useStyles();
   const { t } = useTranslation();
-  /** With a keyboard, people type the name right after the "@", so the search has the focus. */
-  const searches = hasFinePointer();
+  /**
+   * With a keyboard, people type the name right after the "@", so the search field gets the focus.
+   */
+  const focusesSearch = hasFinePointer();
   const [search, setSearch] = useState('');
-  /** Counts the openings. Each mounts a new search field, which then takes the focus. */
+  /**
+   * Counts how often the picker was opened. Each time, a new search field is mounted, which gets
+   * the focus.
+   */
   const [opening, setOpening] = useState(0);
   const [wasVisible, setWasVisible] = useState(sheet.visible);
   if (wasVisible !== sheet.visible) {
     setWasVisible(sheet.visible);
-    // The search is cleared on opening. On closing, the list would change while it fades out.
+    // The search is cleared when the picker opens. If it were cleared on closing, the list would
+    // change while it fades out.
     if (sheet.visible) {
       setSearch('');
       setOpening(opening + 1);
     }
   }
-  const close = (typed = search) => onClose(searches ? typed : '');
+  const close = (typed = search) => onClose(focusesSearch ? typed : '');
   /**
    * An "@" can also belong to an e-mail address. If no member matches and a blank is typed, the
    * picker closes and the typed text goes into the message.
    */
-  function endAtBlank({ nativeEvent }: TextInputChangeEvent): void {
+  function closeAtBlank({ nativeEvent }: TextInputChangeEvent): void {
     const isTyped = !isForInputMethod(nativeEvent as unknown as InputEvent);
     if (isTyped && groups.length === 0 && /\s$/.test(nativeEvent.text)) close(nativeEvent.text);
   }
-  /** "Enter" picks the first member whose own name matches: an agent is listed below its person. */
-  function takeFirst(): void {
+  /**
+   * The list shows a matching agent below its person, whose name may not match. "Enter" therefore
+   * selects the first member whose own name matches.
+   */
+  function selectFirst(): void {
     const shown = groups.flatMap(({ human, agents }) => [human, ...agents]);
     const first = search.trim() && shown.find((member) => hasInName(member, search));
     if (first) onSelect(first);
@@ -82,10 +97,10 @@ export function RoomMentionPicker(props: Props) {
           label={t('spaces_mention_search')}
           value={search}
           onChangeText={setSearch}
-          autoFocus={searches}
-          blurOnSubmit={!searches}
-          onSubmitEditing={searches ? takeFirst : undefined}
-          onChange={searches ? endAtBlank : undefined}
+          autoFocus={focusesSearch}
+          blurOnSubmit={!focusesSearch}
+          onSubmitEditing={focusesSearch ? selectFirst : undefined}
+          onChange={focusesSearch ? closeAtBlank : undefined}
           testID="mention-search"
         />
       }
@@ -93,7 +108,7 @@ export function RoomMentionPicker(props: Props) {
     >
       <View
         onLayout={({ nativeEvent }) =>
-          setMinHeight((held) => held || Math.min(nativeEvent.layout.height, STEADY_HEIGHT))
+          setMinHeight((known) => known || Math.min(nativeEvent.layout.height, STEADY_HEIGHT))
         }
         style={[styles.list, { minHeight }]}
       >

@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { UnsentWords } from '@/chat/notices/UnsentWords';
 import type { RoomMember } from '@/model/room/room';
 import { useModelState } from '@/ui/useModel';
-import { unsentRoomWords } from './unsentRoomWords';
+import { unsentRoomText } from './unsentRoomText';
 
 interface Props {
   accountId?: string;
@@ -13,7 +13,7 @@ interface Props {
 /** Shows unsent text to a person who may no longer write in the room, so that they can copy it. */
 export function UnsentInRoom({ accountId = '', roomId, members }: Props) {
   const words = useMemo(
-    () => unsentRoomWords(accountId, roomId, members),
+    () => unsentRoomText(accountId, roomId, members),
     [accountId, roomId, members],
   );
   return <UnsentWords text={useModelState(words)} />;

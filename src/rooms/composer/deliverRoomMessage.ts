@@ -1,15 +1,18 @@
 import { delay } from '@/model/async/delay';
 import { isDenied } from '@/model/failure/apiErrorStatus';
 import type { RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room/room';
-import { isWording } from '@/rooms/conversation/findSent';
+import { hasContentOf } from '@/rooms/conversation/findSent';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { type EnteredRoomMessage, isAsSent, toMessage } from './roomComposerContents';
 
-/** The requests of a room's conversation that sending needs. */
-export interface RoomCarrier {
+/**
+ * What sending needs from a room's conversation. A "trace" has the text and files of a request, by
+ * which the message can be found if the answer was lost.
+ */
+export interface RoomSendPorts {
   /** The sequence of the newest known message. */
   newest(): RoomSequence;
-  /** Must resolve whenever the service has accepted the message, also after the screen has closed. */
+  /** Must resolve when the service has accepted the message, even if the screen has closed. */
   send(message: RoomMessageDraft): Promise<RoomMessage>;
   /** Asks the service whether it has the message. */
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
@@ -26,20 +29,20 @@ const REPEAT_AFTER_MS = [1000, 3000];
 const PATIENCE_MS = 20_000;
 
 interface RoomDeliveryPorts {
-  carrier(): RoomCarrier;
-  /** Stores the trace of the message. Resolves once the trace is on disk. */
-  note(trace: RoomMessageTrace | undefined): Promise<void>;
+  room(): RoomSendPorts;
+  /** Stores the message's trace. Resolves once the trace is on disk. */
+  saveTrace(trace: RoomMessageTrace | undefined): Promise<void>;
   /** False once the account has signed out or the room is gone. */
   isWanted(): boolean;
 }
 
 /**
  * Sends a message, and repeats the request with the same id until the service answers. If no answer
- * comes, it asks whether the room has the message.
+ * comes, the room is searched for the message.
  */
 export async function deliverRoomMessage(
   entered: EnteredRoomMessage,
-  { carrier, note, isWanted }: RoomDeliveryPorts,
+  { room, saveTrace, isWanted }: RoomDeliveryPorts,
 ): Promise<RoomMessageEnd> {
   const message = toMessage(entered);
   const { text, attachmentIds } = message;
@@ -49,16 +52,16 @@ export async function deliverRoomMessage(
 
   async function attempt(): Promise<RoomMessageEnd> {
     if (trace && !isAsSent({ ...entered, trace })) {
-      if (await carrier().hasSent(trace)) return 'sentBefore';
+      if (await room().hasSent(trace)) return 'sentBefore';
       trace = undefined;
     }
-    trace ??= { text, attachmentIds, after: carrier().newest(), at: Date.now() };
-    await note(trace);
+    trace ??= { text, attachmentIds, after: room().newest(), at: Date.now() };
+    await saveTrace(trace);
     if (!isWanted()) return 'failed';
-    const taken = await carrier().send(message);
-    // The service keeps only the first message for an id. Here that was an earlier version of the
-    // text.
-    return entered.trace && !isWording(taken, message) ? 'sentBefore' : 'sent';
+    const kept = await room().send(message);
+    // The service keeps only the first message with an id. If it returns another text, an earlier
+    // version of the message has arrived first.
+    return entered.trace && !hasContentOf(kept, message) ? 'sentBefore' : 'sent';
   }
 
   for (const pause of [...REPEAT_AFTER_MS, null]) {
@@ -72,12 +75,12 @@ export async function deliverRoomMessage(
       if (!isWanted()) return 'failed';
     }
   }
-  if (!mayHaveArrived) await note(undefined);
+  if (!mayHaveArrived) await saveTrace(undefined);
   else if (trace && isAsSent({ ...entered, trace })) {
-    const isThere = await carrier()
+    const hasArrived = await room()
       .hasSent(trace)
       .catch(() => false);
-    if (isThere) return 'sent';
+    if (hasArrived) return 'sent';
   }
   return 'failed';
 }

@@ -6,7 +6,7 @@ import {
 } from '@/rooms/attachments/roomAttachmentSource';
 import { deviceDictationPorts } from '@/voice/dictation/deviceDictationPorts';
 
-/** The device's ports for `roomComposerOf`. */
+/** The device's ports for `openRoomComposer`. */
 export const deviceRoomPorts = {
   askConsent: () => askAiDataConsent('room'),
   dictation: deviceDictationPorts,

@@ -15,16 +15,19 @@ export const joined = (parts: readonly RoomComposerContents[]): RoomComposerCont
     .filter(({ id }, index, all) => all.findIndex((one) => one.id === id) === index),
 });
 
-/** The returned messages above the first one that was changed in the field. */
+/**
+ * Messages that could not be sent return to the field, one below the other. This function finds
+ * those that the person has left unchanged: all before the first change.
+ */
 function unchangedMessages(
   field: RoomComposerContents,
   returned: readonly EnteredRoomMessage[],
 ): readonly EnteredRoomMessage[] {
-  const isHeld = ({ id }: { id: string }) => field.attachments.some((card) => card.id === id);
+  const isInField = ({ id }: { id: string }) => field.attachments.some((card) => card.id === id);
   const changed = returned.findIndex(({ trace, attachments }, index) => {
     const { text } = joined(returned.slice(0, index + 1));
-    const stands = !text || `${field.text}\n`.startsWith(`${text}\n`);
-    return !stands || (trace && !attachments.every(isHeld));
+    const isUnchanged = !text || `${field.text}\n`.startsWith(`${text}\n`);
+    return !isUnchanged || (trace && !attachments.every(isInField));
   });
   return changed < 0 ? returned : returned.slice(0, changed);
 }
@@ -39,15 +42,15 @@ export function messagesIn(
   returned: readonly EnteredRoomMessage[],
   createId: () => string,
 ): EnteredRoomMessage[] {
-  const again = unchangedMessages(field, returned);
+  const unchanged = unchangedMessages(field, returned);
   const isOf = (message: RoomComposerContents) => (one: { id: string }) =>
     [...message.attachments, ...message.mentions].some(({ id }) => id === one.id);
-  const isOfNone = (one: { id: string }) => !again.some((message) => isOf(message)(one));
+  const isOfNone = (one: { id: string }) => !unchanged.some((message) => isOf(message)(one));
 
   const files = field.attachments.filter(({ status }) => status !== 'failed');
-  const { text: above } = joined(again);
-  const text = above ? field.text.slice(above.length + 1) : field.text;
-  const changed = returned.slice(again.length).find((message) => message.trace);
+  const { text: unchangedText } = joined(unchanged);
+  const text = unchangedText ? field.text.slice(unchangedText.length + 1) : field.text;
+  const changed = returned.slice(unchanged.length).find((message) => message.trace);
   const rest: EnteredRoomMessage = {
     clientMessageId: changed?.clientMessageId ?? createId(),
     text,
@@ -58,7 +61,7 @@ export function messagesIn(
         isOfNone(mention) || (mention.alias !== null && containsMentionToken(text, mention.alias)),
     ),
   };
-  const messages = again.map((message) => ({
+  const messages = unchanged.map((message) => ({
     ...message,
     attachments: files.filter(isOf(message)),
     mentions: field.mentions.filter(isOf(message)),
@@ -68,7 +71,10 @@ export function messagesIn(
   );
 }
 
-/** Splits a message that is too long, as several returned messages changed into one can be. */
+/**
+ * Splits a message that is too long. A message can get too long when a change joins several
+ * returned messages.
+ */
 export function withinLimits(
   message: EnteredRoomMessage,
   maxLength: number,

@@ -12,11 +12,14 @@ export const shouldOpenMentionPicker = (previous: string, next: string): boolean
 /** Chinese keyboards may type a full-width "＠". It opens the picker too. */
 export const withPlainAt = (typed: string): string => typed.replace(/＠$/, '@');
 
-/** The text typed after the last "@"; null once a blank has ended it. */
+/** The text typed after the last "@". Null if there is no "@", or if a blank follows it. */
 export const getMentionQuery = (text: string): string | null =>
   TRAILING_QUERY.exec(text)?.[1] ?? null;
 
-/** Adds "@name" to the end of the text. */
+/**
+ * Adds "@name" to the end of the text. With `replaceQuery`, the name replaces the text typed after
+ * the last "@".
+ */
 export function insertMentionToken(text: string, alias: string, replaceQuery = false): string {
   const query = replaceQuery ? (getMentionQuery(text) ?? '') : '';
   const kept = text.slice(0, text.length - query.length);

@@ -5,14 +5,16 @@ import type { RoomPendingAttachment } from './roomComposerContents';
 import { roomDraftStore } from './roomDraftStore';
 import { createRoomWriting, type RoomWriting } from './roomWriting';
 
-interface Held {
+interface SharedWriting {
   writing: RoomWriting;
-  holders: number;
+  users: number;
 }
 
-const writings = new Map<string, Held>();
-/** The files whose upload was cut off by a sign-out, until the same account is back. */
-const cutOff = new Map<string, readonly RoomPendingAttachment[]>();
+const writings = new Map<string, SharedWriting>();
+/**
+ * The files whose upload was interrupted by a sign-out, until the same account has signed in again.
+ */
+const interrupted = new Map<string, readonly RoomPendingAttachment[]>();
 
 function close(key: string): void {
   writings.get(key)?.writing.close();
@@ -25,38 +27,39 @@ export const closeRoomWritings = (): void => [...writings.keys()].forEach(close)
 // one.
 useAuthStore.subscribe(({ user }, before) => {
   if (user?.id === before.user?.id) return;
-  for (const [key, { writing }] of writings) cutOff.set(key, writing.unfinishedFiles());
+  for (const [key, { writing }] of writings) interrupted.set(key, writing.unfinishedFiles());
   closeRoomWritings();
 });
 
 function open(create: () => RoomWriting, key: string): RoomWriting {
   const writing = create();
-  writing.takeCutOff(cutOff.get(key) ?? []);
-  cutOff.delete(key);
+  writing.restoreUploads(interrupted.get(key) ?? []);
+  interrupted.delete(key);
   return writing;
 }
 
 /**
- * Opens the writing of a room, which all composers of the room share. It is closed when the last
- * composer has released it and nothing is being sent or uploaded.
+ * Opens the _writing_ of a room, that is its draft and outgoing messages. All composers of the room
+ * share the same object. The writing is closed when the last composer has released it and nothing
+ * is being sent or uploaded.
  */
-export function holdRoomWriting(key: string, create: () => RoomWriting) {
-  const held = writings.get(key) ?? { writing: open(create, key), holders: 0 };
-  writings.set(key, held);
-  held.holders += 1;
+export function shareRoomWriting(key: string, create: () => RoomWriting) {
+  const shared = writings.get(key) ?? { writing: open(create, key), users: 0 };
+  writings.set(key, shared);
+  shared.users += 1;
   return {
-    writing: held.writing,
+    writing: shared.writing,
     release(): void {
-      held.holders -= 1;
-      const isLast = held.holders === 0 && writings.get(key) === held;
-      if (isLast && !held.writing.isUnfinished) close(key);
+      shared.users -= 1;
+      const isLast = shared.users === 0 && writings.get(key) === shared;
+      if (isLast && !shared.writing.isUnfinished) close(key);
     },
   };
 }
 
 /** The drafts and outgoing messages of the signed-in account in a room. */
 export const openRoomWriting = (accountId: string, roomId: string) =>
-  holdRoomWriting(JSON.stringify([accountId, roomId]), () =>
+  shareRoomWriting(JSON.stringify([accountId, roomId]), () =>
     createRoomWriting({
       upload: (source, signal) => uploadRoomAttachment(roomId, source, signal),
       createId: createRoomClientMessageId,

@@ -11,7 +11,7 @@ import { containsMentionToken } from './mentions';
 export const ROOM_MESSAGE_MAX_LENGTH = 4000;
 export const ROOM_MESSAGE_MAX_ATTACHMENTS = 10;
 
-/** A file of the message being written. From a stored draft, it is "ready" and has no `uri`. */
+/** A file of the message being written. A file from a stored draft is "ready" and has no `uri`. */
 export interface RoomPendingAttachment extends RoomAttachmentSource {
   id: string;
   /** The service's id, once the upload has completed. */
@@ -36,9 +36,9 @@ export interface RoomComposerContents {
 /** A message that was entered and is being sent. */
 export interface EnteredRoomMessage extends RoomComposerContents {
   /**
-   * The service keeps only the first message that arrives with an id. A message that came back into
-   * the field therefore keeps its id, even if its text was changed: should the first request still
-   * arrive, the room has only one of the two.
+   * The service keeps only the first message that arrives with an id. A message that has returned
+   * to the field therefore keeps its id, even if its text was changed. If the first request still
+   * arrives, the service ignores the second one.
    */
   clientMessageId: string;
   /** Text and files of the last request. The text may have been changed since. */

@@ -17,7 +17,7 @@ import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
 import { scriptedMicrophone } from '@/voice/dictation/testing/scriptedMicrophone';
 import { createVoiceDraft } from '@/voice/dictation/voiceDraft';
 import type { VoiceDraft, VoiceDraftTarget } from '@/voice/dictation/voiceDraftState';
-import { closeRoomWritings, holdRoomWriting } from './openRoomWriting';
+import { closeRoomWritings, shareRoomWriting } from './openRoomWriting';
 import { createRoomComposer, type RoomComposerPorts } from './roomComposerModel';
 import type { UploadRoomFile } from './roomComposerUploads';
 import { roomDraftStore } from './roomDraftStore';
@@ -42,8 +42,8 @@ const askConsent = vi.fn<RoomComposerPorts['askConsent']>();
 const onSent = vi.fn();
 const sent = (): RoomMessageDraft[] => send.mock.calls.map(([message]) => message);
 const texts = () => sent().map(({ text }) => text);
-/** Answers like the service, with the stored message. */
-const take = async ({ text, attachmentIds }: RoomMessageDraft) =>
+/** Returns the stored message, as the service does. */
+const accept = async ({ text, attachmentIds }: RoomMessageDraft) =>
   ({ text, attachments: attachmentIds.map((attachmentId) => ({ attachmentId })) }) as RoomMessage;
 const refusal = new ApiError(403, '');
 const opened: { stop(): void }[] = [];
@@ -61,7 +61,7 @@ function open({ accountId = 'me', ...ports }: Partial<RoomComposerPorts> & Accou
     shows: () => false,
     subscribe: () => () => {},
     openWriting: () =>
-      holdRoomWriting(accountId, () =>
+      shareRoomWriting(accountId, () =>
         createRoomWriting({
           upload,
           createId: createRoomClientMessageId,
@@ -99,7 +99,7 @@ function open({ accountId = 'me', ...ports }: Partial<RoomComposerPorts> & Accou
 }
 type Account = { accountId?: string };
 
-/** The next call of the port gets its answer when the returned function is called. */
+/** The next call of the port stays open until the returned function is called with an answer. */
 function hold<Answer>(port: { mockReturnValueOnce(answer: Promise<Answer>): unknown }) {
   let answer: (value: Answer) => void = () => {};
   port.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
@@ -112,7 +112,7 @@ function hold<Answer>(port: { mockReturnValueOnce(answer: Promise<Answer>): unkn
 beforeEach(() => {
   situation = { members: [NUO, BUILDER], offline: false };
   vi.resetAllMocks();
-  send.mockImplementation(take);
+  send.mockImplementation(accept);
   askConsent.mockResolvedValue(true);
   upload.mockImplementation(async ({ name }) => {
     if (name.startsWith('bad')) throw new Error('refused');
@@ -177,7 +177,7 @@ describe('mentions', () => {
     expect(sent()).toMatchObject([{ mentionMembershipIds: [NUO.id] }]);
   });
 
-  test('the limit cuts pasted text, but no emoji in half and no mention', () => {
+  test('pasted text is cut at the limit, but never in the middle of an emoji, and a mention may exceed the limit', () => {
     const composer = open();
     composer.change(`${'a'.repeat(39)}😀b`);
     expect(composer.text()).toBe('a'.repeat(39));
@@ -189,23 +189,23 @@ describe('mentions', () => {
 
 describe('sending', () => {
   test.each<[string, (composer: ReturnType<typeof open>) => unknown]>([
-    ['blanks alone', (composer) => composer.change(' \u3000\n')],
-    ['a failed file alone', (composer) => composer.pick('bad')],
+    ['only blanks', (composer) => composer.change(' \u3000\n')],
+    ['only a failed file', (composer) => composer.pick('bad')],
     [
-      'offline',
+      'no connection',
       (composer) => {
         composer.change('hi');
         situation.offline = true;
       },
     ],
-  ])('nothing is asked or sent: %s', async (_, prepare) => {
+  ])('with %s, "send" neither asks for consent nor sends', async (_, prepare) => {
     const composer = open();
     await prepare(composer);
     await composer.submit();
     expect([askConsent.mock.calls, sent()]).toEqual([[], []]);
   });
 
-  test('consent is asked unless the room is known to have no agents, and "no" keeps the draft', async () => {
+  test('the person is asked for consent unless the room is known to have no agents, and "no" keeps the draft', async () => {
     const composer = open();
     askConsent.mockResolvedValue(false);
     composer.change('hi');
@@ -222,7 +222,7 @@ describe('sending', () => {
     expect([askConsent.mock.calls.length, sent().length]).toEqual([2, 1]);
   });
 
-  test('two quick presses ask once and send once', async () => {
+  test('two quick presses ask for consent once and send once', async () => {
     const composer = open();
     const allow = hold(askConsent);
     composer.change('hi');
@@ -238,7 +238,7 @@ describe('sending', () => {
     [true, ['hi', 'more'], ''],
     [false, [], 'hi\nmore'],
   ])(
-    'a text entered while consent is asked is a separate message, also if the room closes: %s',
+    'a text entered during the question for consent is a separate message, even if the room closes (answer: %s)',
     async (answer, arrived, draft) => {
       const composer = open();
       const reply = hold(askConsent);
@@ -252,7 +252,7 @@ describe('sending', () => {
   );
 
   test.each(['open', 'closed', 'opened again'])(
-    'a text written while messages are being sent is a separate message: %s room',
+    'a text written while messages are being sent is a separate message (room: %s)',
     async (room) => {
       let composer = open();
       const answer = hold(send);
@@ -323,7 +323,7 @@ describe('sending', () => {
     expect(texts()).toEqual(['ok', 'ok', '好']);
   });
 
-  test('returned messages above a change stay separate messages', async () => {
+  test('returned messages before the first changed one stay separate messages', async () => {
     const composer = open();
     const answer = hold(askConsent);
     for (const text of ['one', 'two', 'three']) await composer.say(text);
@@ -411,7 +411,7 @@ describe('sending', () => {
     const written = () => new Promise<void>((resolve) => (isOnDisk = resolve));
     const ports = { upload, createId: createRoomClientMessageId, drafts: { ...drafts, written } };
     const composer = open({
-      openWriting: () => holdRoomWriting('me', () => createRoomWriting(ports)),
+      openWriting: () => shareRoomWriting('me', () => createRoomWriting(ports)),
     });
     await composer.say('ok');
     const [stored] = getRoomDraft('me', 'room')?.entered ?? [];
@@ -436,7 +436,7 @@ describe('sending', () => {
     expect(stopRecording).toHaveBeenCalledOnce();
   });
 
-  test('"send" during a dictation waits for the last words, and keys are ignored', async () => {
+  test('"send" during a dictation waits for the last words, and typed text is ignored', async () => {
     const state = createStore(() => ({ phase: 'listening' }));
     const createDictation = (target: VoiceDraftTarget) =>
       ({
@@ -485,10 +485,10 @@ describe('a message whose answer is lost', () => {
     expect(composer.getState()).toMatchObject({ text: '', entered: [], notice: null });
   });
 
-  test('is not followed by a changed version, unless the person sends that again', async () => {
+  test('is not followed by its changed version, unless the person sends that version once more', async () => {
     const composer = await lose(new Error('offline'));
     expect(composer.getState()).toMatchObject({ text: 'hello', notice: 'failed' });
-    send.mockReset().mockImplementation(take);
+    send.mockReset().mockImplementation(accept);
     await composer.enter('hello!');
     expect([sent(), composer.text()]).toEqual([[], 'hello!']);
 
@@ -510,7 +510,7 @@ describe('a message whose answer is lost', () => {
 
   test('is replaced by its changed version if it never arrived', async () => {
     const composer = await lose(false);
-    send.mockReset().mockImplementation(take);
+    send.mockReset().mockImplementation(accept);
     await composer.enter('hello!');
     expect([texts(), composer.text()]).toEqual([['hello!'], '']);
   });
@@ -519,7 +519,7 @@ describe('a message whose answer is lost', () => {
     const composer = await lose(false);
     const kept = new Map<string, Promise<RoomMessage>>();
     const receive = (draft: RoomMessageDraft) => {
-      if (!kept.has(draft.clientMessageId)) kept.set(draft.clientMessageId, take(draft));
+      if (!kept.has(draft.clientMessageId)) kept.set(draft.clientMessageId, accept(draft));
       return kept.get(draft.clientMessageId) as Promise<RoomMessage>;
     };
     const [late] = sent();
@@ -540,7 +540,7 @@ describe('a message whose answer is lost', () => {
 });
 
 describe('files', () => {
-  test('ten can be added; a failed one is not sent and does not delay the message', async () => {
+  test('up to ten can be added; a failed one is not sent and does not delay the message', async () => {
     const composer = open();
     await composer.pick('bad', ...'12345678');
     await composer.pick('x', 'y', 'z');
@@ -592,7 +592,7 @@ describe('files', () => {
   });
 
   test.each(['entered', 'in the field'])(
-    'an upload cut off by a sign-out is shown as failed when the person is back: %s',
+    'an upload that a sign-out has interrupted shows as failed after the next sign-in (file: %s)',
     async (where) => {
       const before = open();
       hold(upload);
@@ -642,9 +642,9 @@ describe('the draft', () => {
 
   test.each([
     ['entered', { entered: [ENTERED, { ...ENTERED, clientMessageId: 'b', text: 'two' }] }, 2],
-    ['of an earlier version', { clientMessageId: 'a' }, 1],
+    ['stored by an earlier version of the app', { clientMessageId: 'a' }, 1],
   ])(
-    'after a restart unsent messages are in the field, and are sent as they were: %s',
+    'after a restart, unsent messages are in the field, and are sent as separate messages with their old ids: %s',
     async (_, more, count) => {
       const text = count === 2 ? 'one\ntwo' : 'one';
       saveRoomDraft('me', 'room', { ...ENTERED, text, ...more } as RoomDraft);
@@ -666,7 +666,7 @@ describe('the draft', () => {
     expect(composer.text()).toBe('Of yesterday\nOf now');
   });
 
-  test('is not written back once the room has been forbidden', async () => {
+  test('is not stored again after the room was forbidden', async () => {
     const composer = open();
     send.mockImplementation(async () => {
       removeRoomDraft('me', 'room');

@@ -32,9 +32,11 @@ interface ViewState {
 export type RoomComposerState = RoomWritingState & ViewState;
 
 export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree' | 'maySend'> {
-  /** The caller ends the use with `release`. */
+  /**
+   * Opens the room's draft and outgoing messages. The caller calls `release` when it has finished.
+   */
   openWriting(): { writing: RoomWriting; release(): void };
-  /** Called whenever the current values are needed. */
+  /** Returns the current values. */
   situation(): { members: readonly RoomMember[]; offline: boolean };
   /** Asks whether the room's agents may read the person's messages. */
   askConsent(): Promise<boolean>;
@@ -76,7 +78,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   });
   /** Set while the composer is open. */
   let writing: RoomWriting | undefined;
-  /** Text typed before the composer was opened. */
+  /** Text typed before `start` was called. */
   let typedEarly = '';
   let end = () => {};
   /** The running call of `submit`, while the message is still in the field. */
@@ -91,9 +93,9 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     cutText(text, Math.max(ports.maxLength, getState().text.length));
 
   function write(text: string, { mentions = getState().mentions, ...view }: Change = {}): void {
-    const standing = mentionsInText({ text, mentions }, ports.situation().members);
+    const remaining = mentionsInText({ text, mentions }, ports.situation().members);
     setState({ selection: undefined, ...view });
-    if (writing) writing.write({ text, mentions: standing });
+    if (writing) writing.write({ text, mentions: remaining });
     else {
       typedEarly = text;
       setState({ text });
@@ -110,6 +112,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     write(text, { mentions, selection, pickerOpen: false });
   }
 
+  /** Gives text that was typed right after a returned message a line, and so a message, of its own. */
   async function keepApart(returned: string): Promise<void> {
     await ports.whenWritten();
     const { text } = getState();
@@ -122,14 +125,20 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     await dictationAtWork(dictation);
   }
 
-  /** Whether the room is known to have no agents. An empty list of members is not loaded yet. */
+  /**
+   * Whether the room is known to have no agents. If the list of members is empty, it is not loaded
+   * yet.
+   */
   function isAmongPeople(): boolean {
     const { members } = ports.situation();
     return members.length > 0 && members.every(({ principalType }) => principalType === 'human');
   }
   const maySend = async () => isAmongPeople() || ports.askConsent();
 
-  /** The last words are written by `onDraftReady`. Resolves to false if words are missing. */
+  /**
+   * Ends the dictation; `onDraftReady` writes the last words. Resolves to false if words are
+   * missing.
+   */
   async function endDictation(): Promise<boolean> {
     if (phase() !== 'listening') {
       dictation.cancelRecording();
@@ -164,8 +173,8 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       // On a phone, the picker leaves the focus in the message. A name typed there keeps the picker
       // open, a blank closes it.
       else write(next, getMentionQuery(next) === null ? { pickerOpen: false } : {});
-      // The person may go on typing without having noticed a returned message. A message that was
-      // recalled has no `notice`: the person expects it.
+      // The person may go on typing without having noticed that a message has returned. But a
+      // message that the person has recalled is expected. Such a message has no `notice`.
       const isUnseen =
         notice !== null && exchange?.before === '' && performance.now() <= exchange.until;
       if (isUnseen) void keepApart(exchange.text);

@@ -1,9 +1,12 @@
 import type { Room } from '@/model/room/room';
 import type { RoomMembership } from '@/model/room/roomMembership';
-import { roomReadOnlyReason } from '@/rooms/roomStanding';
+import { roomReadOnlyReason } from '@/rooms/roomPermissions';
 import { ROOM_MESSAGE_MAX_ATTACHMENTS, type RoomComposerContents } from './roomComposerContents';
 
-/** Why nothing can be sent; null if it can. A message with a running upload waits for it. */
+/**
+ * Why nothing can be sent; null if something can. A running upload is no reason, because the
+ * message waits for the file.
+ */
 export function roomSendBlockReason(
   { text, attachments }: RoomComposerContents,
   offline: boolean,

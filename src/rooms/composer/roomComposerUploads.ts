@@ -6,7 +6,10 @@ import type { RoomPendingAttachment } from './roomComposerContents';
 /** Resolves to the service's id of the file. The signal fires when the file is no longer needed. */
 export type UploadRoomFile = (source: RoomAttachmentSource, signal: AbortSignal) => Promise<string>;
 
-/** Uploads the files of a room's messages one at a time, because each is held in memory as a whole. */
+/**
+ * Uploads the files of a room's messages one at a time, because each is loaded into memory as a
+ * whole.
+ */
 export function createRoomComposerUploads(
   upload: UploadRoomFile,
   settle: (id: string, end: Pick<RoomPendingAttachment, 'attachmentId' | 'status'>) => void,
@@ -14,26 +17,26 @@ export function createRoomComposerUploads(
   const turns = keyedQueue();
   const unfinished = new Map<string, AbortController>();
 
-  function callOff(id: string): void {
+  function cancel(id: string): void {
     unfinished.get(id)?.abort();
     unfinished.delete(id);
   }
 
   return {
     begin(card: RoomPendingAttachment): void {
-      const need = new AbortController();
-      unfinished.set(card.id, need);
+      const controller = new AbortController();
+      unfinished.set(card.id, controller);
       turns
-        .run('upload', () => (need.signal.aborted ? null : upload(card, need.signal)))
+        .run('upload', () => (controller.signal.aborted ? null : upload(card, controller.signal)))
         .catch(() => null)
         .then((attachmentId) => {
           if (attachmentId && card.uri) chosenFiles.set(attachmentId, card.uri);
-          if (unfinished.get(card.id) !== need) return;
+          if (unfinished.get(card.id) !== controller) return;
           unfinished.delete(card.id);
           settle(card.id, { attachmentId, status: attachmentId ? 'ready' : 'failed' });
         });
     },
-    callOff,
-    stop: (): void => [...unfinished.keys()].forEach(callOff),
+    cancel,
+    stop: (): void => [...unfinished.keys()].forEach(cancel),
   };
 }

@@ -1,14 +1,17 @@
 import { exchanged } from '@/chat/composer/exchangedText';
 import { endAll } from '@/model/screen/whenever';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
-import { deliverRoomMessage, type RoomCarrier } from './deliverRoomMessage';
+import { deliverRoomMessage, type RoomSendPorts } from './deliverRoomMessage';
 import { joined, messagesIn } from './enteredMessages';
 import { type EnteredRoomMessage, isAsSent, waitsForFile } from './roomComposerContents';
 import type { RoomWritingState } from './roomWriting';
 
 /** An open composer of the room. */
-export interface RoomWritingView extends RoomCarrier {
-  /** Whether the person agrees that the room's agents get the message. May ask. Never rejects. */
+export interface RoomWritingView extends RoomSendPorts {
+  /**
+   * Whether the person agrees that the room's agents get the message. May open a dialog. Never
+   * rejects.
+   */
   maySend(): Promise<boolean>;
   /** Resolves once the text of the field can change without disturbing typing or a dictation. */
   whenFree(): Promise<void>;
@@ -27,12 +30,12 @@ interface Ports {
 export function createRoomDelivery({ getState, setState, createId, written }: Ports) {
   const views = new Set<RoomWritingView>();
   /** The composer that was opened last. Still used for sending after it has closed. */
-  let carrier: RoomWritingView | undefined;
+  let latestView: RoomWritingView | undefined;
   let isWorking = false;
   /** The id of the message that the person has agreed to send. */
   let allowed: string | undefined;
-  /** Ends the running delivery as "sent". */
-  let arrive = () => {};
+  /** Ends the running delivery with the result "sent". */
+  let confirmArrival = () => {};
 
   const whenFree = () => Promise.all([...views].map((view) => view.whenFree()));
 
@@ -47,21 +50,21 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
   }
 
   async function ask(clientMessageId: string): Promise<void> {
-    if (await carrier?.maySend()) allowed = clientMessageId;
+    if (await latestView?.maySend()) allowed = clientMessageId;
     else await returnToField(null);
   }
 
   async function deliverFirst(first: EnteredRoomMessage): Promise<void> {
     const isFirst = () => getState().entered[0]?.clientMessageId === first.clientMessageId;
-    async function note(trace: RoomMessageTrace | undefined): Promise<void> {
+    async function saveTrace(trace: RoomMessageTrace | undefined): Promise<void> {
       if (isFirst()) setState({ entered: [{ ...first, trace }, ...getState().entered.slice(1)] });
       // A message is sent even if it could not be stored.
       await written().catch(() => {});
     }
     const lacksFile = first.attachments.some(({ status }) => status === 'failed');
-    const ports = { carrier: () => carrier as RoomCarrier, note, isWanted: isFirst };
+    const ports = { room: () => latestView as RoomSendPorts, saveTrace, isWanted: isFirst };
     const arrival = new Promise<'sent'>((resolve) => {
-      arrive = () => resolve('sent');
+      confirmArrival = () => resolve('sent');
     });
     const end = lacksFile
       ? 'failed'
@@ -74,58 +77,63 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
 
   function isShown(message: EnteredRoomMessage | undefined): boolean {
     if (!message?.trace || !isAsSent(message)) return false;
-    return carrier?.shows(message.trace) ?? false;
+    return latestView?.shows(message.trace) ?? false;
   }
 
   /** A message that the conversation shows counts as sent, even if its answer was lost. */
-  async function look(): Promise<void> {
-    if (isShown(getState().entered[0])) arrive();
+  async function checkArrival(): Promise<void> {
+    if (isShown(getState().entered[0])) confirmArrival();
     if (!isShown(getState().returned[0])) return;
     await whenFree();
     const { returned, notice, ...field } = getState();
-    const [first, ...behind] = messagesIn(field, returned, createId);
+    const [first, ...others] = messagesIn(field, returned, createId);
     if (!first || !isShown(first)) return;
     setState({
-      ...joined(behind),
+      ...joined(others),
       attachments: field.attachments.filter((card) => !first.attachments.includes(card)),
       returned: returned.slice(1),
       notice: returned.length > 1 ? notice : null,
     });
   }
 
-  /** Only one step runs at a time: asking, sending, or returning messages to the field. */
-  function work(on: Promise<void>): void {
+  /**
+   * Only one step runs at a time: asking for consent, sending, or returning messages to the field.
+   */
+  function runStep(step: Promise<void>): void {
     isWorking = true;
-    void on
+    void step
       .catch(() => {})
       .then(() => {
         isWorking = false;
-        goOn();
+        sendNext();
       });
   }
 
-  function goOn(): void {
+  function sendNext(): void {
     const [first] = getState().entered;
     if (!first || isWorking) return;
-    if (first.clientMessageId !== allowed) work(ask(first.clientMessageId));
-    else if (!waitsForFile(first)) work(deliverFirst(first));
+    if (first.clientMessageId !== allowed) runStep(ask(first.clientMessageId));
+    else if (!waitsForFile(first)) runStep(deliverFirst(first));
   }
 
   return {
-    /** Call this when a message was entered, and when an upload has ended. */
-    goOn,
+    /**
+     * Sends the next message, if nothing hinders it. Call this when a message was entered and when
+     * an upload has ended.
+     */
+    sendNext,
 
-    /** Takes back all entered messages. Works only while the first one still waits for a file. */
+    /** Returns all entered messages to the field. Does nothing while another step runs. */
     recall(): void {
-      if (!isWorking) work(returnToField(null));
+      if (!isWorking) runStep(returnToField(null));
     },
 
     /** Registers an open composer. Returns the function that removes it. */
     show(view: RoomWritingView): () => void {
       views.add(view);
-      carrier = view;
-      void look();
-      return endAll(() => void views.delete(view), view.subscribe(look));
+      latestView = view;
+      void checkArrival();
+      return endAll(() => void views.delete(view), view.subscribe(checkArrival));
     },
   };
 }

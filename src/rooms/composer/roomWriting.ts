@@ -25,9 +25,9 @@ import { fromStored, toStored } from './storedWriting';
 export interface RoomWritingState extends RoomComposerContents {
   /** The messages that were entered and are being sent, one after the other. */
   entered: readonly EnteredRoomMessage[];
-  /** The messages that came back into the field, where they are the first lines. */
+  /** The messages that have returned to the field, where they are the first lines. */
   returned: readonly EnteredRoomMessage[];
-  /** Why the messages came back, until the next try. */
+  /** Why the messages have returned. Null again when the person sends once more. */
   notice: Exclude<RoomMessageEnd, 'sent'> | null;
   /** The last change of the field's text that was made by sending or returning a message. */
   exchange: ExchangedText | null;
@@ -59,21 +59,21 @@ export const NOTHING_WRITTEN: RoomWritingState = {
  *       ▲                 │
  *       └──refused: the message and all later ones
  *
- * The stored draft holds all of this. After a restart it is in the field again.
+ * All of this is also in the stored draft. After a restart, it is in the field again.
  */
 export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts) {
   const store = createStore<RoomWritingState>(() => NOTHING_WRITTEN);
   const { getState } = store;
-  /** The stored draft, as last written or read here. */
+  /** The stored draft, as it was when this object last wrote or read it. */
   let known: RoomDraft | null = null;
   let isSaving = false;
   let isClosed = false;
   /** The number of open file pickers. */
-  let choices = 0;
+  let openPickers = 0;
 
   const uploads = createRoomComposerUploads(upload, (id, end) => {
     changeCard(id, end);
-    delivery.goOn();
+    delivery.sendNext();
   });
 
   function setState(change: Partial<RoomWritingState>): void {
@@ -128,15 +128,15 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
 
     write(contents: Partial<RoomComposerContents>): void {
       setState(contents);
-      // An emptied field is a new beginning: the next text is not a changed version of the returned
+      // If the person empties the field, the next text is not a changed version of the returned
       // messages.
       const { text, attachments, returned, notice } = getState();
       if (returned.length === 0 || text || attachments.length > 0) return;
       setState({ returned: [], notice: notice === 'sentBefore' ? null : notice });
     },
     /**
-     * The text as the person typed it. Right after the app has changed the field, a phone's field
-     * still reports the old text with the new key.
+     * The text as the person typed it. Right after the app has changed the field's text, a phone
+     * still reports the old text plus the newly typed character.
      */
     asTyped(reported: string): string {
       const { text, exchange } = getState();
@@ -149,8 +149,8 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     enter(maxLength: number): void {
       const { entered, returned, ...field } = getState();
       const attachments = field.attachments.filter(({ status }) => status === 'failed');
-      // The notice said that the earlier version has arrived. A person who sends the changed
-      // version anyway wants both in the room, so it gets a new id.
+      // The notice "sentBefore" said that an earlier version has reached the room. A person who
+      // sends the changed version anyway wants both in the room, so it gets a new id.
       const again = field.notice === 'sentBefore' ? returned.map(asNew) : returned;
       const messages = messagesIn(field, again, createId).flatMap((message) =>
         withinLimits(message, maxLength, createId),
@@ -161,17 +161,17 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
         entered: [...entered, ...messages],
         exchange: exchanged(field.text, ''),
       });
-      delivery.goOn();
+      delivery.sendNext();
     },
 
     /**
-     * Adds the chosen files, up to the limit of a message, also if the room was closed during the
-     * choice. Resolves to whether all files were added. Rejects if the choice fails.
+     * Adds the files that the person chooses, up to the limit of a message, even if the room is
+     * closed meanwhile. Resolves to whether all files were added. Rejects if `choose` does.
      */
     async addFiles(choose: () => Promise<readonly RoomAttachmentSource[]>): Promise<boolean> {
-      choices += 1;
+      openPickers += 1;
       const sources = await choose().finally(() => {
-        choices -= 1;
+        openPickers -= 1;
       });
       if (isClosed) return true;
       const { attachments } = getState();
@@ -192,7 +192,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       uploads.begin(card);
     },
     removeFile(id: string): void {
-      uploads.callOff(id);
+      uploads.cancel(id);
       setState({ attachments: getState().attachments.filter((card) => card.id !== id) });
     },
 
@@ -201,11 +201,12 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
         ({ status }) => status !== 'ready',
       ),
     /**
-     * Call this when the person has signed in again after their uploads were cut off. The files
-     * show as failed, so that the text is not sent without them unnoticed.
+     * Adds the files whose upload was interrupted by a sign-out. Call this after the person has
+     * signed in again. The files show as failed: if they were missing, the text could be sent
+     * without them unnoticed.
      */
-    takeCutOff(files: readonly RoomPendingAttachment[]): void {
-      // After a sign-out by the person themselves, no draft is left and the files are dropped.
+    restoreUploads(files: readonly RoomPendingAttachment[]): void {
+      // If the person signed out on purpose, the draft was deleted. The files are then dropped too.
       if (!known || files.length === 0) return;
       const failed = files.map((card) => ({ ...card, status: 'failed' as const }));
       setState({ attachments: [...getState().attachments, ...failed] });
@@ -217,7 +218,9 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     get isUnfinished(): boolean {
       const { entered, attachments } = getState();
       return (
-        choices > 0 || entered.length > 0 || attachments.some(({ status }) => status !== 'ready')
+        openPickers > 0 ||
+        entered.length > 0 ||
+        attachments.some(({ status }) => status !== 'ready')
       );
     },
     /** Stops sending and uploading. The stored draft stays. */

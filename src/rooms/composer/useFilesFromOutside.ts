@@ -8,7 +8,9 @@ interface Options {
   /** Files pasted here are added to the message. */
   input: RefObject<object | null>;
   mayDrop: boolean;
-  /** Files dropped here are added too. Without a target, the whole page takes them. */
+  /**
+   * Files dropped here are added too. Without a target, files can be dropped anywhere on the page.
+   */
   dropTarget?: RefObject<object | null>;
 }
 

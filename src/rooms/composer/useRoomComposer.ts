@@ -5,7 +5,7 @@ import { useInputMethod } from '@/chat/composer/useInputMethod';
 import type { RoomMember } from '@/model/room/room';
 import { useModel } from '@/ui/useModel';
 import { deviceRoomPorts } from './deviceRoomPorts';
-import { type RoomComposerInputs, roomComposerOf } from './roomComposerOf';
+import { openRoomComposer, type RoomComposerInputs } from './openRoomComposer';
 
 export interface RoomComposerHandle {
   /** Appends "@name" and puts the cursor after it. */
@@ -23,7 +23,7 @@ export function useRoomComposer(
   const whenWritten = useInputMethod(input);
   const field = { ...inputs, whenWritten };
   const [state, composer] = useModel(
-    (latest: () => typeof field) => roomComposerOf(accountId, roomId, deviceRoomPorts, latest),
+    (latest: () => typeof field) => openRoomComposer(accountId, roomId, deviceRoomPorts, latest),
     [accountId, roomId],
     { inputs: field },
   );

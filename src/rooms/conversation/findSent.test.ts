@@ -15,7 +15,7 @@ const says = (sequence: number, ownerUserId: string, at = SENT_AT) =>
     author: { principalType: 'human', ownerUserId },
   }) as unknown as RoomMessage;
 
-test("one's own message is found among newer ones by others, and the search ends at the newest message", async () => {
+test("the person's own message is found among newer ones by others, and the search ends at the newest message", async () => {
   const fromAnotherDevice = says(9, 'me', SENT_AT - 3_600_000);
   const room = [says(8, 'me'), fromAnotherDevice, says(10, 'Ben'), says(11, 'Ben'), says(12, 'me')];
   const listNewer = vi.fn<ListNewer>(async (after) => {

@@ -6,7 +6,7 @@ import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import type { ListNewer } from './roomTail';
 
 /** Whether the message has exactly this text and these attachments. */
-export const isWording = (
+export const hasContentOf = (
   { text, attachments }: RoomMessage,
   sent: Pick<RoomMessageTrace, 'text' | 'attachmentIds'>,
 ): boolean =>
@@ -18,8 +18,8 @@ export const isWording = (
 const CLOCKS_DIFFER_MS = 60_000;
 
 /**
- * Finds the message of a request whose answer was lost. The same words sent earlier from another
- * device don't count: that message is older than the request.
+ * Finds the message of a request whose answer was lost. A message with the same text that was sent
+ * before the request, for example from another device, doesn't count.
  */
 export const findSent = (
   messages: readonly RoomMessage[],
@@ -32,10 +32,10 @@ export const findSent = (
       toMs(message.createdAt) > trace.at - CLOCKS_DIFFER_MS &&
       message.author.principalType === 'human' &&
       isOwnRoomAuthor(message.author, accountId) &&
-      isWording(message, trace),
+      hasContentOf(message, trace),
   );
 
-/** Searches for the message of a lost answer page by page, up to the newest message. */
+/** Like `findSent`, but loads the messages to search page by page, up to the newest. */
 export async function searchSent(
   listNewer: ListNewer,
   trace: RoomMessageTrace,

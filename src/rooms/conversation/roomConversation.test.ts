@@ -72,7 +72,7 @@ async function start(count: number, { replicas = true, base = 0n } = {}) {
 }
 
 describe('opening', () => {
-  test('offline after a restart, the stored messages show page by page, with the members', async () => {
+  test('after a restart without a connection, the stored messages show page by page, with the members', async () => {
     const { phone, open } = await start(120);
     await open();
     phone.setOnline(false);
@@ -152,7 +152,7 @@ describe('opening', () => {
     expect(room.getState()).toMatchObject({ state: 'ready', membership: 'active' });
   });
 
-  test('a change between the first answers and the first connection shows on connecting', async () => {
+  test('a change made after the first answers, but before the relay is connected, shows as soon as it is connected', async () => {
     const { phone, control, open, hear } = await start(3);
     let connect = () => {};
     const connected = new Promise<void>((resolve) => {
@@ -169,7 +169,7 @@ describe('opening', () => {
     expect([room.shown(), room.getState().room?.status]).toEqual([range(1, 4), 'archived']);
   });
 
-  test('stored messages below a gap are not shown as the next older page', async () => {
+  test('stored messages from before a gap are not shown as the next older page', async () => {
     const { phone, control, open } = await start(120, { replicas: false });
     (await open()).stop?.();
     await phone.app.db.saveRoomMessages(userId, 'r', control.roomMessages('r').slice(0, 60));
@@ -182,7 +182,7 @@ describe('opening', () => {
 
 describe('gaps', () => {
   test.each([0n, 10n ** 29n])(
-    'are closed before anything is reported as read (from %s)',
+    'are closed before anything is reported as read (sequences above %s)',
     async (base) => {
       const { phone, control, open, hear, pages, reports } = await start(41, { base });
       const room = await open();
@@ -200,7 +200,7 @@ describe('gaps', () => {
     },
   );
 
-  test("one's own message beyond a gap does not hide the gap, not even after a restart", async () => {
+  test("the person's own message after a gap does not hide the gap, not even after a restart", async () => {
     const { phone, control, open, hear, pages, window } = await start(41, { replicas: false });
     const first = await open();
     await hear({ silent: true });
@@ -219,21 +219,24 @@ describe('gaps', () => {
   test.each([
     ['the opening', 0],
     ['a catch-up', 2],
-  ])('a message announced while %s is being answered is fetched after it', async (_, missed) => {
-    const { phone, control, open, hear } = await start(3, { replicas: false });
-    const opened = missed ? await open() : undefined;
-    const release = phone.hold('answer', MESSAGES);
-    control.addRoomMessages('r', 'Ben', missed);
-    const room = opened ?? (await open());
-    await phone.idle();
-    await hear();
-    release();
-    await phone.idle();
-    expect(room.shown()).toEqual(range(1, 4 + missed));
-  });
+  ])(
+    'a message announced while the phone waits for the answer to %s is fetched afterwards',
+    async (_, missed) => {
+      const { phone, control, open, hear } = await start(3, { replicas: false });
+      const opened = missed ? await open() : undefined;
+      const release = phone.hold('answer', MESSAGES);
+      control.addRoomMessages('r', 'Ben', missed);
+      const room = opened ?? (await open());
+      await phone.idle();
+      await hear();
+      release();
+      await phone.idle();
+      expect(room.shown()).toEqual(range(1, 4 + missed));
+    },
+  );
 
   test.each(['9', '999'])(
-    'an empty page proves that nothing is missing before %s',
+    'if the page after an announced message %s is empty, the message counts as not existing',
     async (sequence) => {
       const { phone, control, open, reports } = await start(3, { replicas: false });
       const room = await open({ active: false });
@@ -291,19 +294,19 @@ describe('gaps', () => {
 
 describe('far behind', () => {
   /** The phone has stored the first 60 of 460 messages, and each answer takes 200 ms. */
-  async function miss400({ isTold = true } = {}) {
+  async function miss400({ isListed = true } = {}) {
     const world = await start(60, { replicas: false });
     const first = await world.open();
     first.stop?.();
     world.control.addRoomMessages('r', 'Ben', 400, { silent: true });
-    // With `isTold`, the list of rooms already knows the newest sequence.
-    const lastSequence = isTold ? '460' : '60';
+    // With `isListed`, the list of rooms already has the newest sequence.
+    const lastSequence = isListed ? '460' : '60';
     await world.phone.app.db.changeRoomSummary(userId, 'r', (room) => ({ ...room, lastSequence }));
     world.phone.disturb = ({ kind }) => (kind === 'answer' ? 200 : 'pass');
     return world;
   }
 
-  test.each([{ isTold: true }, { isTold: false }])(
+  test.each([{ isListed: true }, { isListed: false }])(
     'the newest page shows first and stays, and reading is reported once the rest is stored (%o)',
     async (list) => {
       const { phone, open, reports, window } = await miss400(list);
@@ -366,7 +369,7 @@ describe('far behind', () => {
   });
 
   test.each(['offline', 'in the background'])(
-    'a phone that was %s for a moment opens at the messages it missed',
+    'a phone that was %s for a moment opens the room with the messages that it missed',
     async (where) => {
       const { phone, control, open } = await start(60);
       const leave = (isAway: boolean) =>
@@ -434,8 +437,8 @@ describe('the read report', () => {
     expect([reports(), listed()?.unreadCount]).toEqual([[3, 3], 0]);
   });
 
-  test.each(['leaves the room', 'loses the app'])(
-    'reaches the service although the person reads offline and then %s',
+  test.each(['leaves the room', 'kills the app'])(
+    'reaches the service even if the person reads offline and then %s',
     async (then) => {
       const { phone, control, open, listed, summary, reports } = await start(3);
       phone.setOnline(false);
@@ -443,7 +446,7 @@ describe('the read report', () => {
       room.stop?.();
       await phone.idle();
       expect(listed()?.unreadCount).toBe(0);
-      if (then === 'loses the app') {
+      if (then === 'kills the app') {
         phone.kill();
         await phone.launch();
         await phone.idle();
@@ -521,7 +524,7 @@ test.each([
   { left: 'the page', stored: 4 },
   { left: 'the account', stored: 0 },
 ])(
-  'a send that ends after $left was left succeeds, and is stored unless the account signed out',
+  'a message that is accepted after the person has left $left counts as sent, and is stored unless the account signed out',
   async (given) => {
     const { phone, open } = await start(3, { replicas: false });
     const room = await open();

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { delay } from '@/model/async/delay';
 import { hasAnswered } from '@/model/failure/apiErrorStatus';
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import type { RoomSequence, RoomSummary } from '@/model/room/room';
 import {
   publishRoomLocalRead,
@@ -14,7 +14,7 @@ import { isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
 import { NEWEST_PATIENCE_MS } from '@/model/room/roomWindow';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { followListedRoom, type ListedRoom } from '@/rooms/listedRoom';
 import {
   contextOf,
@@ -53,8 +53,10 @@ interface RoomConversationPorts {
   subscribeEvents: typeof subscribeRoomEvents;
   /** Calls the listener when the device is online again. Returns the unsubscribe function. */
   onNetworkReturn(listener: () => void): () => void;
-  /** Calls `look` now and then while the service can be reached. Returns a function that ends this. */
-  everyLook(look: () => void): () => void;
+  /**
+   * Calls `poll` regularly while the service can be reached. Returns the function that stops this.
+   */
+  startPolling(poll: () => void): () => void;
 }
 
 async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Promise<RoomContext> {
@@ -72,26 +74,27 @@ async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Prom
  * The phone's conversation of a room: the stored messages, completed by the service.
  *
  * The newest page is requested at once. If the list of rooms is current, the stored messages show
- * immediately. Otherwise they may be old, so the newest page gets a second to arrive first.
+ * immediately. Otherwise they may be old, so they only show if the newest page has not arrived
+ * after a second.
  *
- * Loading has three steps (`owed`), which run together in a pass. Only one pass runs at a time; a
- * request during a pass starts another one afterwards. A step that fails stays owed and is
- * repeated.
+ * Loading has three steps. `pending` tells which of them have to run; a _pass_ runs them together.
+ * Only one pass runs at a time. If a step is requested meanwhile, another pass follows. A step that
+ * fails stays pending and is repeated.
  */
 export function createRoomConversation(ports: RoomConversationPorts): RoomConversation {
   const { accountId, roomId, client, store, listed } = ports;
   const stored = storedConversation(store, accountId, roomId);
   const shown = createStore<RoomConversationState>(() => EMPTY_ROOM_CONVERSATION);
-  const owed = { stored: true, context: true, messages: true };
+  const pending = { stored: true, context: true, messages: true };
   let hasFetchedRoom = false;
-  /** Messages can only be stored once their room is. */
+  /** Whether the room is stored. Its messages can only be stored after that. */
   let isStored = false;
   let contextStep: Promise<unknown> = Promise.resolve();
   let isActive = false;
-  /** The person reads older messages, so new ones must not replace them. */
+  /** Whether the person reads older messages. New messages must not replace them then. */
   let isReadingOlder = false;
-  /** The last request for an older page got no answer and will be repeated. */
-  let isOlderOwed = false;
+  /** Whether the last request for an older page got no answer. It is then repeated. */
+  let isOlderPending = false;
   let stop: (() => void) | null = null;
 
   const isCurrent = () => stop !== null && ports.isSignedIn();
@@ -114,8 +117,8 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     isOpen,
     isReadingOlder: () => isReadingOlder,
     whenStored: () => isStored || contextStep,
-    onGap: () => void ask('messages'),
-    onWhole: readReport.update,
+    onGap: () => void load('messages'),
+    onGapsClosed: readReport.update,
   });
 
   /** Every change of the state goes through this function, which removes deleted history. */
@@ -126,7 +129,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     const { room, tail } = next;
     if (room && roomMessages.hasNewestPage()) next.state = 'ready';
     if (room && tail && isAfter(tail, room.lastSequence)) {
-      next.room = orHeld(held.room, { ...room, lastSequence: tail });
+      next.room = keptIfEqual(held.room, { ...room, lastSequence: tail });
     }
     const from = room?.historyFromSequence ?? '1';
     const first = next.messages[0]?.sequence;
@@ -142,13 +145,14 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     const held = shown.getState();
     const through = room.historyThroughSequence;
     const visible = held.messages.filter(({ sequence }) => !through || !isAfter(sequence, through));
-    const known = keepingHeld(members, held.members);
+    const known = withKnownRecords(members, held.members);
     show({
       membership: roomMembership({ room, membershipId, members: known, userId: accountId }),
-      room: orHeld(held.room, room),
-      members: orHeld(held.members, known),
+      room: keptIfEqual(held.room, room),
+      members: keptIfEqual(held.members, known),
       messages: visible.length < held.messages.length ? visible : held.messages,
-      // If the person is let in again, a catch-up from this tail fetches the messages cut here.
+      // If the person joins the room again, a catch-up from this tail fetches the messages that are
+      // removed here.
       tail: through && held.tail && isAfter(held.tail, through) ? through : held.tail,
     });
   }
@@ -160,8 +164,8 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     roomMessages.showStored(opening);
     showContext({ ...opening, members: [] });
     void showStoredMembers(opening);
-    if (listed.isCurrent() && !roomMessages.isFarFromNewest()) return showWhatIsHeld();
-    void delay(NEWEST_PATIENCE_MS).then(showWhatIsHeld);
+    if (listed.isCurrent() && !roomMessages.isFarFromNewest()) return showWithoutNewest();
+    void delay(NEWEST_PATIENCE_MS).then(showWithoutNewest);
   }
 
   /** Reading the members waits for all pending writes. The messages are therefore shown first. */
@@ -170,7 +174,8 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     if (isOpen() && !hasFetchedRoom) showContext({ ...context, members });
   }
 
-  function showWhatIsHeld(): void {
+  /** Ends the state "loading", even if the newest page has not arrived. */
+  function showWithoutNewest(): void {
     const { state, messages, tail, room } = shown.getState();
     if (!isOpen() || state !== 'loading' || !room) return;
     // Without messages, the room is only shown as empty if it has none that the person may see.
@@ -187,48 +192,51 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     isStored = true;
   }
 
-  /** Whether the failure means that the person may not see the room. If so, deletes the room here. */
-  async function isLost(error: unknown): Promise<boolean> {
+  /**
+   * If the error says that the person may not see the room, deletes the room from the phone and
+   * resolves to true.
+   */
+  async function dropIfForbidden(error: unknown): Promise<boolean> {
     if (!isRoomAccountForbidden(error)) return false;
     await dropForbiddenRoom(store, accountId, roomId);
     shown.setState({ ...EMPTY_ROOM_CONVERSATION, state: 'forbidden' });
     return true;
   }
 
-  /** Runs a step if it is owed. Resolves to false if the step fails. */
-  async function settle(step: keyof typeof owed, run: () => Promise<void>): Promise<boolean> {
-    if (!owed[step] || !isOpen()) return true;
-    owed[step] = false;
+  /** Runs a step if it is pending. Resolves to false if the step fails. */
+  async function runStep(step: keyof typeof pending, run: () => Promise<void>): Promise<boolean> {
+    if (!pending[step] || !isOpen()) return true;
+    pending[step] = false;
     try {
       await run();
       return true;
     } catch (error) {
-      owed[step] = true;
-      await isLost(error);
+      pending[step] = true;
+      await dropIfForbidden(error);
       return false;
     }
   }
 
   async function pass(): Promise<void> {
-    const newest = settle('messages', roomMessages.catchUp);
-    const held = settle('stored', showStored);
-    const context = held.then(() => settle('context', refreshContext));
+    const newest = runStep('messages', roomMessages.catchUp);
+    const held = runStep('stored', showStored);
+    const context = held.then(() => runStep('context', refreshContext));
     contextStep = context;
-    if (!(await newest)) void held.then(showWhatIsHeld);
+    if (!(await newest)) void held.then(showWithoutNewest);
     const hasContext = await context;
     const { room } = shown.getState();
-    if (room && roomMessages.isBehind(room)) owed.messages = true;
-    const hasMessages = (await newest) && (await settle('messages', roomMessages.catchUp));
+    if (room && roomMessages.isBehind(room)) pending.messages = true;
+    const hasMessages = (await newest) && (await runStep('messages', roomMessages.catchUp));
     if (!isOpen()) return;
     if (hasMessages && !shown.getState().hasCaughtUp) show({ hasCaughtUp: true });
     roomMessages.closeGaps();
     readReport.update();
     if (hasContext && hasMessages) {
-      readReport.hurry();
-      if (isOlderOwed) void loadOlderMessages();
+      readReport.retryNow();
+      if (isOlderPending) void loadOlderMessages();
       return retry.reset();
     }
-    showWhatIsHeld();
+    showWithoutNewest();
     if (shown.getState().state === 'loading') show({ state: 'failed' });
     retry.schedule();
   }
@@ -237,20 +245,20 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     const { messages, hasOlder, loadingOlder } = shown.getState();
     const before = messages[0]?.sequence;
     if (!before || !hasOlder || loadingOlder) return;
-    isOlderOwed = false;
+    isOlderPending = false;
     show({ loadingOlder: true, olderLoadFailed: false });
     try {
       await roomMessages.fetchOlder(before);
       show({ loadingOlder: false });
     } catch (error) {
-      if (await isLost(error)) return;
-      isOlderOwed = !hasAnswered(error);
+      if (await dropIfForbidden(error)) return;
+      isOlderPending = !hasAnswered(error);
       show({ loadingOlder: false, olderLoadFailed: true });
     }
   }
 
-  function ask(...steps: (keyof typeof owed)[]): Promise<void> {
-    for (const step of steps) owed[step] = true;
+  function load(...steps: (keyof typeof pending)[]): Promise<void> {
+    for (const step of steps) pending[step] = true;
     return loop.request();
   }
 
@@ -259,32 +267,38 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     if (!ports.isSignedIn()) throw new Error('Room conversation changed.');
   }
 
-  function takeEvent(news: RoomBusEvent): void {
+  function onEvent(news: RoomBusEvent): void {
     if (!isOpen() || news.event === 'room.read.local') return;
     // No events arrive while the relay is disconnected, so members may have changed too.
-    if (news.event === 'room.sync.request') void ask('context', 'messages');
+    if (news.event === 'room.sync.request') void load('context', 'messages');
     else if (news.event === 'room.replica.updated') {
-      if (news.roomId === null || news.roomId === roomId) void ask('context', 'messages');
+      if (news.roomId === null || news.roomId === roomId) void load('context', 'messages');
     } else if (news.roomId !== roomId) return;
-    else if (news.event === 'room.message.created') roomMessages.takeLive(news.message);
-    else void ask('context');
+    else if (news.event === 'room.message.created') roomMessages.onMessageEvent(news.message);
+    else void load('context');
   }
 
-  /** Takes over deletions of history, which arrive through the list of rooms. */
-  function takeListed(isOutdated: boolean, summary: RoomSummary | undefined): void {
+  /**
+   * Called when the room's entry in the list of rooms has changed. Deletions of history are only
+   * reported by this entry.
+   */
+  function onListChange(isOutdated: boolean, summary: RoomSummary | undefined): void {
     const { room } = shown.getState();
-    if (isOutdated) void ask('context');
+    if (isOutdated) void load('context');
     if (!summary || !room) return;
     const { historyFromSequence } = summary;
     if (isAfter(historyFromSequence, room.historyFromSequence)) {
       show({ room: { ...room, historyFromSequence } });
     }
-    roomMessages.takeListed(summary);
+    roomMessages.onListChange(summary);
   }
 
-  /** The service sends a room's events only to its members, so others have to ask. */
-  function lookAsStranger(): void {
-    if (shown.getState().membership === 'none') void ask('context', 'messages');
+  /**
+   * The service sends a room's events only to its members. For anybody else, the room is loaded
+   * regularly.
+   */
+  function loadAsVisitor(): void {
+    if (shown.getState().membership === 'none') void load('context', 'messages');
   }
 
   return {
@@ -293,16 +307,16 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
 
     start() {
       stop = endAll(
-        ports.subscribeEvents(takeEvent),
-        ports.onNetworkReturn(() => void ask('context', 'messages')),
-        followListedRoom(listed, shown.getState, takeListed),
-        ports.everyLook(lookAsStranger),
+        ports.subscribeEvents(onEvent),
+        ports.onNetworkReturn(() => void load('context', 'messages')),
+        followListedRoom(listed, shown.getState, onListChange),
+        ports.startPolling(loadAsVisitor),
         () => retry.reset(),
         readReport.stop,
       );
       const summary = listed.get();
       if (summary) showContext({ ...contextOf(summary), members: [] });
-      void ask('context', 'messages');
+      void load('context', 'messages');
     },
 
     stop() {
@@ -318,7 +332,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
 
     loadInitial() {
       if (shown.getState().state === 'failed') show({ state: 'loading' });
-      return ask('context', 'messages');
+      return load('context', 'messages');
     },
 
     loadOlderMessages,
@@ -326,7 +340,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     async sendMessage(body) {
       checkAccount();
       const message = await client.sendMessage(roomId, body);
-      await roomMessages.takeOwn(message);
+      await roomMessages.addOwn(message);
       return message;
     },
 
@@ -336,7 +350,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
         return client.listMessages(roomId, { after, limit: ROOM_PAGE_SIZE });
       };
       const sent = await searchSent(listNewer, trace, accountId);
-      if (sent) await roomMessages.takeOwn(sent);
+      if (sent) await roomMessages.addOwn(sent);
       return sent !== undefined;
     },
   };

@@ -14,7 +14,10 @@ export interface RoomConversationState extends ShownMessages {
   loadingOlder: boolean;
   olderLoadFailed: boolean;
   state: RoomLoadPhase;
-  /** All messages from before the opening are loaded. Any that arrive from now on are new. */
+  /**
+   * Whether all messages from before the opening are loaded. Messages that arrive after that are
+   * new.
+   */
   hasCaughtUp: boolean;
 }
 
@@ -33,18 +36,21 @@ export const EMPTY_ROOM_CONVERSATION: RoomConversationState = {
 
 /** One account's view of one room, on phone and desktop. */
 export interface RoomConversation extends ScreenModel<RoomConversationState> {
-  /** Runs by itself at the start. A screen calls it again for a retry. Never fails. */
+  /** Called by `start`. A screen calls this for a retry. Never rejects. */
   loadInitial(): Promise<void>;
   loadOlderMessages(): Promise<void>;
-  /** Resolves once the service has the message, also if the conversation was closed meanwhile. */
+  /** Resolves once the service has the message, even if the conversation was closed meanwhile. */
   sendMessage(body: RoomMessageDraft): Promise<RoomMessage>;
-  /** Asks whether the service has a message whose answer was lost. Rejects if that fails. */
+  /**
+   * Asks whether the service has a message for which no answer arrived. Rejects if the service
+   * can't be asked.
+   */
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
   /**
-   * `active`: the person sees the newest messages, so they can be reported as read.
-   * `isReadingOlder`: the person has scrolled up, so the list must not jump to newer messages.
+   * `active`: whether the person sees the newest messages, so that they can be reported as read.
+   * `isReadingOlder`: whether the person has scrolled up. The list must then not jump to new messages.
    */
   setActive(active: boolean, isReadingOlder?: boolean): void;
-  /** The conversation is open and its account is signed in. */
+  /** Whether the conversation is open and its account is signed in. */
   isCurrent(): boolean;
 }

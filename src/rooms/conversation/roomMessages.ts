@@ -18,8 +18,8 @@ import { replicaLoop } from '@/sync/replica/replicaLoop';
 import { fetchMissingMessages } from '@/sync/replica/rooms/roomHistory';
 import type { RoomConversationState } from './roomConversationState';
 import {
-  catchUp,
   followsTail,
+  loadNewerPages,
   withArrivals,
   withMessage,
   withNewestPage,
@@ -43,8 +43,8 @@ interface RoomMessagesPorts {
   whenStored(): unknown;
   /** Called when messages are missing and should be fetched. */
   onGap(): void;
-  /** Called once the messages missing below the newest page are stored. */
-  onWhole(): void;
+  /** Called when all messages between the older stored ones and the newest page are stored. */
+  onGapsClosed(): void;
 }
 
 const limit = ROOM_PAGE_SIZE;
@@ -53,23 +53,31 @@ const GAP_RETRY_MS = 5000;
 /** The messages of an open room, as the phone shows and stores them. */
 export function createRoomMessages(ports: RoomMessagesPorts) {
   const { accountId, roomId, client, stored, getShown, show, isOpen } = ports;
-  /** The newest sequence that was announced but not fetched, because messages before it are missing. */
+  /**
+   * Messages up to this sequence exist, but some of them are not fetched yet. Null if none is known
+   * to be missing.
+   */
   let missingUpTo: RoomSequence | null = null;
-  /** `missingUpTo` was set during the running catch-up, whose answers may not reach that far. */
+  /**
+   * Whether `missingUpTo` was set while a catch-up runs. The catch-up may end before that message.
+   */
   let wasMissingDuringCatchUp = false;
-  /** Messages that the person has not seen may be missing below the newest page. */
-  let hasGapBelow = false;
-  /** The range of the newest page. Kept here too, since storing it may have failed. */
+  /** Whether messages may be missing between the older stored ones and the newest page. */
+  let mayHaveGap = false;
+  /**
+   * The part of the history that the newest page covers. Also kept here, because storing the page
+   * may fail.
+   */
   let newestPage: RoomStretch | null = null;
 
   const gaps = replicaLoop({
-    pass: closeGaps,
+    pass: fetchMissing,
     onFailure: () => gaps.requestLater(GAP_RETRY_MS, undefined),
   });
 
   const floor = () => getShown().room?.historyFromSequence ?? '1';
 
-  /** The last known message that the person may see. */
+  /** The sequence of the last known message that the person may see. */
   function lastSequence(room: Pick<Room, 'lastSequence'>): RoomSequence {
     const last = maxRoomSequence(room.lastSequence, missingUpTo ?? '0');
     const through = getShown().room?.historyThroughSequence;
@@ -82,9 +90,9 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
   }
 
   /**
-   * Stores a page, and extends the window of stored messages by it. The window stays as it is if a
-   * message of the page could not be parsed, so that the replica fetches it again, or if the page
-   * is from deleted history.
+   * Stores a page, and extends the window (the newest range of messages that is stored without a
+   * gap). The window is not extended by a page from deleted history. Nor is it extended if a
+   * message could not be parsed: the replica then fetches the page again.
    */
   async function savePage(page: RoomMessagePage, bound: PageBound): Promise<void> {
     const { messages } = page;
@@ -95,7 +103,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     await stored.save(messages, isWhole ? stretchOf(page, bound, room) : null);
   }
 
-  /** Resolves to true if more has to be fetched. */
+  /** Resolves to whether more has to be fetched. */
   async function fetchNewest(): Promise<boolean> {
     const { room } = getShown();
     const known = room ? lastSequence(room) : '0';
@@ -104,18 +112,21 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     const stretch = stretchOf(answer, { before }, { lastSequence: known });
     const page = { ...answer, through: stretch.windowEndSequence };
     const shown = getShown();
-    const list = withNewestPage(shown, withArrivals(shown, page), ports.isReadingOlder());
-    if (list) {
-      if (!followsTail(shown, stretch.windowStartSequence)) hasGapBelow = page.hasMore;
+    const changed = withNewestPage(shown, withArrivals(shown, page), ports.isReadingOlder());
+    if (changed) {
+      if (!followsTail(shown, stretch.windowStartSequence)) mayHaveGap = page.hasMore;
       newestPage = stretch;
-      show(list);
+      show(changed);
     }
     await savePage(answer, { before });
-    return !list || (missingUpTo !== null && isAfter(missingUpTo, page.through));
+    return !changed || (missingUpTo !== null && isAfter(missingUpTo, page.through));
   }
 
-  /** Only fills the store. The messages on the screen don't move. */
-  async function closeGaps(): Promise<void> {
+  /**
+   * Fetches the messages missing before the newest page. They are only stored, so the messages on
+   * the screen don't move.
+   */
+  async function fetchMissing(): Promise<void> {
     if (!isOpen()) return;
     const held = newestPage && {
       ...newestPage,
@@ -126,8 +137,8 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     const history = { accountId, api: client, store: ports.store, isWanted: isOpen };
     await fetchMissingMessages(history, roomId, { onlyGaps: true, held });
     if (!isOpen()) return;
-    hasGapBelow = false;
-    ports.onWhole();
+    mayHaveGap = false;
+    ports.onGapsClosed();
   }
 
   function noteMissing(sequence: RoomSequence): void {
@@ -136,11 +147,11 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     ports.onGap();
   }
 
-  function takeNext(message: RoomMessage): Promise<void> {
+  function addNext(message: RoomMessage): Promise<void> {
     const shown = getShown();
-    const list = withMessage(shown, message);
-    if (list === shown) return stored.save([message], null);
-    show(list);
+    const changed = withMessage(shown, message);
+    if (changed === shown) return stored.save([message], null);
+    show(changed);
     const page = { messages: [message], hasMore: false };
     return savePage(page, { after: decrementRoomSequence(message.sequence) });
   }
@@ -152,25 +163,25 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     isFarFromNewest,
     isBehind,
     hasNewestPage: () => newestPage !== null,
-    isMissingMessages: () => missingUpTo !== null || hasGapBelow,
+    isMissingMessages: () => missingUpTo !== null || mayHaveGap,
 
     /** Does nothing if the service's newest page has arrived first. */
     showStored({ messages, hasOlder, tail, hasGap }: StoredOpening): void {
       if (newestPage) return;
-      hasGapBelow = hasGap;
+      mayHaveGap = hasGap;
       show({ messages: mergeRoomMessages(getShown().messages, messages), hasOlder, tail });
     },
 
     async catchUp(): Promise<void> {
       wasMissingDuringCatchUp = false;
-      await catchUp(
+      await loadNewerPages(
         {
           getShown,
           isWanted: isOpen,
           isReadingOlder: ports.isReadingOlder,
           listNewer: (after) => client.listMessages(roomId, { after, limit }),
           fetchNewest,
-          takeNext(page, after) {
+          addNextPage(page, after) {
             show(withNextPage(getShown(), page.messages));
             return savePage(page, { after });
           },
@@ -181,39 +192,42 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     },
 
     closeGaps(): void {
-      if (hasGapBelow) void gaps.request();
+      if (mayHaveGap) void gaps.request();
     },
 
     /** Shows stored messages first, then asks the service for the rest of the page. */
     async fetchOlder(start: RoomSequence): Promise<void> {
       let before = start;
       const prepend = (page: { messages: RoomMessage[]; hasMore: boolean }): boolean => {
-        const list = withOlderPage(getShown(), before, page);
-        if (list) show(list);
+        const changed = withOlderPage(getShown(), before, page);
+        if (changed) show(changed);
         before = getShown().messages[0]?.sequence ?? before;
-        return list !== null;
+        return changed !== null;
       };
-      const held = await stored.readOlder(before).catch(() => ({ messages: [], hasMore: true }));
-      if (!prepend(held) || held.messages.length === limit || !getShown().hasOlder) return;
+      const older = await stored.readOlder(before).catch(() => ({ messages: [], hasMore: true }));
+      if (!prepend(older) || older.messages.length === limit || !getShown().hasOlder) return;
       const bound = { before };
       const page = await client.listMessages(roomId, { ...bound, limit });
       if (prepend(page)) await savePage(page, bound);
     },
 
-    /** The entry in the list of rooms reveals messages whose event was lost. */
-    takeListed(room: Pick<Room, 'lastSequence'>): void {
+    /**
+     * Call this when the room's entry in the list of rooms has changed. Its last sequence reveals
+     * messages whose event was lost.
+     */
+    onListChange(room: Pick<Room, 'lastSequence'>): void {
       if (!missingUpTo && getShown().tail !== null && isBehind(room))
         noteMissing(room.lastSequence);
     },
 
-    takeLive(message: RoomMessage | undefined): void {
+    onMessageEvent(message: RoomMessage | undefined): void {
       const isNext = message?.roomId === roomId && followsTail(getShown(), message.sequence);
-      if (isNext) void takeNext(message);
+      if (isNext) void addNext(message);
       else noteMissing(message?.sequence ?? '0');
     },
 
-    async takeOwn(message: RoomMessage): Promise<void> {
-      if (followsTail(getShown(), message.sequence)) return takeNext(message);
+    async addOwn(message: RoomMessage): Promise<void> {
+      if (followsTail(getShown(), message.sequence)) return addNext(message);
       noteMissing(message.sequence);
       show(withMessage(getShown(), message));
       await stored.save([message], null);

@@ -7,10 +7,16 @@ interface RoomReadPorts {
   roomId: string;
   /** Whether the person sees the room now. While they don't, nothing counts as read. */
   isVisible(): boolean;
-  /** Up to which sequence the room counts as read, by the surface's rule in `surfaceRules.ts`. */
+  /**
+   * The sequence up to which the room counts as read. Each surface has its own rule in
+   * `surfaceRules.ts`.
+   */
   getReadThrough(): RoomSequence | null;
   send(sequence: RoomSequence): Promise<unknown>;
-  /** Called before the report is sent, so the room counts as read here even if the report fails. */
+  /**
+   * Called before the report is sent, so that the room counts as read on this device even if the
+   * report fails.
+   */
   onSeen?(sequence: RoomSequence): void;
 }
 
@@ -23,22 +29,22 @@ const NONE: RoomReadReport = { scope: '', sequence: '0' };
 export function createRoomReadReport(ports: RoomReadPorts) {
   const { roomId } = ports;
   let last = NONE;
-  let owed: RoomSequence | null = null;
+  let unsent: RoomSequence | null = null;
   const retry = new RetryTimer(() => void send());
 
   async function send(): Promise<void> {
-    const sequence = owed;
+    const sequence = unsent;
     if (!sequence) return;
     try {
       await ports.send(sequence);
     } catch (error) {
-      if (sequence === owed && !isDenied(error)) return retry.schedule();
+      if (sequence === unsent && !isDenied(error)) return retry.schedule();
     }
-    if (sequence === owed) settle();
+    if (sequence === unsent) clear();
   }
 
-  function settle(): void {
-    owed = null;
+  function clear(): void {
+    unsent = null;
     retry.reset();
   }
 
@@ -48,21 +54,21 @@ export function createRoomReadReport(ports: RoomReadPorts) {
       const sequence = ports.isVisible() ? ports.getReadThrough() : null;
       if (!sequence || !shouldReportRoomRead(last, roomId, sequence)) return;
       last = { scope: roomId, sequence };
-      owed = sequence;
+      unsent = sequence;
       ports.onSeen?.(sequence);
       void send();
     },
 
     /** Repeats an unanswered report at once. Call this when the service can be reached again. */
-    hurry(): void {
+    retryNow(): void {
       if (!retry.isWaiting) return;
       retry.reset();
       void send();
     },
 
     stop(): void {
-      if (owed) last = NONE;
-      settle();
+      if (unsent) last = NONE;
+      clear();
     },
   };
 }

@@ -9,7 +9,7 @@ import {
 /**
  * The messages that a conversation shows, on every surface.
  *
- *     older pages ◀── [ oldest ……… tail ] ──▶ catch-up      (beyond a gap: one's own message)
+ *     older pages ◀── [ oldest ……… tail ] ──▶ catch-up      (after a gap: the person's own message)
  *
  * The tail is the newest sequence up to which no message is missing. It advances by a page, or by the
  * message with the next sequence. Any other new message starts a catch-up.
@@ -18,7 +18,7 @@ export interface ShownMessages {
   /** Each once, in ascending sequence. */
   messages: RoomMessage[];
   hasOlder: boolean;
-  /** Null until a page or the stored window has shown where the tail is. */
+  /** Null until a page or the stored messages are loaded. */
   tail: RoomSequence | null;
 }
 
@@ -28,13 +28,14 @@ export const followsTail = (
   sequence: RoomSequence,
 ): boolean => tail !== null && !isAfter(sequence, incrementRoomSequence(tail));
 
-/** The list with one more message, which was received as an event or sent from here. */
+/** The list with one more message, which arrived as an event or was sent from here. */
 export function withMessage(shown: ShownMessages, message: RoomMessage): ShownMessages {
   const { messages, tail } = shown;
   const { sequence } = message;
-  const isAboveList = messages[0] !== undefined && isAfter(messages[0].sequence, sequence);
-  // A changed message from far up the history would otherwise stand directly above the list.
-  if (isAboveList && tail !== null && !isAfter(sequence, tail)) return shown;
+  const isOlder = messages[0] !== undefined && isAfter(messages[0].sequence, sequence);
+  // An event can also report a change of a much older message. If it were added, it would show
+  // right before the first message of the list, although others are missing in between.
+  if (isOlder && tail !== null && !isAfter(sequence, tail)) return shown;
   return {
     ...shown,
     messages: mergeRoomMessages(messages, [message]),
@@ -64,7 +65,10 @@ export const withOlderPage = (
 
 export interface NewestPage extends Pick<RoomMessagePage, 'hasMore'> {
   messages: readonly RoomMessage[];
-  /** The room's last sequence at that time. It may belong to no visible message. */
+  /**
+   * The room's last sequence when the page was loaded. It can be greater than that of the last
+   * message in the page.
+   */
   through: RoomSequence;
 }
 
@@ -84,9 +88,9 @@ export const withArrivals = (
 });
 
 /**
- * The list with the newest page of the room. If messages are missing between the two, the page
- * replaces the list. But if the person is reading older messages, the result is null: the list
- * stays until the messages in between are loaded.
+ * The list with the newest page of the room. If messages are missing between the list and the page,
+ * the page replaces the list. But if the person is reading older messages, the result is null: the
+ * list then stays until the missing messages are loaded.
  */
 export function withNewestPage(
   { messages, hasOlder, tail }: ShownMessages,
@@ -110,30 +114,33 @@ export type ListNewer = (after: RoomSequence) => Promise<RoomMessagePage>;
 interface CatchUpPorts {
   getShown(): ShownMessages;
   isWanted(): boolean;
-  /** The person has scrolled up, so the list must not be replaced. */
+  /** Whether the person has scrolled up. The list must not be replaced then. */
   isReadingOlder(): boolean;
   listNewer: ListNewer;
-  takeNext(page: RoomMessagePage, after: RoomSequence): unknown;
-  /** Fetches the newest page, and shows it if it may. Resolves to true if more must be fetched. */
+  addNextPage(page: RoomMessagePage, after: RoomSequence): unknown;
+  /**
+   * Fetches the newest page, and shows it unless the person is reading older messages. Resolves to
+   * whether more must be fetched.
+   */
   fetchNewest(): Promise<boolean>;
 }
 
 /**
- * Fetches the messages after the tail. If they are more than one page, the newest page is fetched
- * first, so that the person sees it at once. While they read older messages, the pages come in
- * order.
+ * Fetches the messages after the tail. If more than one page is missing, the newest page is fetched
+ * first, so that the person sees it at once. But if the person is reading older messages, the pages
+ * are fetched in order.
  *
- * `isFar`: more than one page is known to be missing.
+ * `isFar`: whether more than one page is known to be missing.
  */
-export async function catchUp(ports: CatchUpPorts, isFar: boolean): Promise<void> {
+export async function loadNewerPages(ports: CatchUpPorts, isFar: boolean): Promise<void> {
   let hasMore = true;
-  // The newest page is fetched only once: an announced message may not exist, and the loop would
-  // never end.
+  // The newest page is fetched only once. Otherwise the loop would never end if an announced
+  // message doesn't exist.
   let hasNewest = false;
-  const mayLeap = () => !hasNewest && !ports.isReadingOlder();
+  const maySkipAhead = () => !hasNewest && !ports.isReadingOlder();
   while (hasMore && ports.isWanted()) {
     const { tail } = ports.getShown();
-    if (tail === null || (isFar && mayLeap())) {
+    if (tail === null || (isFar && maySkipAhead())) {
       hasNewest = true;
       hasMore = await ports.fetchNewest();
       continue;
@@ -141,6 +148,6 @@ export async function catchUp(ports: CatchUpPorts, isFar: boolean): Promise<void
     const page = await ports.listNewer(tail);
     hasMore = page.hasMore && isAfter(page.messages.at(-1)?.sequence ?? '0', tail);
     isFar = hasMore;
-    if (!isFar || !mayLeap()) await ports.takeNext(page, tail);
+    if (!isFar || !maySkipAhead()) await ports.addNextPage(page, tail);
   }
 }

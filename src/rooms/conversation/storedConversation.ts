@@ -21,11 +21,11 @@ export type ConversationStore = StoredRoomStore &
   Pick<typeof db, 'getRoomMessages'>;
 
 /**
- * What the store has for opening a room. `tail` is null if the store doesn't know where the tail
- * is, or has less than a page although older messages exist.
+ * The stored part of a room that is shown when the room opens. `tail` is null if it is unknown, or
+ * if less than a page is stored although older messages exist.
  */
 export interface StoredOpening extends Omit<RoomContext, 'members'>, ShownMessages {
-  /** Messages are missing between these and older stored ones. */
+  /** Whether messages are missing between these and older stored ones. */
   hasGap: boolean;
 }
 
@@ -35,7 +35,7 @@ interface Part {
   stretch: RoomStretch | null;
 }
 
-/** The last rows before `before`, as far as no message is missing between them. */
+/** The newest rows before the sequence `before`, back to the first gap. */
 function withoutGapBefore(rows: readonly RoomMessage[], before: RoomSequence): RoomMessage[] {
   const lastBreak = rows.findLastIndex(({ sequence }, index) =>
     isAfterRoomSequence(decrementRoomSequence(rows[index + 1]?.sequence ?? before), sequence),
@@ -86,15 +86,16 @@ export function storedConversation(store: ConversationStore, accountId: string, 
       if (!summary) return null;
       const window = holdsMessages(stored) ? stored : null;
       const rows = await store.getRoomMessages(accountId, roomId, { limit: ROOM_PAGE_SIZE + 1 });
-      // A catch-up only closes gaps above the start of the window. Below that, or without a window,
-      // rows are shown only as far as they have no gap.
+      // Messages missing after the start of the window are fetched by a catch-up. Nobody fetches
+      // messages missing before it, so older rows are only shown back to the first gap. Without a
+      // window, that applies to all rows.
       const start = rows.findIndex(
         ({ sequence }) => window && !isAfterRoomSequence(window.windowStartSequence, sequence),
       );
       const split = start >= 0 ? start : Math.max(0, rows.length - 1);
-      const upper = rows.slice(split);
-      const lower = withoutGapBefore(rows.slice(0, split), upper[0]?.sequence ?? '0');
-      const messages = [...lower, ...upper].slice(-ROOM_PAGE_SIZE);
+      const newer = rows.slice(split);
+      const older = withoutGapBefore(rows.slice(0, split), newer[0]?.sequence ?? '0');
+      const messages = [...older, ...newer].slice(-ROOM_PAGE_SIZE);
       const isPage = messages.length === ROOM_PAGE_SIZE || !window?.hasOlder;
       return {
         ...contextOf(summary),
@@ -109,7 +110,9 @@ export function storedConversation(store: ConversationStore, accountId: string, 
       return (await store.getRoomMembers(accountId, roomId)).map(({ payload }) => payload);
     },
 
-    /** At most a page of the messages before `before`, as far as there is no gap between them. */
+    /**
+     * Reads the messages before the sequence `before`, back to the first gap, but at most a page.
+     */
     async readOlder(before: RoomSequence): Promise<{ messages: RoomMessage[]; hasMore: boolean }> {
       const window = await store.getRoomSyncState(accountId, roomId);
       const rows = await store.getRoomMessages(accountId, roomId, {
@@ -123,8 +126,9 @@ export function storedConversation(store: ConversationStore, accountId: string, 
     },
 
     /**
-     * `stretch`: the range of sequences in which these are all the messages. Null: the window stays
-     * as it is. A failed write is ignored, since the replica fetches the messages again.
+     * `stretch`: the range of sequences that these messages cover without a gap. If it is null, the
+     * window of stored messages is not extended. A failed write is ignored, because the replica
+     * fetches the messages again.
      */
     async save(messages: readonly RoomMessage[], stretch: RoomStretch | null): Promise<void> {
       if (messages.length > 0) await write({ messages, stretch }).catch(() => {});

@@ -20,9 +20,9 @@ function lastOfRoom({ state, room, membership, messages }: RoomConversationState
 }
 
 /**
- * Up to which sequence a person has read; null while nothing counts as read. `roomReadReport.ts`
- * asks this only while the room is visible. On phone and desktop the list must also be at its
- * newest end: the screens report that with `setActive`.
+ * The sequence up to which a person has read; null if nothing counts as read. `roomReadReport.ts`
+ * calls these functions only while the room is visible. On phone and desktop, the list must also be
+ * scrolled to its newest end, which the screens report with `setActive`.
  */
 export const readThrough = {
   /** Only the room's last message counts, and only if no message is missing before it. */
@@ -31,7 +31,10 @@ export const readThrough = {
     if (!last || isMissingMessages || seen.tail === null) return null;
     return isAfterRoomSequence(last, seen.tail) ? null : last;
   },
-  /** Only the room's last message counts. The host reports it once it has all messages before. */
+  /**
+   * Only the room's last message counts. The host sends the report once it has all earlier
+   * messages.
+   */
   desktop: lastOfRoom,
   /** All messages up to the first gap count, wherever the guest has scrolled to. */
   guest: ({ messages, tail }: ShownMessages): RoomSequence | null =>

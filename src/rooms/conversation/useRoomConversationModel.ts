@@ -7,9 +7,12 @@ import type { RoomConversation, RoomConversationState } from './roomConversation
 
 interface Inputs {
   roomId: string;
-  /** The person sees the conversation: the app is in front, the screen focused, the page visible. */
+  /**
+   * Whether the person sees the conversation: the app is in front, the screen focused, the page
+   * visible.
+   */
   active: boolean;
-  /** The list is scrolled to its newest end. */
+  /** Whether the list is scrolled to its newest end. */
   following: boolean;
 }
 

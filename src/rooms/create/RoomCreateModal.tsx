@@ -19,7 +19,7 @@ const FAILURE_TEXTS = {
 
 interface Props {
   onClose(): void;
-  /** Called also if the dialog was closed before the room was created. */
+  /** Also called if the dialog is closed before the room has been created. */
   onCreated(room: RoomListItem): void;
 }
 

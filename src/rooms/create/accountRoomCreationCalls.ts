@@ -14,14 +14,17 @@ const isNew = ({ membershipRole, humanCount, agentCount, latestMessage }: RoomLi
   agentCount === 0 &&
   !isRoomPreviewMessage(latestMessage);
 
-/** The requests that create a room. A failed one may have succeeded, so the next try looks first. */
+/**
+ * The requests that create a room. If the answer was lost, the room exists although the attempt
+ * seems to have failed. The next attempt therefore first searches the list for the new room.
+ */
 export function accountRoomCreationCalls() {
   const client = boundTo(roomAccountClient, whileSameAccount());
   const sent = new Set<string>();
-  /** Rooms that existed before the first try. They may have the same name. */
+  /** The rooms that existed before the first attempt. One of them may have the same name. */
   let earlierIds: string[] = [];
 
-  async function findMade(): Promise<RoomListItem | undefined> {
+  async function findCreated(): Promise<RoomListItem | undefined> {
     if (sent.size === 0) {
       const { rooms = [] } = getRoomListSnapshot(useAuthStore.getState().user?.id) ?? {};
       earlierIds = rooms.map(({ id }) => id);
@@ -37,13 +40,13 @@ export function accountRoomCreationCalls() {
     updateProfile: client.updateCurrentUserName,
     persistProfile: replaceUser,
     async createRoom(name: string): Promise<RoomListItem> {
-      const made = await findMade();
+      const created = await findCreated();
       sent.add(name);
-      if (!made) return client.createRoom(name);
-      // The person may have changed the name between the tries.
-      return made.name === name
-        ? made
-        : { ...made, ...(await client.updateRoom(made.id, { name })) };
+      if (!created) return client.createRoom(name);
+      // The person may have changed the name between the attempts.
+      return created.name === name
+        ? created
+        : { ...created, ...(await client.updateRoom(created.id, { name })) };
     },
   };
 }

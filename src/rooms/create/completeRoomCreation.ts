@@ -22,7 +22,9 @@ export interface RoomCreationCalls<Room> {
 export interface RoomCreationForm {
   name: string;
   nickname: string;
-  /** The service requires a nickname from a person who creates a room. */
+  /**
+   * Whether the person still has to enter a nickname. The service requires one to create a room.
+   */
   nicknameRequired: boolean;
 }
 

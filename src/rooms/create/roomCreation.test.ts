@@ -80,16 +80,19 @@ test.each([
   ['closing the dialog', CREATE, 1, 1],
   ['another sign-in', CREATE, 1, 0],
   ['another sign-in', RENAME, 0, 0],
-])('after %s during %s, %i is created and %i opened', async (what, call, created, opened) => {
-  const { phone, control, form, onCreated } = await openForm('');
-  form.setNickname('Ann');
-  const answer = phone.hold('answer', call);
-  void form.submit();
-  await phone.idle();
-  if (what === 'closing the dialog') form.stop();
-  else await phone.signIn();
-  answer();
-  await phone.idle();
-  expect(control.requests(CREATE)).toHaveLength(created);
-  expect(onCreated).toHaveBeenCalledTimes(opened);
-});
+])(
+  'after %s during %s, %i rooms are created and %i opened',
+  async (what, call, created, opened) => {
+    const { phone, control, form, onCreated } = await openForm('');
+    form.setNickname('Ann');
+    const answer = phone.hold('answer', call);
+    void form.submit();
+    await phone.idle();
+    if (what === 'closing the dialog') form.stop();
+    else await phone.signIn();
+    answer();
+    await phone.idle();
+    expect(control.requests(CREATE)).toHaveLength(created);
+    expect(onCreated).toHaveBeenCalledTimes(opened);
+  },
+);

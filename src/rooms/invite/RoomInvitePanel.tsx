@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import type { Room, RoomPatch } from '@/model/room/room';
+import { confirmRoomChange } from '@/rooms/roomConfirmations';
 import { roomAddress } from '@/rooms/roomNavigation';
-import { askRoomQuestion } from '@/rooms/roomQuestions';
 import { accountPagePorts } from '@/rooms/settings/accountPagePorts';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
@@ -21,7 +21,7 @@ const OWNER_ACTIONS = [
   ['close', 'spaces_invitation_close'],
 ] as const;
 
-/** Where a member shares the room. The owner can also reset or close the invitation. */
+/** The page on which a member shares the room. The owner can also reset or close the invitation. */
 export function RoomInvitePanel({ room, canManageInvite, onInviteClosed, reloadRoom }: Props) {
   const { t } = useTranslation();
   const { id, joinPolicy } = room;
@@ -57,7 +57,7 @@ export function RoomInvitePanel({ room, canManageInvite, onInviteClosed, reloadR
               busy={running === action}
               disabled={running !== null}
               onPress={async () =>
-                (await askRoomQuestion({ kind: `${action}-invite` })) && invite[action]()
+                (await confirmRoomChange({ kind: `${action}-invite` })) && invite[action]()
               }
               testID={`room-invite-${action}`}
             />

@@ -7,7 +7,10 @@ const widthOf = (text: string): number =>
 
 const sizeOf = (title: string): number => (LINE * 100) / widthOf(title);
 
-/** Fits the card's title into one line. Shortens it only below the smallest font size. */
+/**
+ * Chooses the font size with which the card's title fits into one line. The name is only shortened
+ * if the title is too long even in the smallest size.
+ */
 export function fitInviteQrTitle(name: string, format: (displayName: string) => string) {
   const fits = (displayName: string) => sizeOf(format(displayName)) >= SMALLEST;
   let displayName = name.trim();

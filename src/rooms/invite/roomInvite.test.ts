@@ -7,7 +7,7 @@ import { resolveRoomShare, roomShareCopyValue, roomShareText } from './roomShare
 
 vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
 
-test('a link that could not be loaded can be reloaded, and an invalid one is replaced', async () => {
+test('a link that could not be loaded can be loaded again, and a reset shows the new link even if its answer is unreadable', async () => {
   const { control, ports } = await startRoom();
   const invite = createRoomInvite('r', 'open', {
     ...ports,
@@ -35,7 +35,7 @@ test.each([
   expect(resolveRoomShare('address', link, policy)).toEqual(target);
 });
 
-test('the text has four lines and the unescaped name', () => {
+test('the text to share has four lines and the unescaped name', () => {
   const text = roomShareText(i18n.getFixedT('en'), { url: 'u', purpose: 'open', roomName: 'R&D' });
   expect(roomShareCopyValue(text).split('\n')).toEqual([
     'Open the Vantorel room “R&D”.',
@@ -52,7 +52,10 @@ test.each([
   ['_', '', '', 18],
   ['加入「_」', '群'.repeat(20), '群'.repeat(20), 10],
   ['加入「_」', '🎉'.repeat(21), `${'🎉'.repeat(19)}…`, 10],
-])('the title %s of "%s" names "%s" at size %i', (format, name, displayName, fontSize) => {
-  const fitted = fitInviteQrTitle(name, (shown) => format.replace('_', shown));
-  expect(fitted).toMatchObject({ displayName, fontSize });
-});
+])(
+  'the title %s for the room "%s" shows "%s" in size %i',
+  (format, name, displayName, fontSize) => {
+    const fitted = fitInviteQrTitle(name, (shown) => format.replace('_', shown));
+    expect(fitted).toMatchObject({ displayName, fontSize });
+  },
+);

@@ -26,8 +26,8 @@ export function createJoining(
   client: Pick<RoomInvitationClient, 'exchange' | 'join'>,
 ) {
   /**
-   * The service exchanges the invitation for a handle, which is valid for one join. While this is
-   * empty, the next join gets a new handle first.
+   * The service exchanges the invitation for a handle, which is valid for one join. If `joinHandle`
+   * is empty, the next join first gets a new one.
    */
   let joinHandle = '';
 
@@ -65,7 +65,8 @@ export function createJoining(
         return { step: outcome === 'joined' ? 'joined' : 'pending', ...joined };
       } catch (error) {
         if (!isWanted() || !isDenied(error)) throw error;
-        // Perhaps only the handle was refused: it is too old, or an earlier attempt has used it.
+        // Perhaps the service refused only the handle, because it is too old or an earlier attempt
+        // has used it. So check whether the invitation itself is still valid.
         const now = await exchange();
         if (!isAsShown(now)) return now;
         if (isRefusal(error, 'FORBIDDEN')) throw error;

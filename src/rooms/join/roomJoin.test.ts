@@ -26,7 +26,7 @@ test.each([
   ['approval', 'pending', [{ joinHandle, message: 'Hi' }]],
   ['closed', 'form', []],
 ] as const)(
-  'joining a room that is "%s" ends at "%s", also after reloading',
+  'joining a room that is "%s" ends at "%s", even after reloading',
   async (policy, end, sent) => {
     const { model, step, joins } = await invitedTo(policy);
     await model.load();
@@ -63,21 +63,24 @@ test.each([
   [410, 'unavailable', 'unavailable'],
   [429, 'unanswered', 'form'],
   [503, 'unanswered', 'form'],
-])('%i makes the exchange "%s" and the join "%s"', async (status, afterExchange, afterJoin) => {
-  const { control, model, step } = await invitedTo('open');
-  control.next('POST /room-invites/*', { type: 'refuse', status });
-  await model.load();
-  expect(step()).toBe(afterExchange);
-  await model.load();
-  control.next('POST /room-invites/*', { type: 'refuse', status }, 2);
-  await model.join();
-  expect(step()).toBe(afterJoin);
-});
+])(
+  'after the status %i, the exchange of the invitation ends at "%s" and the join at "%s"',
+  async (status, afterExchange, afterJoin) => {
+    const { control, model, step } = await invitedTo('open');
+    control.next('POST /room-invites/*', { type: 'refuse', status });
+    await model.load();
+    expect(step()).toBe(afterExchange);
+    await model.load();
+    control.next('POST /room-invites/*', { type: 'refuse', status }, 2);
+    await model.join();
+    expect(step()).toBe(afterJoin);
+  },
+);
 
 test.each([
   ['never arrived', { type: 'refuse', status: 502 }],
   ['had a handle that was too old', { type: 'refuse', status: 410 }],
-  ['was granted', { type: 'alter', answer: { roomId: null } }],
+  ['succeeded with an unreadable answer', { type: 'alter', answer: { roomId: null } }],
 ] as const)('after a failed request that %s, a retry succeeds', async (_, fault) => {
   const { phone, control, model, step } = await invitedTo('approval');
   await model.load();

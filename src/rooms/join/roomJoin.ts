@@ -19,7 +19,7 @@ export interface RoomJoinState {
   /** As typed. */
   note: string;
   joining: boolean;
-  /** The last join got no usable answer and can be tried again. */
+  /** Whether the last join got no usable answer. It can then be tried again. */
   joinFailed: boolean;
 }
 
@@ -38,7 +38,7 @@ export function createRoomJoin(
   const accountId = () => useAuthStore.getState().user?.id;
   const requests = currentOnly(accountId);
   const steps = createJoining(invitation, client);
-  let unfollow = () => {};
+  let unsubscribe = () => {};
 
   async function load(): Promise<void> {
     const isWanted = requests.begin();
@@ -49,7 +49,7 @@ export function createRoomJoin(
     if (isWanted()) setState({ view });
   }
 
-  /** Once the request is approved, the room appears in the list of rooms. Then it opens. */
+  /** Opens the room once it appears in the list of rooms, because the request was then approved. */
   function enterOnceApproved(): void {
     const { view } = getState();
     if (view.step !== 'pending') return;
@@ -62,11 +62,11 @@ export function createRoomJoin(
     ...readable(store),
     load,
     start(): Promise<void> {
-      unfollow = subscribeRoomListSnapshots(enterOnceApproved);
+      unsubscribe = subscribeRoomListSnapshots(enterOnceApproved);
       return load();
     },
     stop(): void {
-      unfollow();
+      unsubscribe();
       requests.cancel();
     },
     setNote: (note: string) => setState({ note }),

@@ -11,8 +11,8 @@ import type { RoomPreviewResolver } from '@/rooms/preview/findRoomPreview';
 import { RoomGroupAvatar } from '@/rooms/preview/RoomGroupAvatar';
 import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomPreview';
 import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
-import { askRoomQuestion, recordDeletionOf } from '@/rooms/roomQuestions';
-import { isRoomReadOnly } from '@/rooms/roomStanding';
+import { confirmRoomChange, recordDeletionOf } from '@/rooms/roomConfirmations';
+import { isRoomReadOnly } from '@/rooms/roomPermissions';
 import { getRoomDraftPreview, subscribeRoomDrafts } from '@/storage/documents/roomDrafts';
 import type { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
 import { Icon } from '@/ui/Icon';
@@ -31,9 +31,9 @@ interface RoomListRowProps {
   onTogglePin(): void;
   /** Called after the person has confirmed the deletion. */
   onDelete(): void;
-  /** True for the desktop's sidebar. The inputs below are only for the sidebar. */
+  /** True for the desktop's sidebar. The following props are only for the sidebar. */
   compact?: boolean;
-  /** The room is open beside the list. */
+  /** Whether the room is open beside the list. */
   active?: boolean;
   compactSeparator?: boolean;
   previewResolver?: RoomPreviewResolver;
@@ -76,7 +76,7 @@ export function RoomListRow(props: RoomListRowProps) {
   useRedrawAt(new Date().setHours(24, 0, 0, 0));
 
   const remove = async () => {
-    if (await askRoomQuestion(recordDeletionOf(room))) props.onDelete();
+    if (await confirmRoomChange(recordDeletionOf(room))) props.onDelete();
   };
   const offerActions = () =>
     alert(room.name, undefined, [

@@ -32,10 +32,11 @@ export function SpacesScreen() {
   );
   useFocusEffect(list.focus);
   const [asksForLink, setAsksForLink] = useState(false);
-  // The screen holds this, because the empty state may disappear before the join is answered.
+  // This state belongs to the screen, because the button in the empty state may disappear before
+  // the service has answered.
   const official = useOfficialRoomJoin();
 
-  const offerWaysIn = () =>
+  const showAddMenu = () =>
     actionSheet({
       title: t('spaces_add_room'),
       buttons: [
@@ -55,7 +56,7 @@ export function SpacesScreen() {
             <HeaderIconButton
               icon="add"
               label={t('spaces_add_room')}
-              onPress={offerWaysIn}
+              onPress={showAddMenu}
               testID="rooms-add"
             />
           }

@@ -25,7 +25,7 @@ async function openList({ lastSequence = '1' } = {}) {
   return { ...world, list, tell, room, order: () => list.getState().roomIds.join('') };
 }
 
-test('a pin shows at once, also after an older list arrives and after an offline restart', async () => {
+test('a pin shows at once, even after an older list arrives and after an offline restart', async () => {
   const { phone, list, room, order } = await openList();
   const send = phone.hold('request', PIN);
   void list.togglePin(room('a'));
@@ -43,7 +43,7 @@ test('a pin shows at once, also after an older list arrives and after an offline
   expect(phone.app.getRoomListSnapshot(userId)?.rooms.map(({ id }) => id)).toEqual(['a', 'b']);
 });
 
-test('a refused pin is undone, but no newer change', async () => {
+test('a refused pin is undone, but newer changes of the room stay', async () => {
   const { phone, control, list, room, tell } = await openList();
   control.next(PIN, REFUSE, 2);
   const answers = [phone.hold('answer', PIN), phone.hold('answer', PIN)];
@@ -81,7 +81,7 @@ test.each([
   },
 );
 
-test('a message that arrives right after a deletion stays, unread', async () => {
+test('a message that arrives right after a deletion is kept as unread', async () => {
   const { phone, control, list, room } = await openList();
   const answer = phone.hold('answer', DELETION);
   void list.removeRoom(room('a'));
@@ -180,7 +180,7 @@ test.each([
   expect(phone.app.getRoomListSnapshot(userId)).toBeNull();
 });
 
-test('a new message keeps the objects of all other rooms', async () => {
+test('a new message replaces the object of its own room only', async () => {
   const { phone, control, list, room } = await openList();
   const [other, { roomIds }] = [room('a'), list.getState()];
   control.addRoomMessage('b', 'Ben', 'new');

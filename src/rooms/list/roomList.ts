@@ -9,7 +9,7 @@ import {
   putListedRoom,
   subscribeRoomListSnapshots,
 } from '@/model/stores/roomListSnapshot';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { followRoomReadMarks } from '@/sync/replica/rooms/followRoomReadMarks';
 import { deleteRoomRecord, setRoomPinned } from './roomListChanges';
 
@@ -23,7 +23,7 @@ interface Listed {
 }
 
 interface RoomListState extends Listed {
-  /** The dialog that creates a room is open. */
+  /** Whether the dialog that creates a room is open. */
   creating: boolean;
 }
 
@@ -44,13 +44,15 @@ function readListed(accountId: string, held?: Listed): Listed {
   const roomIds = rooms.map(({ id }) => id);
   return {
     answer: listAnswers.getState().rooms,
-    roomIds: orHeld(held?.roomIds ?? roomIds, roomIds),
-    rooms: new Map(rooms.map((room) => [room.id, orHeld(held?.rooms.get(room.id) ?? room, room)])),
-    pendingRequests: orHeld(held?.pendingRequests ?? pendingRequests, pendingRequests),
+    roomIds: keptIfEqual(held?.roomIds ?? roomIds, roomIds),
+    rooms: new Map(
+      rooms.map((room) => [room.id, keptIfEqual(held?.rooms.get(room.id) ?? room, room)]),
+    ),
+    pendingRequests: keptIfEqual(held?.pendingRequests ?? pendingRequests, pendingRequests),
   };
 }
 
-/** The list of one account's rooms. It loads nothing: the replica fills the snapshot it shows. */
+/** The list of one account's rooms. It shows a snapshot, which the replica loads and updates. */
 export function createRoomList(accountId: string, { openRoom, tell }: RoomListPorts) {
   const store = createStore<RoomListState>()(() => ({ ...readListed(accountId), creating: false }));
   const refresh = () => store.setState((held) => readListed(accountId, held));

@@ -14,7 +14,7 @@ import {
   subscribeRoomListSnapshots,
 } from '@/model/stores/roomListSnapshot';
 import { listedRoom } from '@/rooms/listedRoom';
-import { isRoomReadOnly } from '@/rooms/roomStanding';
+import { isRoomReadOnly } from '@/rooms/roomPermissions';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
 import { removeRoomDraft } from '@/storage/documents/roomDrafts';
@@ -27,7 +27,7 @@ type RecordedRoom = Pick<Room, 'id' | 'status' | 'membershipStatus' | 'lastSeque
 
 const isSignedIn = (accountId: string) => useAuthStore.getState().user?.id === accountId;
 
-/** Shows a change before the service has answered, also in lists that arrive meanwhile. */
+/** Shows a change at once, and again in every list that arrives before the service has answered. */
 async function showUntil<Answer>(answer: Promise<Answer>, show: () => void): Promise<Answer> {
   show();
   return answer.finally(subscribeRoomListSnapshots(show));
@@ -44,21 +44,21 @@ export async function setRoomPinned(
 ): Promise<Outcome<'done'>> {
   if (!isSignedIn(accountId)) return 'outdated';
   const key = `${accountId}/${roomId}`;
-  const wish = { pinnedAt: pinned ? new Date().toISOString() : null };
+  const desired = { pinnedAt: pinned ? new Date().toISOString() : null };
   const change = pinChanges.get(key) ?? {
-    newest: wish,
+    newest: desired,
     confirmed: listedRoom(accountId, roomId).get()?.pinnedAt ?? null,
   };
-  change.newest = wish;
+  change.newest = desired;
   pinChanges.set(key, change);
   const withPin = (pinnedAt: string | null) => (room: RoomSummary) =>
     room.pinnedAt === pinnedAt ? null : { ...room, pinnedAt };
   const show = (pinnedAt: string | null) => changeListedRoom(accountId, roomId, withPin(pinnedAt));
 
   const pinnedAt = await showUntil(roomAccountClient.updatePreference(roomId, pinned), () => {
-    if (change.newest === wish) show(wish.pinnedAt);
+    if (change.newest === desired) show(desired.pinnedAt);
   }).catch(() => undefined);
-  const isNewest = change.newest === wish;
+  const isNewest = change.newest === desired;
   if (isNewest) pinChanges.delete(key);
   if (!isSignedIn(accountId)) return 'outdated';
   if (pinnedAt !== undefined) change.confirmed = pinnedAt;
@@ -84,8 +84,8 @@ function uncleared(room: RoomSummary, before: RoomSummary): RoomSummary {
 /**
  * Deletes the person's record of a room: at the service, in the list and in the database. For a
  * member, the history is "cleared" and the room stays in the list. Otherwise the room is "removed"
- * with its draft. If the room's conversation may be open, the caller then publishes a revision of
- * the room.
+ * with its draft. If the room's conversation may be open, the caller must then publish a revision
+ * of the room, so that the conversation reloads.
  */
 export async function deleteRoomRecord(
   accountId: string,

@@ -12,7 +12,10 @@ import { isMemberDimmed, MemberAvatar } from './MemberAvatar';
 
 interface Props {
   member: RoomMember;
-  /** Set for a person's last agent. The line that connects the agents with their person ends there. */
+  /**
+   * Whether the member is its person's last agent. The line that connects a person with their
+   * agents ends there.
+   */
   isLast?: boolean;
   isRemoving?: boolean;
   onOpen(): void;

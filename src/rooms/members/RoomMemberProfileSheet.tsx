@@ -21,11 +21,15 @@ interface Props {
   onClose(): void;
 }
 
-/** Shows a member's profile. For one of the user's own agents, its settings open instead. */
+/**
+ * Shows a member's profile. If the member is one of the user's own agents, opens the agent's
+ * settings instead.
+ */
 export function RoomMemberProfileSheet(props: Props) {
   const { member, members, visible = true, roomId = '', currentUserId, onClose } = props;
   const { t } = useTranslation();
-  const leadsAway = !!roomId && !!member?.agentIdentityId && isOwnRoomAgent(member, currentUserId);
+  const opensSettings =
+    !!roomId && !!member?.agentIdentityId && isOwnRoomAgent(member, currentUserId);
   return (
     <>
       <RoomAgentParticipationEntry
@@ -33,10 +37,10 @@ export function RoomMemberProfileSheet(props: Props) {
         members={members}
         onClose={onClose}
         agentIdentityId={member?.agentIdentityId}
-        visible={visible && leadsAway}
+        visible={visible && opensSettings}
       />
       <BottomSheet
-        isOpen={visible && !!member && !leadsAway}
+        isOpen={visible && !!member && !opensSettings}
         onClose={onClose}
         title={t('spaces_member_profile')}
         closeButtonStyle="icon"

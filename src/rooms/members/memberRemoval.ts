@@ -10,7 +10,7 @@ interface Ports extends RoomChangePorts<'removeMember' | 'listMembers'> {
   onFailed(failure: ChangeFailure): void;
 }
 
-/** The members without one of them. Removing a person also removes their agents. */
+/** The members that remain after one was removed. Removing a person also removes their agents. */
 export const withoutMember = (members: readonly RoomMember[], memberId: string): RoomMember[] =>
   members.filter(
     ({ id, parentHumanMembershipId: parent }) => id !== memberId && parent !== memberId,
@@ -22,21 +22,21 @@ export const isRemovable = ({ principalType, role }: RoomMember): boolean =>
 /** Lets the owner remove members, one at a time. The state is the id of the member being removed. */
 export function createMemberRemoval(roomId: string, ports: Ports) {
   const store = createStore<string | null>()(() => null);
-  let isTaken = false;
+  let isBusy = false;
 
   return {
     ...readable(store),
 
     async remove(member: RoomMember): Promise<void> {
-      if (isTaken) return;
-      isTaken = true;
+      if (isBusy) return;
+      isBusy = true;
       if (await ports.confirm(member)) {
         store.setState(member.id);
         const request = () => removeRoomMember(ports, roomId, member.id);
         await attempt(ports, request, () => ports.onRemoved(member.id), ports.onFailed);
         store.setState(null);
       }
-      isTaken = false;
+      isBusy = false;
     },
   };
 }

@@ -4,6 +4,7 @@ import { db } from '@/storage/database/db';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { resolveRoomMessagePreview } from './roomPreview';
 
+/** Finds the message that the list of rooms shows for a room. `latest`: the room's last message. */
 export type RoomPreviewResolver = (
   accountId: string,
   roomId: string,
@@ -21,12 +22,12 @@ export const findStoredRoomPreview: RoomPreviewResolver = (accountId, roomId, la
 
 /** Searches the stored messages if they are complete, otherwise asks the service. */
 export const findRoomPreview: RoomPreviewResolver = async (accountId, roomId, latest) => {
-  const held = await db.getRoomSyncState(accountId, roomId).catch(() => null);
+  const window = await db.getRoomSyncState(accountId, roomId).catch(() => null);
   const isComplete =
-    held &&
-    !held.hasOlder &&
-    !held.needsRepair &&
-    compareRoomSequence(held.windowEndSequence, latest.sequence) >= 0;
+    window &&
+    !window.hasOlder &&
+    !window.needsRepair &&
+    compareRoomSequence(window.windowEndSequence, latest.sequence) >= 0;
   if (isComplete) return findStoredRoomPreview(accountId, roomId, latest);
   return resolveRoomMessagePreview(latest, (before) =>
     roomAccountClient.listMessages(roomId, { before, limit: PAGE }),

@@ -8,7 +8,9 @@ import { compareRoomSequence } from '@/model/room/roomSequence';
 
 type MaybeMessage = RoomMessage | null | undefined;
 
-/** Whether the message can be a room's preview in a list: it has contents, and is no notice. */
+/**
+ * Whether the list of rooms can show this message as a preview: it has contents and is no notice.
+ */
 export function isRoomPreviewMessage(message: MaybeMessage): boolean {
   if (!message || message.kind === 'system' || message.source === 'system') return false;
   return !message.deletedAt && (!!message.text.trim() || message.attachments.length > 0);
@@ -50,7 +52,10 @@ export const formatAsSessionPreview = (text: string, t: TFunction): string =>
 /** An empty line that keeps its height. */
 const BLANK = '\u00a0';
 
-/** Author and text in one line, without markdown. Undefined: still searching for the message. */
+/**
+ * Author and text in one line, without markdown. While the message is still searched for
+ * (undefined), the line is blank.
+ */
 export function formatRoomPreview(
   message: MaybeMessage,
   t: TFunction,

@@ -23,7 +23,7 @@ export function useRoomPreviewMessage(
   const accountId = useAuthStore((state) => state.user?.id ?? '');
   const scope = `${accountId}/${roomId}`;
   /** The last result. Shown while a new search runs. */
-  const former = useRef<{ scope: string; message: RoomMessage | null }>(null);
+  const lastResult = useRef<{ scope: string; message: RoomMessage | null }>(null);
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const known =
     !latest || isRoomPreviewMessage(latest)
@@ -31,36 +31,36 @@ export function useRoomPreviewMessage(
       : getRoomBodyPreview(accountId, roomId, latest);
 
   useEffect(() => {
-    if (known !== undefined) former.current = { scope, message: known };
+    if (known !== undefined) lastResult.current = { scope, message: known };
     if (known !== undefined || !latest || !accountId) return;
-    let phase: 'looking' | 'failed' | 'ended';
-    /** New messages may have been stored since the running search began. */
+    let phase: 'searching' | 'failed' | 'ended';
+    /** Whether new messages may have been stored since the search began. */
     let isOutdated: boolean;
-    const look = async () => {
-      phase = 'looking';
+    const search = async () => {
+      phase = 'searching';
       isOutdated = false;
       try {
         const message = await resolve(accountId, roomId, latest);
-        if (phase === 'looking') {
+        if (phase === 'searching') {
           setRoomBodyPreview(accountId, roomId, latest, message);
           scheduleNativeBadgeSync();
         }
       } catch {
         const message = await findStoredRoomPreview(accountId, roomId, latest).catch(() => null);
-        if (phase !== 'looking') return;
+        if (phase !== 'searching') return;
         phase = 'failed';
-        if (message) former.current = { scope, message };
-        if (isOutdated) void look();
+        if (message) lastResult.current = { scope, message };
+        if (isOutdated) void search();
       }
       redraw();
     };
-    void look();
+    void search();
     const unsubscribe = subscribeRoomEvents((news) => {
-      const mayKnow =
+      const mayHaveNew =
         news.event === 'room.sync.request' ||
         (news.event === 'room.replica.updated' && (news.roomId ?? roomId) === roomId);
-      if (mayKnow) isOutdated = true;
-      if (phase === 'failed' && mayKnow) void look();
+      if (mayHaveNew) isOutdated = true;
+      if (phase === 'failed' && mayHaveNew) void search();
     });
     return () => {
       phase = 'ended';
@@ -69,5 +69,5 @@ export function useRoomPreviewMessage(
   }, [accountId, roomId, scope, latest, known, resolve]);
 
   if (known !== undefined) return known;
-  return former.current?.scope === scope ? former.current.message : undefined;
+  return lastResult.current?.scope === scope ? lastResult.current.message : undefined;
 }

@@ -2,8 +2,8 @@ import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Room, RoomPatch } from '@/model/room/room';
 import { roomApprovalCounts } from '@/rooms/approvals/roomApprovalCounts';
+import { confirmRoomChange } from '@/rooms/roomConfirmations';
 import { resolveRoomLimits } from '@/rooms/roomLimits';
-import { askRoomQuestion } from '@/rooms/roomQuestions';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { LoadState } from '@/ui/status/LoadState';
@@ -20,7 +20,7 @@ interface Props {
   reloadRoom(): void;
 }
 
-/** The owner's page. */
+/** The page on which a room's owner manages the room. */
 export function RoomAdminPanel(props: Props) {
   const { room, currentUserId, onRoomUpdated, onDissolved, reloadRoom } = props;
   const { t } = useTranslation();
@@ -36,7 +36,8 @@ export function RoomAdminPanel(props: Props) {
       }),
     [roomId, currentUserId, onRoomUpdated, onDissolved, reloadRoom],
   );
-  // Closes the page also if the answer to "dissolve" was lost and only the room shows the result.
+  // If the answer to "dissolve" is lost, the page closes when the reloaded room turns out to be
+  // dissolved.
   useEffect(() => {
     if (room.status !== 'active') onDissolved();
   }, [room.status, onDissolved]);
@@ -47,7 +48,7 @@ export function RoomAdminPanel(props: Props) {
     void administration.load();
   }
   async function dissolve() {
-    if (await askRoomQuestion({ kind: 'dissolve', roomName: room.name })) {
+    if (await confirmRoomChange({ kind: 'dissolve', roomName: room.name })) {
       await administration.dissolve();
     }
   }

@@ -8,9 +8,9 @@ import {
   useRoomBrowserAccess,
 } from '@/rooms/browser-access/RoomBrowserLoginModal';
 import { deleteRoomRecord } from '@/rooms/list/roomListChanges';
+import { confirmRoomChange, recordDeletionOf } from '@/rooms/roomConfirmations';
 import { countRoomMembers, ownAgentNames } from '@/rooms/roomMemberRules';
-import { askRoomQuestion, recordDeletionOf } from '@/rooms/roomQuestions';
-import { resolveRoomPermissions, roomReadOnlyReason } from '@/rooms/roomStanding';
+import { resolveRoomPermissions, roomReadOnlyReason } from '@/rooms/roomPermissions';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
 import { Card } from '@/ui/list/Card';
 import { Row } from '@/ui/list/Row';
@@ -63,10 +63,10 @@ export function RoomInfoPanel(props: Props) {
   const [isRenaming, setIsRenaming] = useState(false);
 
   async function leave() {
-    if (await askRoomQuestion({ kind: 'leave', roomName: room.name })) await info.leave();
+    if (await confirmRoomChange({ kind: 'leave', roomName: room.name })) await info.leave();
   }
   async function deleteRecord() {
-    if (await askRoomQuestion(recordDeletionOf(room))) await info.deleteRecord(room);
+    if (await confirmRoomChange(recordDeletionOf(room))) await info.deleteRecord(room);
   }
 
   return (

@@ -5,7 +5,7 @@ import { StyleSheet } from 'react-native';
 import type { Room, RoomMember } from '@/model/room/room';
 import { RoomInvitePanel } from '@/rooms/invite/RoomInvitePanel';
 import { RoomMembersPanel } from '@/rooms/members/RoomMembersPanel';
-import { isRoomOwner, outsiderTitle, resolveRoomPermissions } from '@/rooms/roomStanding';
+import { isRoomOwner, outsiderTitle, resolveRoomPermissions } from '@/rooms/roomPermissions';
 import { readStoredRoom, storeFetchedRoom } from '@/rooms/storedRoom';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
@@ -128,7 +128,10 @@ interface BodyProps {
   page: RoomPage;
   room: Room;
   members: readonly RoomMember[];
-  /** The members that decide the person's permissions. Empty once they may no longer see the room. */
+  /**
+   * The members from which the person's permissions follow. Empty if the person may no longer see
+   * the room.
+   */
   insiders: readonly RoomMember[];
   userId: string;
   settings: RoomSettings;

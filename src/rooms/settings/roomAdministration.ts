@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import type { RoomJoinApplication, RoomJoinPolicy, RoomPatch } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
@@ -35,7 +35,10 @@ interface Ports extends RoomChangePorts<Calls> {
   onDissolved(): void;
 }
 
-/** The actions of a room's owner: its rules for joining, the requests to join, and its end. */
+/**
+ * The actions of a room's owner: changing who may join, reviewing requests to join, and dissolving
+ * the room.
+ */
 export function createRoomAdministration(roomId: string, ports: Ports) {
   const store = createStore<RoomAdministrationState>()(() => ({
     requests: [],
@@ -57,7 +60,7 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
     const isWanted = loads.begin();
     const listed = await ports.listPendingJoinRequests(roomId).catch(() => null);
     if (!isWanted()) return;
-    if (listed) show(keepingHeld(listed, getState().requests));
+    if (listed) show(withKnownRecords(listed, getState().requests));
     setState({ loading: false, failed: listed ? null : 'load' });
   }
 

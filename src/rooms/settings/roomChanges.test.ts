@@ -54,7 +54,7 @@ test.each<[string, 'done' | 'failed', (world: World) => Promise<unknown>]>([
       return leaveRoom(ports, 'r');
     },
   ],
-])('after another device was first, %s is %s', async (_, outcome, act) => {
+])('if another device acted first, %s counts as %s', async (_, outcome, act) => {
   const done = act(await startRoom()).then(() => 'done');
   expect(await done.catch(() => 'failed')).toBe(outcome);
 });

@@ -33,7 +33,10 @@ async function readRoom(client: Client<'getRoom'>, roomId: string): Promise<Room
   }
 }
 
-/** Whether a record is missing in a list. Unknown, so false, if records could not be parsed. */
+/**
+ * Whether a list lacks a record. False if the list has records that could not be parsed: the record
+ * may be among them.
+ */
 const lacks = (list: ReadList<{ id: string }>, id: string): boolean =>
   !list.dropped && !list.some((item) => item.id === id);
 

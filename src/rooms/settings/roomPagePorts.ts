@@ -4,14 +4,14 @@ import { type ChangeFailure, changeFailure } from './roomChanges';
 
 type RoomClient = typeof roomAccountClient;
 
-/** What a settings page's model gets from outside: calls of the service, and these functions. */
+/** What the model of a settings page needs: some calls of the service, and these functions. */
 export type RoomPagePorts<Call extends keyof RoomClient> = Pick<RoomClient, Call> & {
   /** Whether the account that opened the page is still signed in. */
   isCurrent(): boolean;
   tell(failure: PlainMessageKey): void;
 };
 
-/** The same for a page that changes the room. */
+/** Like `RoomPagePorts`, for a page that changes the room. */
 export type RoomChangePorts<Call extends keyof RoomClient> = RoomPagePorts<Call> & {
   reloadRoom(): void;
 };

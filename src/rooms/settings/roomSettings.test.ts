@@ -68,22 +68,25 @@ describe('loading', () => {
     [500, { ...STORED, members: [] }, { room: null, failure: 'failed' }],
     [403, STORED, { room: null, failure: 'unavailable' }],
     [404, null, { room: null, failure: 'unavailable' }],
-  ])('a first answer %i, case %#', async (status, stored, shown) => {
-    const { control, settings, ports } = await open(stored);
-    control.next('GET /rooms/r/members', { type: 'refuse', status });
-    await Promise.all([settings.start(), settings.load()]);
-    expect(settings.getState()).toMatchObject(shown);
+  ])(
+    'a first load that ends with %i shows the stored copy or a failure, and the next load succeeds (case %#)',
+    async (status, stored, shown) => {
+      const { control, settings, ports } = await open(stored);
+      control.next('GET /rooms/r/members', { type: 'refuse', status });
+      await Promise.all([settings.start(), settings.load()]);
+      expect(settings.getState()).toMatchObject(shown);
 
-    await settings.load();
-    const loaded = settings.getState();
-    expect(loaded).toMatchObject({ room: { name: 'Atlas' }, members: [{}, {}], failure: null });
-    expect(ports.store).toHaveBeenCalledOnce();
+      await settings.load();
+      const loaded = settings.getState();
+      expect(loaded).toMatchObject({ room: { name: 'Atlas' }, members: [{}, {}], failure: null });
+      expect(ports.store).toHaveBeenCalledOnce();
 
-    control.next('GET /rooms/r', { type: 'refuse', status });
-    await Promise.all([settings.load(), settings.start()]);
-    const failure = shown.failure === 'unavailable' ? shown.failure : null;
-    expect(settings.getState()).toEqual({ ...loaded, failure });
-  });
+      control.next('GET /rooms/r', { type: 'refuse', status });
+      await Promise.all([settings.load(), settings.start()]);
+      const failure = shown.failure === 'unavailable' ? shown.failure : null;
+      expect(settings.getState()).toEqual({ ...loaded, failure });
+    },
+  );
 
   test('a visible page reloads when somebody joins, a covered one does not', async () => {
     const { settings, control, apply } = await open();
@@ -101,14 +104,14 @@ describe('loading', () => {
     expect(control.requests('GET *')).toEqual([]);
   });
 
-  test('a load that began before a change does not undo it', async () => {
+  test('a load that began before a change does not undo the change', async () => {
     const { settings, ports, info, room } = await open(STORED);
     await settings.start();
     const held = holdAnswer(ports, 'getRoom');
     const loading = settings.load();
     await held.given;
     await info.setMuted('muteMentionNotifications', true);
-    held.letGo();
+    held.release();
     await loading;
     expect(room().muteMentionNotifications).toBe(true);
   });
@@ -160,7 +163,7 @@ describe('the overview', () => {
     ['cleared', { revisions: 1, left: 0, told: [] }],
     ['removed', { revisions: 0, left: 1, told: [] }],
     ['failed', { revisions: 0, left: 0, told: ['spaces_delete_failed'] }],
-  ] as const)('after a record is %s: %j', async (outcome, after) => {
+  ] as const)('after the deletion of a record with the result "%s": %j', async (outcome, after) => {
     const { info, ports } = await open();
     const revised = vi.fn();
     onTestFinished(subscribeRoomEvents(revised));
@@ -187,7 +190,7 @@ describe('administration', () => {
       administration.review(first, 'approve'),
       administration.review(first, 'reject'),
     ]);
-    held.letGo();
+    held.release();
     await loading;
     expect(control.requests('POST */review')).toMatchObject([{ body: { decision: 'approve' } }]);
     expect(administration.getState()).toMatchObject({
@@ -197,7 +200,7 @@ describe('administration', () => {
     expect(ports.onCounted.mock.calls.flat()).toEqual([2, 1]);
   });
 
-  test('only events that can change its pending requests reload them', async () => {
+  test('only events that can change the pending requests reload them', async () => {
     const { administration, ports } = await open();
     const asked = vi.spyOn(ports, 'listPendingJoinRequests');
     await administration.start();
@@ -350,8 +353,8 @@ describe.each([
     const late = [act(pages), settings.load()];
     await Promise.all([action.given, load.given]);
     await pages.signIn(BEN);
-    action.letGo();
-    load.letGo();
+    action.release();
+    load.release();
     await Promise.all(late);
     expect(shown()).toEqual(before);
     expect(ports.store).toHaveBeenCalledOnce();

@@ -1,13 +1,13 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import type { Room, RoomMember, RoomPatch } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
+import { concernsRoom } from '@/rooms/concernsRoom';
 import { withoutMember } from '@/rooms/members/memberRemoval';
 import type { RoomContext } from '@/rooms/storedRoom';
-import { tellsOfRoom } from '@/rooms/tellsOfRoom';
 import { isRoomUnavailable } from './roomChanges';
 import type { RoomPagePorts } from './roomPagePorts';
 
@@ -15,8 +15,8 @@ interface RoomSettingsState {
   room: Room | null;
   members: readonly RoomMember[];
   /**
-   * If `room` is set, "failed" means that it is the stored copy. "unavailable" means that the
-   * person may no longer see the room; what was loaded stays visible.
+   * "failed": the room could not be loaded, so `room` is the stored copy or null. "unavailable":
+   * the person may no longer see the room, but what was loaded before stays visible.
    */
   failure: 'unavailable' | 'failed' | null;
 }
@@ -43,7 +43,8 @@ export function createRoomSettings(roomId: string, ports: Ports) {
     storedRead = reading;
     const stored = await reading;
     const { room, failure } = getState();
-    // Without the members, the person's permissions are unknown.
+    // Without the members, the person's permissions are unknown. A stored copy without members is
+    // therefore not shown.
     if (!stored?.members.length || room || failure === 'unavailable' || !ports.isCurrent()) return;
     setState({ room: stored.room, members: stored.members });
   }
@@ -63,8 +64,8 @@ export function createRoomSettings(roomId: string, ports: Ports) {
       isFetched = true;
       const held = getState();
       setState({
-        room: orHeld(held.room, answer.room),
-        members: orHeld(held.members, keepingHeld(listed, held.members)),
+        room: keptIfEqual(held.room, answer.room),
+        members: keptIfEqual(held.members, withKnownRecords(listed, held.members)),
         failure: null,
       });
       await ports.store({ ...answer, members: listed }).catch(() => {});
@@ -78,7 +79,10 @@ export function createRoomSettings(roomId: string, ports: Ports) {
     }
   }
 
-  /** A running load would undo the change. The new load replaces it, and also stores the change. */
+  /**
+   * Shows a change. A load that is already running would undo the change, so a new load replaces
+   * that load.
+   */
   function change(changed: Partial<RoomSettingsState>): void {
     setState(changed);
     void load();
@@ -92,7 +96,7 @@ export function createRoomSettings(roomId: string, ports: Ports) {
     focus(): () => void {
       void load();
       return subscribeRoomEvents((news) => {
-        if (tellsOfRoom(news, roomId)) void load();
+        if (concernsRoom(news, roomId)) void load();
       });
     },
 

@@ -8,11 +8,11 @@ export function useExitToRoomList(): () => void {
   const navigation = useNavigation();
   return useCallback(() => {
     if (!navigation.isFocused()) return;
-    const held = navigation.getState()?.routes ?? [];
+    const open = navigation.getState()?.routes ?? [];
     const routes = [
       // The first tab stays beneath the others.
-      ...held.slice(0, 1).filter(({ name }) => name === 'index'),
-      held.find(({ name }) => name === ROOM_LIST) ?? { name: ROOM_LIST },
+      ...open.slice(0, 1).filter(({ name }) => name === 'index'),
+      open.find(({ name }) => name === ROOM_LIST) ?? { name: ROOM_LIST },
     ];
     navigation.dispatch({ type: 'RESET', payload: { index: routes.length - 1, routes } });
   }, [navigation]);

@@ -1,4 +1,4 @@
-import { roomComposerOf } from '@/rooms/composer/roomComposerOf';
+import { openRoomComposer } from '@/rooms/composer/openRoomComposer';
 import { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 import { createRoomConversation } from '@/rooms/conversation/roomConversation';
 import type { RoomConversation } from '@/rooms/conversation/roomConversationState';
@@ -11,7 +11,7 @@ export function composerOf(accountId: string, roomId: string, conversation: Room
     askConsent: async () => true,
     dictation: { ...accountDictationPorts, ...microphone.ports },
   };
-  const composer = roomComposerOf(accountId, roomId, ports, () => ({
+  const composer = openRoomComposer(accountId, roomId, ports, () => ({
     members: conversation.getState().members,
     offline: false,
     conversation,

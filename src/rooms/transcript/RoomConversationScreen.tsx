@@ -42,7 +42,8 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
   const composer = useRef<RoomComposerHandle>(null);
   const [profile, setProfile] = useState<RoomMember | null>(null);
   const [opened, setOpened] = useState<OpenedAttachment | null>(null);
-  // While the person reads older messages, new ones below are not read yet.
+  // Whether the list is at its newest end. While the person reads older messages, new ones don't
+  // count as read.
   const [following, setFollowing] = useState(true);
   const [held, conversation] = useRoomConversationModel({
     roomId,

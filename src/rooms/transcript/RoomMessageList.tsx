@@ -19,9 +19,9 @@ interface Props {
   loadOlder: () => void;
   /** Whether the person sees the list now. */
   active: boolean;
-  /** The list has all messages from before it was opened. */
+  /** Whether the list has all messages from before it was opened. */
   hasCaughtUp: boolean;
-  /** Whether the person is at the newest end of the list, as at the beginning. */
+  /** Reports whether the person is at the newest end of the list, where the list opens. */
   onFollowing(follows: boolean): void;
   actions: RoomMessageActions;
   ref?: Ref<RoomTimelineHandle>;
@@ -29,14 +29,20 @@ interface Props {
 
 /** Older messages are loaded when the top of the list is nearer than this part of the view's height. */
 const OLDER_DISTANCE = 0.2;
-/** This near to the end, no older messages are loaded: the list has just opened or is short. */
+/**
+ * If the newest end is nearer than this, no older messages are loaded: the list has just opened or
+ * is short.
+ */
 const OPENING_DISTANCE = 120;
 
 /** The messages of a room, the newest at the bottom. */
 export const RoomMessageList = memo(function RoomMessageList(props: Props) {
   const { messages, members, currentUserId, actions, loadOlder } = props;
   const [oldestLoaded] = messages;
-  /** The oldest message at the last request for older ones. One request per arrival at the top. */
+  /**
+   * The id of the oldest message when older ones were last requested. Prevents a second request for
+   * the same page.
+   */
   const askedAt = useRef<string>(null);
 
   function askForOlder({ fromEnd, fromStart, viewHeight }: ScrollPosition): void {
@@ -55,7 +61,10 @@ export const RoomMessageList = memo(function RoomMessageList(props: Props) {
     isWatched: props.active && props.hasCaughtUp,
   });
   const [oldest] = shown;
-  /** The time is part of the row above it, so that older messages don't change a row's height. */
+  /**
+   * A message's time is drawn at the end of the row before it. If it were part of the message's own
+   * row, loading older messages could change the height of that row.
+   */
   const renderRow = useCallback(
     (message: RoomMessage, newer: RoomMessage | undefined) => (
       <>

@@ -28,7 +28,7 @@ export interface RoomMessageActions {
 
 interface Props {
   message: RoomMessage;
-  /** The author, if still a member. */
+  /** The author, if they are still a member. */
   member: RoomMember | undefined;
   currentUserId: string | undefined;
   actions: RoomMessageActions;
@@ -60,7 +60,7 @@ function Speech({ message, member, currentUserId, actions }: Props) {
 
   const shownText = deleted ? t('spaces_message_deleted') : text;
   const source = facts.sourceLabelKey && t(facts.sourceLabelKey);
-  // One's own messages show no author, so a screen reader needs the name in the label.
+  // The person's own messages show no author, so a screen reader needs the name in the label.
   const ownWords = [t('spaces_me'), shownText, source].filter(Boolean).join(', ');
 
   function showActions(): void {

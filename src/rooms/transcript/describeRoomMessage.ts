@@ -22,7 +22,7 @@ function sourceLabelKey({ author, source }: RoomMessage) {
 export const isOwnRoomMessage = ({ author }: RoomMessage, userId: string | undefined): boolean =>
   author.principalType !== 'agent' && isOwnRoomAuthor(author, userId);
 
-/** The values that a message's row shows. `member` is the author, if still a member. */
+/** The values that a message's row shows. `member` is the author, if they are still a member. */
 export function describeRoomMessage(
   message: RoomMessage,
   member: RoomMember | undefined,

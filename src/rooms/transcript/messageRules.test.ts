@@ -115,7 +115,7 @@ test.each([
     member,
     { text: '', attachments: [], canCopy: false, canMention: true },
   ],
-])('the row of a message that is %s', (_, message, author, facts) => {
+])('the name, label and actions of a message that is %s', (_, message, author, facts) => {
   expect(describeRoomMessage(message, author, 'me')).toMatchObject(facts);
 });
 

@@ -14,7 +14,7 @@ export function shouldShowRoomTimeSeparator(createdAt: string, previous?: string
   return at.getTime() - before.getTime() > ROOM_TIME_SEPARATOR_GAP_MS || !isSameDay(at, before);
 }
 
-/** The time of day, after the parts of the date that differ from today. */
+/** The time of day. The date is added if it is not today, and the year if it is not this year. */
 export function formatMessageTime(ts: number, { now = Date.now(), yesterdayLabel = '昨天' } = {}) {
   const at = new Date(ts);
   if (!isValid(at)) return '';

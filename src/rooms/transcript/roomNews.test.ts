@@ -18,25 +18,25 @@ function listen() {
   const heard: string[] = [];
   const news = createRoomNews({
     isOwn: ({ text }) => text === 'Mine',
-    tell: (told) => heard.push(describeRoomNews(told, () => undefined, i18n.getFixedT('en'))),
+    announce: (added) => heard.push(describeRoomNews(added, () => undefined, i18n.getFixedT('en'))),
   });
   return {
     heard,
     stop: news.stop,
     /** Shows a list for a while, and returns what was announced. */
     show(messages: RoomMessage[], isWatched = true): string[] {
-      news.take(messages, isWatched);
+      news.update(messages, isWatched);
       vi.advanceTimersByTime(15_000);
       return heard.splice(0);
     },
-    take: news.take,
+    update: news.update,
   };
 }
 
-it('only messages that arrive below a visible list are announced, once, without deleted and own ones', () => {
+it('only new messages at the end of a visible list are announced, each once, but no deleted or own ones', () => {
   const { show } = listen();
   expect(show(range(8, 9), false), 'the stored messages').toEqual([]);
-  expect(show(range(8, 10)), 'messages missing there').toEqual([]);
+  expect(show(range(8, 10)), 'messages that were missing when the list became visible').toEqual([]);
   expect(show(range(8, 11))).toEqual(['Ben: No. 11']);
   expect(show(range(1, 11)), 'an older page').toEqual([]);
 
@@ -58,31 +58,31 @@ it('the first message in an empty room is announced', () => {
 });
 
 it('messages that arrive together are announced together, and many are only counted', () => {
-  const { take, show, stop } = listen();
-  take(range(1, 1), true);
-  take(range(1, 2), true);
+  const { update, show, stop } = listen();
+  update(range(1, 1), true);
+  update(range(1, 2), true);
   vi.advanceTimersByTime(900);
   expect(show(range(1, 3))).toEqual(['Ben: No. 2\nBen: No. 3']);
   expect(show(range(1, 60))).toEqual(['57 new messages']);
-  take(range(1, 61), true);
+  update(range(1, 61), true);
   stop();
   expect(show(range(1, 61))).toEqual([]);
 });
 
 it('in a busy room there is a pause between announcements, so that each can be heard to its end', () => {
-  const { heard, take } = listen();
-  take([], true);
+  const { heard, update } = listen();
+  update([], true);
   for (let count = 1; count <= 600; count++) {
-    take(range(1, count), true);
+    update(range(1, count), true);
     vi.advanceTimersByTime(50);
   }
   expect(heard).toEqual(['20 new messages', '200 new messages', '200 new messages']);
 });
 
 it('a message that is changed or deleted before its announcement is announced as it is now', () => {
-  const { show, take } = listen();
-  take(range(1, 1), true);
-  take(range(1, 3), true);
+  const { show, update } = listen();
+  update(range(1, 1), true);
+  update(range(1, 3), true);
   const changed = message(2, { text: 'Better' });
   expect(show([message(1), changed, message(3, { deletedAt: 'now' })])).toEqual(['Ben: Better']);
 });

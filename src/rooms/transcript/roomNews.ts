@@ -14,11 +14,11 @@ const SPOKEN = 3;
 
 interface NewsPorts {
   isOwn(message: RoomMessage): boolean;
-  tell(news: readonly RoomMessage[]): void;
+  announce(news: readonly RoomMessage[]): void;
 }
 
 /** Finds the messages that arrive while the person is looking at a room. */
-export function createRoomNews({ isOwn, tell }: NewsPorts) {
+export function createRoomNews({ isOwn, announce }: NewsPorts) {
   /** The ids of all messages that the list has had. */
   const known = new Set<string>();
   let oldest: RoomMessage | undefined;
@@ -30,40 +30,43 @@ export function createRoomNews({ isOwn, tell }: NewsPorts) {
 
   const isNews = (message: RoomMessage) => !message.deletedAt && !isOwn(message);
 
-  function drop(): void {
+  function clear(): void {
     clearTimeout(timer);
     timer = undefined;
     news.clear();
   }
 
-  function tellTogether(): void {
+  function announceAll(): void {
     const together = [...news.values()].filter(isNews);
-    drop();
+    clear();
     if (together.length === 0) return;
     pauseEnds = performance.now() + PAUSE_MS;
-    tell(together);
+    announce(together);
   }
 
   return {
-    /** Call this with every change. Messages are new only if the list was and still is visible. */
-    take(messages: readonly RoomMessage[], isWatched: boolean): void {
+    /**
+     * Call this whenever the messages or their visibility change. Added messages are new only if
+     * the list was visible before the change and still is.
+     */
+    update(messages: readonly RoomMessage[], isWatched: boolean): void {
       const [start, staysWatched] = [oldest, wasWatched && isWatched];
       oldest = messages[0];
       wasWatched = isWatched;
-      if (!staysWatched) drop();
-      // Messages added above the start of the list are an older page.
-      const isBelowStart = ({ sequence }: RoomMessage) =>
+      if (!staysWatched) clear();
+      // Messages from before the start of the list belong to an older page.
+      const isAfterStart = ({ sequence }: RoomMessage) =>
         !start || isAfter(sequence, start.sequence);
       for (const message of messages) {
         const { id } = message;
-        const isGained = staysWatched && !known.has(id) && isBelowStart(message) && isNews(message);
-        if (isGained || news.has(id)) news.set(id, message);
+        const isNew = staysWatched && !known.has(id) && isAfterStart(message) && isNews(message);
+        if (isNew || news.has(id)) news.set(id, message);
         known.add(id);
       }
       if (news.size === 0) return;
-      timer ??= setTimeout(tellTogether, Math.max(TOGETHER_MS, pauseEnds - performance.now()));
+      timer ??= setTimeout(announceAll, Math.max(TOGETHER_MS, pauseEnds - performance.now()));
     },
-    stop: drop,
+    stop: clear,
   };
 }
 

@@ -11,7 +11,10 @@ interface Inputs {
   messages: readonly RoomMessage[];
   members: readonly RoomMember[];
   currentUserId: string | undefined;
-  /** The person sees the list, and all older messages are loaded: any that arrive now are new. */
+  /**
+   * Whether the person sees the list and all older messages are loaded. Messages that arrive then
+   * are new.
+   */
   isWatched: boolean;
 }
 
@@ -38,10 +41,10 @@ export function useTranscript({ messages, members, currentUserId, isWatched }: I
   const [news] = useState(() =>
     createRoomNews({
       isOwn: (message) => isOwnRoomMessage(message, latest().currentUserId),
-      tell: (told) => announce(describeRoomNews(told, latest().speakerOf, latest().t)),
+      announce: (added) => announce(describeRoomNews(added, latest().speakerOf, latest().t)),
     }),
   );
-  useEffect(() => news.take(shown, isWatched), [news, shown, isWatched]);
+  useEffect(() => news.update(shown, isWatched), [news, shown, isWatched]);
   useEffect(() => news.stop, [news]);
   return { shown, authorOf, speakerOf };
 }

@@ -55,7 +55,10 @@ export function RoomAgentPage({ room, agent, presented, Chat = ChatScreen, ...po
   );
 }
 
-/** Without a picture, shows the agent's own initial: all agents here have the same owner. */
+/**
+ * The picture of an agent. If it has none, its own initial is shown, not that of its owner: all
+ * agents here have the same owner.
+ */
 export function WorkspaceAgentAvatar({ agent, size }: { agent: RoomWorkspaceAgent; size: number }) {
   const { name, avatar, ownerAvatar } = agent;
   return (

@@ -9,7 +9,7 @@ interface Props {
   roomId: string;
   members: readonly RoomMember[];
   agentIdentityId?: string | null;
-  /** True: open the agent's settings. `onClose` must set it to false. */
+  /** Set this to true to open the agent's settings. `onClose` must set it to false again. */
   visible: boolean;
   onClose(): void;
   /** True while the members are loading. The settings open afterwards. */

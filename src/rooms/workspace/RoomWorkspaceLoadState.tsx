@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { RoomLoadState } from '@/rooms/transcript/RoomLoadState';
-import { GonePlace } from '@/ui/frame/GonePlace';
+import { RecordGone } from '@/ui/frame/RecordGone';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 import type { RoomWorkspaceData } from './roomWorkspaceLoader';
@@ -11,7 +11,7 @@ interface Props {
   onBack: () => void;
 }
 
-/** Shown instead of a room's pages while they cannot be shown. */
+/** Shown instead of a room's pages while the room is loading, or if it could not be loaded. */
 export function RoomWorkspaceLoadState({ state, retry, onBack }: Props) {
   const { t } = useTranslation();
   if (state !== 'unavailable') return <RoomLoadState state={state} retry={retry} />;
@@ -22,7 +22,7 @@ export function RoomWorkspaceLoadState({ state, retry, onBack }: Props) {
       text={t('spaces_unavailable_body')}
       testID="room-unavailable"
     >
-      <GonePlace />
+      <RecordGone />
       <Button pill tone="secondary" label={t('back')} onPress={onBack} />
     </LoadState>
   );

@@ -50,18 +50,21 @@ export function RoomWorkspaceScreen(props: Props) {
   );
   useFocusEffect(workspace.focus);
   const { room, members, agents, activeSessionId, activeAgent, loadState } = state;
-  const [hasGroup, setHasGroup] = useState(false);
-  if (!activeSessionId && !hasGroup) setHasGroup(true);
+  const [isGroupMounted, setGroupMounted] = useState(false);
+  if (!activeSessionId && !isGroupMounted) setGroupMounted(true);
 
   useEffect(() => {
     navigation.setOptions(getRoomWorkspaceBackGestureOptions(os, activeSessionId));
   }, [navigation, activeSessionId]);
 
-  /** Set to the current workspace when the settings of its open agent are to be shown. */
-  const [asked, setAsked] = useState<object | null>(null);
+  /**
+   * Set to open the settings of the active agent, as soon as its page is loaded. The value is the
+   * workspace, so that nothing opens if another workspace has replaced it meanwhile.
+   */
+  const [settingsFor, setSettingsFor] = useState<object | null>(null);
   function openDetails(target: 'room' | 'agent'): void {
     Keyboard.dismiss();
-    if (target === 'agent') setAsked(workspace);
+    if (target === 'agent') setSettingsFor(workspace);
     else router.navigate({ pathname: '/(main)/spaces/details', params: { roomId } });
   }
 
@@ -72,7 +75,7 @@ export function RoomWorkspaceScreen(props: Props) {
       state={state}
       onBack={goBack}
       onSelect={(sessionId) => {
-        setAsked(null);
+        setSettingsFor(null);
         workspace.select(sessionId);
       }}
       onOpenDetails={openDetails}
@@ -92,7 +95,7 @@ export function RoomWorkspaceScreen(props: Props) {
           onPage={workspace.selectPage}
           presented={presented}
         >
-          {hasGroup ? (
+          {isGroupMounted ? (
             <RoomConversationScreen roomId={roomId} readActive={presented && !activeAgent} />
           ) : (
             <ClosedPage name={room.name}>
@@ -119,15 +122,15 @@ export function RoomWorkspaceScreen(props: Props) {
         roomId={roomId}
         members={members}
         agentIdentityId={activeAgent?.agentIdentityId}
-        visible={asked === workspace}
+        visible={settingsFor === workspace}
         loading={isPageAwaited}
-        onClose={() => setAsked(null)}
+        onClose={() => setSettingsFor(null)}
       />
     </Screen>
   );
 }
 
-/** What a page shows during a swipe, before it is open. */
+/** What a page shows while the person is still swiping to it. */
 function ClosedPage({ name, children }: { name: string; children: ReactNode }) {
   return (
     <View style={styles.closed}>

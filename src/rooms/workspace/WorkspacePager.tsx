@@ -18,9 +18,15 @@ interface Props {
   children: ReactNode;
 }
 
-/** Browsers have no event for the end of a swipe: it ends when the pages rest for this long. */
+/**
+ * A swipe counts as ended when the pages have not moved for this long. Browsers have no event for
+ * the end of a swipe.
+ */
 const REST_MS = 80;
-/** If the pages stop further than this from a page's edge, a finger is still holding them. */
+/**
+ * If the pages have stopped between two positions, a finger is still holding them. A distance of up
+ * to this part of their width is ignored.
+ */
 const REST_TOLERANCE = 0.02;
 
 /** Pages side by side, each as wide as the screen. */

@@ -22,7 +22,10 @@ interface Props {
 
 const CHIP = 40;
 const PADDING = 3;
-/** A long name leaves space for this many other tabs. The half one shows that there are more. */
+/**
+ * However long the open page's name is, this many other tabs stay visible. The half tab shows that
+ * there are more.
+ */
 const CHIPS_IN_VIEW = 2.5;
 
 /** One tab for each page of a room. Only the tab of the open page shows a name. */

@@ -3,7 +3,10 @@ import { isOwnRoomAgent } from '@/rooms/roomMemberRules';
 
 type MaybeId = string | null | undefined;
 
-/** The user's agent with this identity. Without one, the user's only agent, or null. */
+/**
+ * Finds the user's agent with this identity. Without `agentIdentityId`, returns the user's only
+ * agent, or null if there are several or none.
+ */
 export function selectRoomParticipationAgent(
   members: readonly RoomMember[],
   userId: MaybeId,
@@ -25,7 +28,10 @@ export const resolveScopedAgentIdentity = (
   agents.find(({ sessionId }) => sessionId === scopedSessionId)?.agentIdentityId ||
   null;
 
-/** The route to the settings of the user's agent here, or to a list if several can be meant. */
+/**
+ * The route to the settings of the user's agent in the room. If it is not clear which agent is
+ * meant, the route leads to a list of the user's agents.
+ */
 export function roomAgentSettingsHref(
   roomId: string,
   members: readonly RoomMember[],

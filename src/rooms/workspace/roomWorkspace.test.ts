@@ -11,12 +11,12 @@ async function start({ replicas = true } = {}) {
   const { phone, control } = await startWorld({ manualClock: true, replicas });
   control.addRoom(userId, { id: 'r', name: 'Plans' });
   control.changeRoom('r', { maxAgentsPerMember: 5 });
-  function bring(displayName: string): string {
+  function addAgent(displayName: string): string {
     const seed = { displayName, machineId, runtimeAdapter: 'claude', workDir: '~' };
     control.addAgent(userId, seed, displayName);
     return control.addAgentToRoom(userId, displayName, 'r', 'mention_only');
   }
-  const [builder, tester] = [bring('Builder'), bring('Tester')];
+  const [builder, tester] = [addAgent('Builder'), addAgent('Tester')];
   await phone.signIn();
   await phone.idle();
 
@@ -28,7 +28,7 @@ async function start({ replicas = true } = {}) {
     await phone.idle();
     return { ...workspace, pages: () => workspace.getState().agents.map(({ name }) => name) };
   }
-  return { phone, control, open, bring, builder, tester };
+  return { phone, control, open, addAgent, builder, tester };
 }
 
 test('the open page stays with a restarted agent, and changes to the group when the agent is removed', async () => {
@@ -57,17 +57,17 @@ test('a workspace restricted to a session stays with its agent, even if the agen
   expect(workspace.getState().agents).toMatchObject([{ name: 'Tester', sessionId }]);
 });
 
-test("the page of an agent that the stored members don't have opens once the service has answered", async () => {
-  const { open, bring } = await start();
+test('the page of an agent that is missing in the stored members opens once the service has answered', async () => {
+  const { open, addAgent } = await start();
   (await open()).stop();
-  const newcomer = await open({ initialAgentSessionId: bring('Newcomer') });
+  const newcomer = await open({ initialAgentSessionId: addAgent('Newcomer') });
   expect(newcomer.getState().activeAgent?.name).toBe('Newcomer');
   expect((await open({ initialAgentSessionId: 'gone' })).getState().activeSessionId).toBeNull();
 });
 
-test('offline, the pages are in the same order as before', async () => {
-  const { phone, open, bring, tester } = await start();
-  for (const name of ['C', 'D', 'E']) bring(name);
+test('without a connection, the pages have the same order as before', async () => {
+  const { phone, open, addAgent, tester } = await start();
+  for (const name of ['C', 'D', 'E']) addAgent(name);
   await open();
   phone.setOnline(false);
   await phone.launch();
@@ -83,18 +83,21 @@ test.each([
   // A single refusal may come from a proxy, so the room is kept.
   { call: 'GET /rooms/r', status: 403, times: 1, loadState: 'ready', isKept: true },
   { call: 'GET /rooms/r', status: 404, times: 1, loadState: 'ready', isKept: true },
-])('$status at $call, $times times: $loadState (kept: $isKept)', async (given) => {
-  const { phone, control, open } = await start();
-  const { app } = phone;
-  app.saveRoomDraft(userId, 'r', { text: 'Hm', attachments: [], mentionMembershipIds: [] });
-  control.next(given.call, { type: 'refuse', status: given.status }, given.times);
-  const workspace = await open();
-  await phone.pass(2000);
-  expect(workspace.getState().loadState).toBe(given.loadState);
-  expect(workspace.getState().room !== null).toBe(given.loadState === 'ready');
-  expect((await app.db.getRoomSummaries(userId)).length > 0).toBe(given.isKept);
-  expect(!!app.getRoomDraft(userId, 'r')).toBe(given.isKept);
-});
+])(
+  'a room whose $call is refused $times times with $status is $loadState (still stored: $isKept)',
+  async (given) => {
+    const { phone, control, open } = await start();
+    const { app } = phone;
+    app.saveRoomDraft(userId, 'r', { text: 'Hm', attachments: [], mentionMembershipIds: [] });
+    control.next(given.call, { type: 'refuse', status: given.status }, given.times);
+    const workspace = await open();
+    await phone.pass(2000);
+    expect(workspace.getState().loadState).toBe(given.loadState);
+    expect(workspace.getState().room !== null).toBe(given.loadState === 'ready');
+    expect((await app.db.getRoomSummaries(userId)).length > 0).toBe(given.isKept);
+    expect(!!app.getRoomDraft(userId, 'r')).toBe(given.isKept);
+  },
+);
 
 test('a room that the service does not find for a while is shown again later', async () => {
   const { phone, control, open } = await start({ replicas: false });

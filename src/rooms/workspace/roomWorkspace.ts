@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { isChatSessionDeleted } from '@/storage/documents/chatOutbound';
-import { keepWords } from '@/sync/outbound/keepWords';
+import { keepDraftForNextSession } from '@/sync/outbound/keepDraftForNextSession';
 import { resolveScopedAgentIdentity } from './roomAgentScope';
 import type { RoomWorkspaceData, RoomWorkspaceLoader } from './roomWorkspaceLoader';
 import {
@@ -21,15 +21,16 @@ export interface RoomWorkspaceEntrance {
 export interface RoomWorkspaceState extends RoomWorkspaceData {
   /** The agents that have a page, in the order of the pages. */
   agents: RoomWorkspaceAgent[];
-  /** Null on the group's page. Until the service has answered, it may have no agent. */
+  /** The session of the open private chat. Null if the group conversation is open. */
   activeSessionId: string | null;
+  /** Null for the group conversation, and while the agent of `activeSessionId` is not loaded yet. */
   activeAgent: RoomWorkspaceAgent | null;
 }
 
 /**
  * A room with its pages: first the group conversation, then one page for each of the user's agents.
- * A restarted agent gets another session, so the open page and the restriction to one agent follow
- * the agent's identity.
+ * A restarted agent gets another session. Which page is open, and to which agent the workspace is
+ * restricted, is therefore remembered by the agent's identity.
  */
 export function createRoomWorkspace(
   accountId: string,
@@ -54,21 +55,23 @@ export function createRoomWorkspace(
     );
   }
 
-  /** Keeps unsent text when an agent gets a new session: the old one is about to be deleted. */
-  function passWordsOn(from: RoomWorkspaceAgent[], to: RoomWorkspaceAgent[]): void {
+  /**
+   * If an agent has got a new session, keeps the unsent text of the old one, which will be deleted.
+   */
+  function keepUnsentText(from: RoomWorkspaceAgent[], to: RoomWorkspaceAgent[]): void {
     for (const { membershipId, sessionId } of from) {
       const next = to.find((agent) => agent.membershipId === membershipId)?.sessionId;
       if (next && next !== sessionId && !isChatSessionDeleted(next))
-        keepWords(accountId, sessionId);
+        keepDraftForNextSession(accountId, sessionId);
     }
   }
 
   function select(wanted: string | null): void {
-    const held = shown.getState();
+    const before = shown.getState();
     const loaded = data.getState();
-    const agents = orHeld(held.agents, agentsWithPage(loaded));
-    passWordsOn(held.agents, agents);
-    const lastIdentity = wanted && held.activeAgent?.agentIdentityId;
+    const agents = keptIfEqual(before.agents, agentsWithPage(loaded));
+    keepUnsentText(before.agents, agents);
+    const lastIdentity = wanted && before.activeAgent?.agentIdentityId;
     const activeAgent =
       agents.find(({ sessionId }) => sessionId === wanted) ??
       agents.find(({ agentIdentityId }) => lastIdentity && agentIdentityId === lastIdentity) ??

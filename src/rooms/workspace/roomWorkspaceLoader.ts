@@ -1,20 +1,23 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
-import { keepingHeld, type ReadList } from '@/model/read/answers';
+import { type ReadList, withKnownRecords } from '@/model/read/answers';
 import type { Room, RoomMember } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
-import { orHeld } from '@/model/value/deepEqual';
-import { tellsOfRoom } from '@/rooms/tellsOfRoom';
+import { keptIfEqual } from '@/model/value/deepEqual';
+import { concernsRoom } from '@/rooms/concernsRoom';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 
 export interface RoomWorkspaceData {
   room: Room | null;
   members: RoomMember[];
   membersLoaded: boolean;
-  /** The service was asked, and has answered or failed. Nothing better will come soon. */
+  /**
+   * Whether the first request to the service has ended, with or without success. Before that, the
+   * data may be an old stored copy.
+   */
   hasAsked: boolean;
   loadState: 'loading' | 'ready' | 'unavailable' | 'failed';
 }
@@ -31,7 +34,10 @@ interface RoomWorkspaceReader {
   isSignedIn(): boolean;
   /** Shown before anything is loaded. */
   known: RoomParts | null;
-  /** Calls `show` for each part once loaded. `isNewest`: the part comes from the service. */
+  /**
+   * Calls `show` for each part once it is loaded. `isNewest`: whether the part comes from the
+   * service.
+   */
   read(
     show: (parts: RoomParts, isNewest: boolean) => void,
     isWanted: () => boolean,
@@ -39,17 +45,21 @@ interface RoomWorkspaceReader {
   ): Promise<void>;
   /** Whether the failure means that the person can't see the room. */
   isLost(failure: unknown): boolean;
-  /** Deletes the stored data of such a room. */
+  /** Deletes the stored data of a room that the person can't see. */
   forget?(failure: unknown): Promise<void>;
   /** Calls `reload` for changes that send no room event. */
   watch?(reload: () => void, getShown: () => RoomWorkspaceData): () => void;
-  /** Whether a retry replaces the error by a loading state at once, or only when it has ended. */
+  /**
+   * Whether a loading state is shown during a retry. If not, the error stays until the retry has
+   * ended.
+   */
   showsRetry: boolean;
 }
 
 /**
- * Loads a room and its members. What is shown stays until a load has something newer, and only the
- * newest load counts. A failed load is repeated, unless the person may no longer see the room.
+ * Loads a room and its members. The shown data stays until newer data is loaded. If several loads
+ * run, only the result of the last one is used. A failed load is repeated, unless the person may no
+ * longer see the room.
  */
 export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
   const { roomId, known, isSignedIn } = reader;
@@ -66,14 +76,16 @@ export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
 
   const show = ({ room, members }: RoomParts, isNewest: boolean) =>
     shown.setState((held) => ({
-      room: orHeld(held.room, room),
-      members: members ? orHeld(held.members, keepingHeld(members, held.members)) : held.members,
+      room: keptIfEqual(held.room, room),
+      members: members
+        ? keptIfEqual(held.members, withKnownRecords(members, held.members))
+        : held.members,
       membersLoaded: held.membersLoaded || !!members,
       hasAsked: held.hasAsked || isNewest,
       loadState: 'ready',
     }));
 
-  async function takeFailure(failure: unknown): Promise<void> {
+  async function handleFailure(failure: unknown): Promise<void> {
     if (reader.isLost(failure)) {
       const nothing = { room: null, members: [], membersLoaded: false };
       shown.setState({ ...nothing, hasAsked: true, loadState: 'unavailable' });
@@ -104,7 +116,7 @@ export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
       );
       if (isWanted()) retry.reset();
     } catch (failure) {
-      if (isWanted()) await takeFailure(failure);
+      if (isWanted()) await handleFailure(failure);
     }
   }
 
@@ -116,13 +128,16 @@ export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
       return load();
     },
 
-    /** Runs also beneath another screen, where an agent may be restarted and its session deleted. */
+    /**
+     * Follows the room's changes, even while another screen covers the workspace. On that screen,
+     * an agent may be restarted and its old session deleted.
+     */
     start(): void {
       const reload = () => void load();
       end = endAll(
         loads.cancel,
         () => retry.reset(),
-        subscribeRoomEvents((news) => tellsOfRoom(news, roomId) && reload()),
+        subscribeRoomEvents((news) => concernsRoom(news, roomId) && reload()),
         reader.watch?.(reload, shown.getState) ?? (() => {}),
       );
     },

@@ -30,7 +30,7 @@ export function PublicPage({ title, header, onScroll, style, children, testID }:
         <ScrollView
           ref={scroller}
           tabIndex={-1}
-          style={unmarked}
+          style={noOutline}
           onScroll={onScroll && (({ nativeEvent }) => onScroll(nativeEvent.contentOffset.y))}
           scrollEventThrottle={100}
           contentContainerStyle={[styles.content, style]}
@@ -46,7 +46,7 @@ export function PublicPage({ title, header, onScroll, style, children, testID }:
 const lightScrollBars = { colorScheme: 'light' } as object as ViewStyle;
 
 /** No outline for the focused page itself. */
-const unmarked = { outlineStyle: 'none' } as object as ViewStyle;
+const noOutline = { outlineStyle: 'none' } as object as ViewStyle;
 
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: '#ffffff' },

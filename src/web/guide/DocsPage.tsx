@@ -25,15 +25,16 @@ export function DocsPage() {
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [isDownloadOpen, setDownloadOpen] = useState(false);
   /**
-   * The scroll position after a jump to a section. While it stays the same, the section remains
-   * highlighted, even a short one at the end that cannot reach the reading line.
+   * The scroll position after a jump to a section. As long as the position stays the same, the
+   * navigation highlights that section. Short sections at the end need this, because they can't be
+   * scrolled up to the reading line.
    */
-  const heldAt = useRef<number | 'next scroll' | null>(null);
+  const jumpedTo = useRef<number | 'next scroll' | null>(null);
 
   const open = useCallback((key: DocKey) => {
     setMenuOpen(false);
     setCurrent(key);
-    heldAt.current = 'next scroll';
+    jumpedTo.current = 'next scroll';
     goToFragment(key);
   }, []);
   const openDownloads = useCallback(() => setDownloadOpen(true), []);
@@ -47,10 +48,10 @@ export function DocsPage() {
     return watchFragment(openNamed);
   }, [open]);
 
-  function follow(position: number) {
-    if (heldAt.current === 'next scroll') heldAt.current = position;
-    if (heldAt.current === position) return;
-    heldAt.current = null;
+  function highlightSection(position: number) {
+    if (jumpedTo.current === 'next scroll') jumpedTo.current = position;
+    if (jumpedTo.current === position) return;
+    jumpedTo.current = null;
     setCurrent(sectionAt(READING_LINE, topOf));
   }
 
@@ -64,7 +65,7 @@ export function DocsPage() {
           onDownload={openDownloads}
         />
       }
-      onScroll={follow}
+      onScroll={highlightSection}
       testID="docs-page"
     >
       <View style={styles.row}>
@@ -79,7 +80,9 @@ export function DocsPage() {
   );
 }
 
-/** Sticks to the window, and is as high as the window below the header. */
+/**
+ * Stays in place while the text scrolls, and is at most as high as the window without the header.
+ */
 const staysInSight = {
   position: 'sticky',
   overflowY: 'auto',

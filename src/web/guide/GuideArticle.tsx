@@ -13,7 +13,10 @@ import { GuideBlock } from '@/web/guide/GuideBlock';
 import { WidePicture } from '@/web/guide/GuidePictures';
 import type { GuideActions } from '@/web/guide/lists';
 
-/** The whole text of the guide. Memoised: a new highlight in the navigation does not redraw it. */
+/**
+ * The whole text of the guide. Memoised, so that it is not redrawn when the navigation highlights
+ * another section.
+ */
 export const GuideArticle = memo(function GuideArticle(actions: GuideActions) {
   const { t } = useTranslation();
   const styles = useStyles();

@@ -15,7 +15,7 @@ interface Captioned {
 export type Block =
   | { kind: 'eyebrow' | 'heading' | 'subheading' | 'text' | 'tip'; text: PlainMessageKey }
   | { kind: 'steps' | 'cards'; rows: docs.Row[] }
-  /** Each card links to the section with its title. */
+  /** Each card links to the section that has the same title. */
   | { kind: 'overview'; rows: docs.Row[] }
   | { kind: 'terms'; terms: docs.Term[] }
   | { kind: 'list'; items: PlainMessageKey[] }
@@ -27,7 +27,7 @@ export type Block =
       picture: PictureName;
       /** A computer's screen behind the phone's. */
       behind?: PictureName;
-      /** True: the picture is on the left side. */
+      /** Whether the picture is to the left of the text. */
       mirrored?: boolean;
     } & Captioned);
 

@@ -15,7 +15,7 @@ import type { DesktopSessionFilesFacet } from '@/platform/desktopHost/bridge';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { type DesktopFilePage, saveDesktopFileStream } from '@/platform/desktopHost/files';
 import { engineRuntime } from '@/sync/account/engineRuntime';
-import { acrossBreaks } from '@/sync/previews/acrossBreaks';
+import { repeatLostChunks } from '@/sync/previews/repeatLostChunks';
 
 interface FileRequest {
   accountId: string;
@@ -82,7 +82,7 @@ function pageOf(offset: number, chunk: Record<string, unknown>): DesktopFilePage
 }
 
 async function download(request: SaveRequest): Promise<DesktopSessionFileDownload> {
-  const read = acrossBreaks((offset) =>
+  const read = repeatLostChunks((offset) =>
     readChunk({ ...request, offset, limitBytes: DESKTOP_SESSION_FILE_CHUNK_BYTES }),
   );
   const saved = await saveDesktopFileStream(

@@ -8,17 +8,17 @@ import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 import { bindRoomAgent } from '@/rooms/agents/add/bindRoomAgent';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
+import { isAgentRunning, reachableDaemon } from '@/rooms/agents/participation/agentRun';
 import { fetchRoomAgentSnapshot } from '@/rooms/agents/participation/fetchRoomAgentSnapshot';
 import { type RoomAgentModeChange, serviceModes } from '@/rooms/agents/participation/modeChange';
 import { restartRoomAgentSession } from '@/rooms/agents/participation/restartRoomAgentSession';
-import { isAgentRunning, reachableDaemon } from '@/rooms/agents/participation/runningTask';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import { accountRoomAgentPorts, type RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import type { BoundRoomAgent } from '@/rooms/agents/untilBound';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
-import { resolveRoomPermissions } from '@/rooms/roomStanding';
+import { resolveRoomPermissions } from '@/rooms/roomPermissions';
 import { engineRuntime } from '@/sync/account/engineRuntime';
-import { learnMachines } from '@/sync/account/reloadMachines';
+import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
 
 interface InRoom {
@@ -70,7 +70,7 @@ async function restart(target: Target) {
   // the old session must not be running.
   if (session.id === sessionId && isAgentRunning(session))
     throw new Error('room_agent_session_running');
-  await learnMachines();
+  await ensureMachinesLoaded();
   if (!reachableDaemon(session)) throw new Error('room_agent_machine_offline');
   const tries = takenBack.get(operationId) ?? 0;
   let failure = UNKNOWN_RESULT;
@@ -80,7 +80,7 @@ async function restart(target: Target) {
       { roomId, bindingId, agentIdentityId, previousKivoSessionId: sessionId },
       {
         assignmentIntentId: [operationId, agentIdentityId, tries].join(':'),
-        onTakenBack() {
+        onDiscarded() {
           takenBack.set(operationId, tries + 1);
           failure = 'room_agent_binding_unavailable';
         },

@@ -7,7 +7,7 @@ import { DesktopHostError } from '@/platform/desktopHost/call';
 import { getNetworkReport } from '@/platform/network';
 import { accountRoomCreationCalls } from '@/rooms/create/accountRoomCreationCalls';
 import { storeRecordDeletion } from '@/rooms/list/roomListChanges';
-import { isRoomReadOnly } from '@/rooms/roomStanding';
+import { isRoomReadOnly } from '@/rooms/roomPermissions';
 import { localRoomDetail, storeFetchedRoom } from '@/rooms/storedRoom';
 import { db } from '@/storage/database/db';
 import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';

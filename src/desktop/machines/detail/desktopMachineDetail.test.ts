@@ -1,13 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createMachineCommands } from '@/machines/commands/machineCommands';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { aMachine } from '@/projects/testing/accountFixtures';
 import { createDesktopMachineDetail } from './desktopMachineDetail';
 
 function openPage() {
   useMachinesStore.getState().setMachines([aMachine('m1')]);
   const calls = {
-    machine: () => heldMachine('m1'),
+    machine: () => machineById('m1'),
     listMachines: async () => [],
     rename: vi.fn(async () => {}),
     remove: vi.fn(async () => {}),

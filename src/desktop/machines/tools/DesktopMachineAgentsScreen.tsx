@@ -12,7 +12,7 @@ import { sharedMachineHintKey, toolStatusKey } from '@/machines/tools/toolTexts'
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { GonePlace } from '@/ui/frame/GonePlace';
+import { RecordGone } from '@/ui/frame/RecordGone';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { Text } from '@/ui/Text';
@@ -70,7 +70,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
           title={t('machine_not_found')}
           body={t('machine_not_found_body')}
         >
-          <GonePlace />
+          <RecordGone />
           <DesktopMachineAction compact label={t('go_manage_machines')} onPress={openMachines} />
         </DesktopStateCard>
       )}

@@ -2,7 +2,7 @@ import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import type { MachineToolsCalls } from '@/machines/tools/machineTools';
 import { readExternalAgentSession } from '@/model/read/readMachine';
 import { allOf } from '@/model/read/shape';
-import { heldMachine } from '@/model/stores/machinesStore';
+import { machineById } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { askMachine } from '@/sync/account/askMachine';
@@ -18,7 +18,7 @@ export function desktopToolCalls(
     if (!isCurrent()) throw new Error('Account changed');
   };
   return {
-    machine: () => heldMachine(machineId),
+    machine: () => machineById(machineId),
 
     async ask(id, method, params, timeouts) {
       requireAccount();

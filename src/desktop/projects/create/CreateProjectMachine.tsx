@@ -21,7 +21,7 @@ import { isViewOnly } from '@/machines/presence/machineOwnership';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
 import { errorMessage } from '@/model/failure/errorMessage';
 import type { Machine } from '@/model/machine/machine';
-import { heldMachine } from '@/model/stores/machinesStore';
+import { machineById } from '@/model/stores/machinesStore';
 import { pickDesktopProjectDirectory } from '@/platform/desktopHost/files';
 import { getLastWorkDir } from '@/projects/launch/launchMemory';
 import { projectHref } from '@/projects/projectHref';
@@ -83,7 +83,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
           const now = getDesktopAccountRuntimeState();
           return {
             accountId: signedInId(),
-            machine: heldMachine(machine.id),
+            machine: machineById(machine.id),
             connected:
               isAccountReady(now, accountId) && now.status?.connectivity?.phase === 'connected',
             available: latest().available,

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { buildProjectKey } from '@/model/project/projectGroups';
 import { endAll } from '@/model/screen/whenever';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import type { ProjectLaunchContext } from '@/model/stores/sheetsStore';
 import { keptIfSame } from '@/model/value/keptIfSame';
@@ -35,7 +35,7 @@ export interface ProjectLaunchState extends Choice {
  */
 export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurrent: () => boolean) {
   const { machineId, workDir } = context;
-  const findMachine = () => heldMachine(machineId);
+  const findMachine = () => machineById(machineId);
   const modelsOf = (agentType: string) => getMachineAgentModels(findMachine(), agentType);
 
   const withAgent = (selectedAgent: string, explicitModel?: string | null): Choice => ({

@@ -8,9 +8,12 @@ import {
   type Session,
 } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { agentQuestion, type ParticipationAction } from '@/rooms/agents/participation/actionWords';
+import {
+  agentConfirmation,
+  type ParticipationAction,
+} from '@/rooms/agents/participation/actionTexts';
+import { liveSession } from '@/rooms/agents/participation/agentRun';
 import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
-import { liveSession } from '@/rooms/agents/participation/runningTask';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
@@ -81,7 +84,7 @@ export function AgentActions({ panel, data, state, isLocked, onEnterRoom }: Prop
       </Section>
       {asked && (
         <DesktopConfirmation
-          {...agentQuestion(asked.action, asked.agentName, t)}
+          {...agentConfirmation(asked.action, asked.agentName, t)}
           cancelLabel={t('cancel')}
           returnFocusRef={rows[asked.action]}
           onCancel={panel.actions.cancel}

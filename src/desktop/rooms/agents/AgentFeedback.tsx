@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { ownValue } from '@/model/value/ownValue';
-import { AGENT_ACTION_FAILURES } from '@/rooms/agents/participation/actionWords';
+import { AGENT_ACTION_FAILURES } from '@/rooms/agents/participation/actionTexts';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import type { RoomAgentActionsState } from './roomAgentActions';

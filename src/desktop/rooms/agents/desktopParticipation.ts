@@ -1,9 +1,9 @@
 import { subscribeAgentRefresh } from '@/model/agent/agentEvents';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { endAll } from '@/model/screen/whenever';
+import { stopAgentRun } from '@/rooms/agents/participation/agentRun';
 import type { ModeChangeScreen } from '@/rooms/agents/participation/modeChange';
 import { createParticipationPanel } from '@/rooms/agents/participation/participation';
-import { stopRunningTask } from '@/rooms/agents/participation/runningTask';
 import type { SnapshotSource } from '@/rooms/agents/participation/snapshotLoader';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -25,7 +25,7 @@ interface Target {
 const hostSnapshots = ({ roomId, agentIdentityId }: Target): SnapshotSource => ({
   isSignedIn: whileSameAccount(),
   read: () => readDesktopRoomAgent({ roomId, agentIdentityId }),
-  isOutlived: () => false,
+  keepsData: () => false,
   watch: (changed) =>
     endAll(
       subscribeAgentRefresh(changed),
@@ -45,13 +45,13 @@ export const createDesktopParticipation = (
     {
       accountId: target.accountId,
       snapshots: hostSnapshots(target),
-      modes: { save: setDesktopRoomAgentMode, showsAccepted: false },
+      modes: { save: setDesktopRoomAgentMode, showsSavedMode: false },
       createActions: (panel) =>
         createRoomAgentActions(panel, {
           ...screen,
           restart: restartDesktopRoomAgent,
           remove: removeDesktopRoomAgent,
-          stop: (session) => stopRunningTask(session, accountRuntime),
+          stop: (session) => stopAgentRun(session, accountRuntime),
         }),
     },
     screen,

@@ -5,7 +5,7 @@ import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
 import { randomUUID } from '@/platform/crypto';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
-import type { ParticipationAction } from '@/rooms/agents/participation/actionWords';
+import type { ParticipationAction } from '@/rooms/agents/participation/actionTexts';
 import type { Panel } from '@/rooms/agents/participation/snapshotLoader';
 import type {
   DesktopRoomAgentTarget,

@@ -12,13 +12,13 @@ import { DesktopComposerVoiceControl } from '@/desktop/chat/composer/DesktopComp
 import type { Room } from '@/model/room/room';
 import type { RoomMembership } from '@/model/room/roomMembership';
 import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
+import type { RoomComposerInputs } from '@/rooms/composer/openRoomComposer';
 import { RoomAttachmentStrip } from '@/rooms/composer/RoomAttachmentStrip';
 import { RoomFileNotices } from '@/rooms/composer/RoomFileNotices';
 import {
   ROOM_MESSAGE_MAX_ATTACHMENTS,
   ROOM_MESSAGE_MAX_LENGTH,
 } from '@/rooms/composer/roomComposerContents';
-import type { RoomComposerInputs } from '@/rooms/composer/roomComposerOf';
 import {
   roomFileBlockReason,
   roomReadOnlyKey,

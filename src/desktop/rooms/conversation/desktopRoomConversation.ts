@@ -18,7 +18,7 @@ import { roomMembership } from '@/model/room/roomMembership';
 import { isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { searchSent } from '@/rooms/conversation/findSent';
 import {
   EMPTY_ROOM_CONVERSATION,
@@ -117,8 +117,8 @@ export function createDesktopRoomConversation(
     const held = shown.getState();
     const userId = ports.accountId;
     show({
-      room: orHeld(held.room, room),
-      members: orHeld(held.members, members),
+      room: keptIfEqual(held.room, room),
+      members: keptIfEqual(held.members, members),
       membership: room && roomMembership({ room, membershipId, members, userId }),
     });
   }
@@ -217,7 +217,7 @@ export function createDesktopRoomConversation(
         () => olderRetry.reset(),
         readReport.stop,
         ports.onNetworkReturn(() => {
-          readReport.hurry();
+          readReport.retryNow();
           if (olderRetry.isWaiting) void loadOlderMessages();
         }),
         whenever(

@@ -7,7 +7,7 @@ import {
   mergeRoomMessages,
 } from '@/model/room/roomSequence';
 import { isFarBehind, NEWEST_PATIENCE_MS } from '@/model/room/roomWindow';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { keptIfSame } from '@/model/value/keptIfSame';
 import type { RoomConversationState } from '@/rooms/conversation/roomConversationState';
 import { type NewestPage, withNewestPage, withOlderPage } from '@/rooms/conversation/roomTail';
@@ -43,7 +43,7 @@ export function createDesktopRoomMessages(ports: Ports) {
     const held = getShown().messages;
     const heldById = new Map(held.map((message) => [message.id, message]));
     const messages = mergeRoomMessages(list, [...acknowledged.values()]).map((message) =>
-      orHeld(heldById.get(message.id) ?? message, message),
+      keptIfEqual(heldById.get(message.id) ?? message, message),
     );
     show({ ...change, messages: keptIfSame(held, messages) });
   }

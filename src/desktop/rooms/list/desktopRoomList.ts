@@ -8,7 +8,7 @@ import {
   type RoomListSnapshot,
   subscribeRoomListSnapshots,
 } from '@/model/stores/roomListSnapshot';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 
 export interface DesktopRoomListState {
   /** In the order shown. */
@@ -56,11 +56,11 @@ export function createDesktopRoomList(ports: Ports) {
     isKnown = true;
     const held = new Map(getState().rooms.map((room) => [room.id, room]));
     const next = asListed(ports.accountId, rooms).map((room) =>
-      orHeld(held.get(room.id) ?? room, room),
+      keptIfEqual(held.get(room.id) ?? room, room),
     );
     setState((shown) => ({
-      rooms: orHeld(shown.rooms, next),
-      pendingRequests: orHeld(shown.pendingRequests, pendingRequests),
+      rooms: keptIfEqual(shown.rooms, next),
+      pendingRequests: keptIfEqual(shown.pendingRequests, pendingRequests),
       loading: false,
       failed: false,
     }));

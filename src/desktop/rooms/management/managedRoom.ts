@@ -3,9 +3,9 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import type { Room, RoomInvitation, RoomJoinApplication, RoomMember } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
-import { resolveDesktopRoomPermissions } from '@/rooms/roomStanding';
+import { concernsRoomOnDesktop } from '@/rooms/concernsRoom';
+import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
 import { type ChangeFailure, changeFailure, isRoomUnavailable } from '@/rooms/settings/roomChanges';
-import { tellsDesktopOfRoom } from '@/rooms/tellsOfRoom';
 import type { DesktopRoomManagementClient } from './desktopRoomManagementClient';
 
 interface Loaded {
@@ -136,7 +136,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
 
     start(): void {
       unsubscribe = subscribeRoomEvents((news) => {
-        if (tellsDesktopOfRoom(news, roomId)) void refresh();
+        if (concernsRoomOnDesktop(news, roomId)) void refresh();
       });
       void refresh();
     },

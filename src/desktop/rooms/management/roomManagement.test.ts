@@ -127,7 +127,7 @@ test('a reading that began before a change is dropped, and no second change can 
   const change = holdAnswer(client, 'updateRoom');
   const renaming = room.rename('New');
   await change.given;
-  before.letGo();
+  before.release();
   await reading;
   expect(room.getState()).toMatchObject({ room: { name: 'Atlas' }, busy: 'rename' });
   expect(await room.setAgentLimit(3)).toBe(false);
@@ -135,7 +135,7 @@ test('a reading that began before a change is dropped, and no second change can 
   control.clearRequests();
   for (let told = 0; told < 10; told++) publishRoomReplicaRevision('r', ['members']);
   expect(control.requests('GET /rooms/*')).toEqual([]);
-  change.letGo();
+  change.release();
   expect(await renaming).toBe(true);
   expect(room.getState()).toMatchObject({ room: { name: 'New' }, busy: null });
 });
@@ -146,7 +146,7 @@ test('ten revisions during one reading cause one more reading', async () => {
   void room.reload();
   await held.given;
   for (let told = 0; told < 10; told++) publishRoomReplicaRevision(null, ['inventory']);
-  held.letGo();
+  held.release();
   await settled();
   await vi.waitFor(
     () => expect(control.requests('GET /rooms/*/members')).toHaveLength(2),
@@ -200,7 +200,7 @@ test('a change that ends under another account is not shown there', async () => 
   const renaming = room.rename('New');
   await change.given;
   isSignedIn.mockReturnValue(false);
-  change.letGo();
+  change.release();
   expect(await renaming).toBe(false);
   expect(room.getState().room?.name).toBe('Atlas');
   expect(await room.rename('Newer')).toBe(false);

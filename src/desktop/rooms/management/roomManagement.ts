@@ -3,7 +3,7 @@ import type { RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { isRemovable } from '@/rooms/members/memberRemoval';
 import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
-import { resolveDesktopRoomPermissions } from '@/rooms/roomStanding';
+import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
 import {
   dissolveRoom,
   leaveRoom,

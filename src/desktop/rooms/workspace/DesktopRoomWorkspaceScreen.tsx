@@ -9,7 +9,7 @@ import { DesktopRoomPublicConversation } from '@/desktop/rooms/conversation/Desk
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { DesktopRoomDetailsDialog } from '@/desktop/rooms/management/DesktopRoomDetailsDialog';
 import { useDesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
-import { resolveDesktopRoomPermissions } from '@/rooms/roomStanding';
+import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
 import { RoomAgentPage } from '@/rooms/workspace/RoomAgentPage';
 import { RoomWorkspaceLoadState } from '@/rooms/workspace/RoomWorkspaceLoadState';
 import { createRoomWorkspace, type RoomWorkspaceEntrance } from '@/rooms/workspace/roomWorkspace';

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import type { Room } from '@/model/room/room';
-import { isRoomReadOnly } from '@/rooms/roomStanding';
+import { isRoomReadOnly } from '@/rooms/roomPermissions';
 
 /**
  * Leaves the page of a room after the person has deleted the room's record, here or elsewhere. Only a

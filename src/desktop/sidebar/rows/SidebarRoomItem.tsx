@@ -4,8 +4,8 @@ import { resolveDesktopRoomListPreview } from '@/desktop/rooms/list/resolveDeskt
 import type { DesktopRoomList } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import type { RoomSummary } from '@/model/room/room';
 import { RoomListRow } from '@/rooms/list/RoomListRow';
-import { askRoomQuestion, recordDeletionOf } from '@/rooms/roomQuestions';
-import { canRenameListedRoom } from '@/rooms/roomStanding';
+import { confirmRoomChange, recordDeletionOf } from '@/rooms/roomConfirmations';
+import { canRenameListedRoom } from '@/rooms/roomPermissions';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { DesktopContextMenu } from '@/ui/desktop/menu/DesktopContextMenu';
 import { useDesktopContextMenu } from '@/ui/desktop/menu/useDesktopContextMenu';
@@ -49,7 +49,7 @@ export function SidebarRoomItem({ room, rooms, active, separated, onPress, onSho
           {
             label: t('spaces_remove_archived_room'),
             destructive: true,
-            onSelect: async () => (await askRoomQuestion(recordDeletionOf(room))) && remove(),
+            onSelect: async () => (await confirmRoomChange(recordDeletionOf(room))) && remove(),
           },
         ]}
       />

@@ -11,13 +11,13 @@ import {
   readDesktopWindowHref,
 } from '@/desktop/window/place/settingsReturn';
 import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
-import { gonePlace } from '@/ui/frame/GonePlace';
+import { recordGone } from '@/ui/frame/RecordGone';
 
 /** Remembers the open page of the workspace, for the next start and for the way back from the settings. */
 export function useRememberedPlace(accountId: string, settingsOpen: boolean): void {
   const pathname = usePathname();
   const query = JSON.stringify(useGlobalSearchParams());
-  const isGone = useStore(gonePlace, ({ isOpen }) => isOpen);
+  const isGone = useStore(recordGone, ({ isShown }) => isShown);
   const last = useRef<{ accountId: string; href: string } | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new query is a new place

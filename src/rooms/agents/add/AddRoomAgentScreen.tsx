@@ -9,7 +9,7 @@ import { WorkModeList } from '@/rooms/agents/mode/WorkModeList';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
 import { tellAgentLimit } from '@/rooms/agents/tellAgentLimit';
-import { outsiderTitle } from '@/rooms/roomStanding';
+import { outsiderTitle } from '@/rooms/roomPermissions';
 import { ConnectivityHeader } from '@/ui/frame/ConnectivityHeader';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Screen } from '@/ui/frame/Screen';

@@ -16,7 +16,7 @@ interface Props {
   inRoom: boolean;
   /** Undefined while the agent is not selected. */
   mode: RoomActivationMode | undefined;
-  /** This agent is being added. */
+  /** Whether this agent is being added. */
   busy: boolean;
   disabled: boolean;
   onToggle(): void;

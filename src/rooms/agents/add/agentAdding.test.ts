@@ -62,7 +62,7 @@ test('a removed member cannot add an agent, and no session is created for it', a
   expect(sent(CREATE)).toEqual([]);
 });
 
-test("a member's second agent exceeds the limit, also if another device added the first", async () => {
+test("a member's second agent exceeds the limit, even if another device added the first", async () => {
   const { adding, tap, pending, control, screen, sent } = await open({ isOwner: false });
   tap('a', 'b');
   expect(pending()).toEqual(['a']);
@@ -89,7 +89,7 @@ test('selecting an agent without a description opens its settings first', async 
   expect(pending().sort()).toEqual(['a', 'b']);
 });
 
-test('a newly created agent is selected once, also if loading had to be repeated', async () => {
+test('a newly created agent is selected once, even if loading had to be repeated', async () => {
   const { adding, tap, pending, control } = await open();
   control.next('GET /agents', { type: 'refuse', status: 500 });
   await adding.show('c');
@@ -127,10 +127,10 @@ test('after a failure no further agent is added, and the retry uses the same ses
 });
 
 test.each([
-  ['lost', { type: 'loseAnswer' }],
-  ['no proof', { type: 'alter', answer: { binding: { id: 'binding' } } }],
+  ['is lost', { type: 'loseAnswer' }],
+  ['is incomplete', { type: 'alter', answer: { binding: { id: 'binding' } } }],
 ] as const)(
-  'an agent is added once the room shows it, even if the machine answers wrongly: %s',
+  "an agent is added once the room lists it, even if the machine's answer %s",
   async (_, fault) => {
     const { adding, tap, control, bindingOf, sent } = await open();
     tap('a');
@@ -153,7 +153,7 @@ test('without events, the room is checked for the agent before a failure is show
   expect(adding.getState()).toMatchObject({ isDone: true, error: null });
 });
 
-test('an agent that another device adds meanwhile shows as in the room, but this attempt goes on', async () => {
+test('an agent that another device adds meanwhile is listed in the room, but this attempt still waits for its machine', async () => {
   const { adding, tap, control, phone } = await open();
   tap('a');
   control.next(BIND, { type: 'hang' });
@@ -168,7 +168,7 @@ test('an agent that another device adds meanwhile shows as in the room, but this
   expect(adding.derive().inRoom.has('a')).toBe(true);
 });
 
-test('an error is shown until the agent is found in the room', async () => {
+test('an error is shown until the room lists the agent', async () => {
   const { adding, tap, control, phone } = await open();
   tap('a');
   control.next(BIND, { type: 'refuse' });

@@ -20,7 +20,7 @@ export interface AgentAddingState {
   addingId: string | null;
   /** The agents that were added, or found in the room, since the screen opened. */
   addedIds: readonly string[];
-  /** All selected agents are in the room, so the screen closes. */
+  /** Whether all selected agents are in the room. The screen then closes. */
   isDone: boolean;
 }
 
@@ -53,7 +53,10 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
   let end: (() => void) | undefined;
   const isCurrent = () => !!end && isSignedIn();
 
-  /** The values for drawing. `pending` has the order of the list, in which the agents are added. */
+  /**
+   * The values for drawing. `pending` has the agents that are still to be added, in the order of
+   * the list.
+   */
   function derive({ addingId, addedIds } = getState(), selecting = selection.getState()) {
     const { pending: chosen, isLocked, ...selected } = selection.derive({ addedIds }, selecting);
     const pending = selecting.agents.flatMap(
@@ -122,7 +125,10 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     reload,
     reconnect: () => reconnectRelay(ports),
 
-    /** Call this whenever the screen comes to the front. `created`: an agent that was just created. */
+    /**
+     * Call this whenever the screen comes to the front. `created`: the id of an agent that was just
+     * created.
+     */
     async show(created = ''): Promise<void> {
       if (getState().addingId) return;
       const isKnown = selection.getState().status === 'ready' && created === createdAgentId;

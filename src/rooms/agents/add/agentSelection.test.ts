@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { anAgent } from '@/agents/testing/agentFixtures';
 import { createAgentSelection } from './agentSelection';
 
-test('after sending, the selection is locked, and agents in the room are no longer pending', async () => {
+test('a submitted selection is locked, and its agents are pending until they are in the room', async () => {
   const [b, c] = [anAgent('b'), anAgent('c')] as const;
   const ports = { onDescriptionMissing: vi.fn(), onLimitReached: vi.fn() };
   const selection = createAgentSelection('r', {

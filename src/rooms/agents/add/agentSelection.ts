@@ -1,13 +1,13 @@
 import { createStore } from 'zustand/vanilla';
 import type { Agent } from '@/model/agent/agent';
 import { currentOnly } from '@/model/async/currentOnly';
-import { keepingHeld, type ReadList } from '@/model/read/answers';
+import { type ReadList, withKnownRecords } from '@/model/read/answers';
 import type { Room, RoomActivationMode, RoomMember } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
+import { concernsRoom } from '@/rooms/concernsRoom';
 import { getRoomAgentCapacity } from '@/rooms/roomLimits';
-import { resolveRoomPermissions } from '@/rooms/roomStanding';
-import { tellsOfRoom } from '@/rooms/tellsOfRoom';
+import { resolveRoomPermissions } from '@/rooms/roomPermissions';
 import {
   getAddedRoomAgentIds,
   isSelectionFull,
@@ -50,7 +50,7 @@ interface Ports {
   onLimitReached(limit: number): void;
 }
 
-/** The selection of the user's agents that are to join a room, with their work modes. */
+/** The user's agents that are selected to join a room, with their work modes. */
 export function createAgentSelection(roomId: string, ports: Ports) {
   const store = createStore<AgentSelectionState>()(() => ({
     agents: [],
@@ -93,7 +93,7 @@ export function createAgentSelection(roomId: string, ports: Ports) {
       ports.getRoom(roomId),
       ports.listMembers(roomId),
     ]);
-    return { room, members: keepingHeld(members, getState().members) };
+    return { room, members: withKnownRecords(members, getState().members) };
   }
 
   function propose(createdAgentId: string): void {
@@ -112,17 +112,20 @@ export function createAgentSelection(roomId: string, ports: Ports) {
     /** Calls `reload` when the room may have changed. Returns the unsubscribe function. */
     followRoom: (reload: () => void): (() => void) =>
       subscribeRoomEvents((news) => {
-        if (getState().status === 'ready' && tellsOfRoom(news, roomId)) reload();
+        if (getState().status === 'ready' && concernsRoom(news, roomId)) reload();
       }),
 
-    /** `createdAgentId`: a new agent to select. `quiet`: changes nothing if the load fails. */
+    /**
+     * Selects the new agent `createdAgentId`, if it is set. With `quiet`, a failed load changes
+     * nothing.
+     */
     async load(createdAgentId = '', { quiet = false } = {}): Promise<void> {
       const isWanted = loads.begin();
       if (!quiet) setState({ status: 'loading' });
       const loaded = await Promise.all([ports.listAgents(), fetchRoom()]).catch(() => null);
       if (!isWanted()) return;
       if (loaded) {
-        const agents = keepingHeld(loaded[0], getState().agents);
+        const agents = withKnownRecords(loaded[0], getState().agents);
         setState({ agents, ...loaded[1], status: 'ready' });
         propose(createdAgentId);
       } else if (!quiet) setState({ status: 'failed' });

@@ -5,7 +5,10 @@ import { isRecord } from '@/model/value/isRecord';
 import type { RoomAgentCapacity } from '@/rooms/roomLimits';
 import { isBound } from '@/rooms/roomMemberRules';
 
-/** The agents that are in the room: given as `extraIds`, listed as members, or with a session there. */
+/**
+ * The ids of all agents in the room: those in the list of members, those with a session in the
+ * room, and `extraIds`, which were just added and may not be listed yet.
+ */
 export function getAddedRoomAgentIds(
   agents: readonly Agent[],
   members: readonly RoomMember[],
@@ -32,7 +35,9 @@ export function toggleRoomAgentSelection(
     : [...selected, agentId];
 }
 
-/** Whether the member would reach the limit with this many selected agents. */
+/**
+ * Whether the person may select no further agent. `chosen`: the number of agents selected so far.
+ */
 export const isSelectionFull = (capacity: RoomAgentCapacity, chosen: number): boolean =>
   !capacity.isOwner && capacity.ownAgentCount + chosen >= capacity.limits.maxAgentsPerMember;
 
@@ -62,7 +67,10 @@ interface ExpectedBinding {
   activationMode: RoomActivationMode;
 }
 
-/** Reads the binding from a machine's answer. Null if it is incomplete or not the expected one. */
+/**
+ * Reads a binding, which connects an agent's session with a room, from a machine's answer. Returns
+ * null if the binding is incomplete or not the expected one.
+ */
 export function readManagedRoomBinding(payload: unknown, expected: ExpectedBinding) {
   const binding = isRecord(payload) && payload.binding;
   if (!isRecord(binding)) return null;

@@ -27,7 +27,7 @@ test('a failed removal is reported and can be repeated; a lost answer is no fail
   expect(inputs.onMembersUpdated).toHaveBeenCalledExactlyOnceWith(others);
 });
 
-test('an agent that got another session during the question is not removed', async () => {
+test('an agent that gets another session while the confirmation dialog is open is not removed', async () => {
   const { remove, control, dialogs, inputs, ports, sent } = await open();
   dialogs.confirm.mockImplementation(async () => {
     control.restartRoomAgent(ROOM, 'a');

@@ -30,8 +30,8 @@ export function createMyAgents(
   const isCurrent = () => isShown && ports.isSignedIn();
 
   /**
-   * Whether the agent is still as it was when the question was asked. Meanwhile it may have got
-   * another session, or the room may have been dissolved.
+   * Whether the agent is still as it was when the confirmation dialog opened. Meanwhile it may have
+   * got another session, or the room may have been dissolved.
    */
   const isUnchanged = (agent: RoomMember) =>
     inputs().editable &&

@@ -7,7 +7,7 @@ import { ROOM_ACTIVATION_MODES, workModeIcon } from './workModes';
 
 interface Props {
   value: RoomActivationMode | undefined;
-  /** The mode that is being saved. Until then, no other can be chosen. */
+  /** The mode that is being saved. No other mode can be chosen meanwhile. */
   pending?: RoomActivationMode | null;
   disabled?: boolean;
   onChoose(mode: RoomActivationMode): void;

@@ -21,7 +21,10 @@ interface Ports {
 
 export const MODE_CONFLICT = 'agent_mode_conflict';
 
-/** Saves the mode. Rejects if another device has changed it. False: nothing had to be saved. */
+/**
+ * Saves the mode, unless another device has changed it: then this function rejects. Resolves to
+ * false if the mode did not have to be saved.
+ */
 export async function commitRoomAgentMode(commit: ModeCommit, ports: Ports): Promise<boolean> {
   const { original, desired } = commit;
   assertSameAccount(ports);

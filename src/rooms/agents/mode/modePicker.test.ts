@@ -19,13 +19,13 @@ test('a choice is sent to the service, shows once accepted, and is reported to o
   expect([mode(), picker.getState().changeFailed]).toEqual(['auto_follow', true]);
 
   control.silenceSockets();
-  const told = vi.fn();
-  phone.app.subscribeAgentRefresh(told);
+  const onRefresh = vi.fn();
+  phone.app.subscribeAgentRefresh(onRefresh);
   control.setRoomAgentMode(ROOM, 'a', 'mention_only');
   control.next(PATCH, { type: 'alter', answer: { activationMode: 7 } });
   await picker.choose('paused');
   expect([mode(), picker.getState().changeFailed]).toEqual(['paused', false]);
-  expect(told).toHaveBeenCalledOnce();
+  expect(onRefresh).toHaveBeenCalledOnce();
 
   await picker.choose('paused');
   control.next(PATCH, { type: 'loseAnswer' });

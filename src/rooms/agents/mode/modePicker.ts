@@ -21,8 +21,8 @@ interface Target {
 }
 
 /**
- * The model of the picker for the work mode. The current mode is loaded when the picker opens, so a
- * choice is saved without checking it again.
+ * The model of the picker for the work mode. The picker loads the current mode when it opens. So it
+ * saves a choice without first checking whether another device has changed the mode.
  */
 export function createModePicker(ports: RoomAgentPorts, target: Target) {
   const { roomId, agentIdentityId, sessionId } = target;

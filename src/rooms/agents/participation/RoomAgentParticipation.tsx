@@ -25,13 +25,13 @@ import { Text } from '@/ui/Text';
 import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import { useLatest } from '@/ui/useLatest';
 import { useModel, useModelState } from '@/ui/useModel';
-import { agentQuestion, type ParticipationAction } from './actionWords';
+import { agentConfirmation, type ParticipationAction } from './actionTexts';
+import { liveSession } from './agentRun';
 import { ConversationRuntime } from './ConversationRuntime';
 import { createParticipation, type Participation } from './participation';
 import type { ActionsScreen } from './participationActions';
 import { RoomAgentModeControl } from './RoomAgentModeControl';
 import { mayManageRoomAgent, type RoomAgentSnapshot } from './roomAgentSnapshot';
-import { liveSession } from './runningTask';
 
 export interface RoomAgentParticipationProps {
   roomId: string;
@@ -50,11 +50,11 @@ export interface RoomAgentParticipationProps {
 
 const participationDialogs: ActionsScreen = {
   confirm(action, agentName) {
-    // The phone asks the same question wherever a member is removed.
+    // The phone shows the same dialog wherever a member is removed.
     if (action === 'remove') {
       return confirmMemberRemoval({ principalType: 'agent', displayAlias: agentName });
     }
-    const { body: message, ...question } = agentQuestion(action, agentName, i18n.t);
+    const { body: message, ...question } = agentConfirmation(action, agentName, i18n.t);
     return confirm({ ...question, message, cancelLabel: i18n.t('cancel') });
   },
   alert: (title, message) => alert(i18n.t(title), i18n.t(message)),

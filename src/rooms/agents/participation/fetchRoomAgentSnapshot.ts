@@ -1,15 +1,18 @@
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import type { RoomMember } from '@/model/room/room';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 
-interface Reading {
+interface Options {
   roomId: string;
   agentIdentityId: string;
   /** The agent's known member record, used if the new one can't be parsed. */
   held?: RoomMember;
-  /** Checked between the two steps: false if the result is no longer needed. */
+  /**
+   * Returns false if the result is no longer needed. The second half of the requests is then not
+   * sent.
+   */
   isWanted?(): boolean;
 }
 
@@ -19,13 +22,13 @@ interface Reading {
  */
 export async function fetchRoomAgentSnapshot(
   ports: Pick<RoomAgentPorts, 'accountId' | 'rooms' | 'agents' | 'sessions'>,
-  { roomId, agentIdentityId, held, isWanted = () => true }: Reading,
+  { roomId, agentIdentityId, held, isWanted = () => true }: Options,
 ): Promise<RoomAgentSnapshot | null> {
   const [{ room }, listed] = await Promise.all([
     ports.rooms.getRoom(roomId),
     ports.rooms.listMembers(roomId),
   ]);
-  const members = keepingHeld(listed, held ? [held] : []);
+  const members = withKnownRecords(listed, held ? [held] : []);
   const member = ownAgentsOf(members, ports.accountId).find(
     (own) => own.agentIdentityId === agentIdentityId,
   );

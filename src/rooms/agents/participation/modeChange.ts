@@ -14,7 +14,7 @@ import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 import type { Panel } from './snapshotLoader';
 
 interface ModeChangeState {
-  /** The mode that the service has accepted from here. Shown until a load returns a change. */
+  /** The mode that was saved from this panel. Shown until a load returns a changed mode. */
   applied: RoomActivationMode | null;
   pending: RoomActivationMode | null;
   failure: 'agent_mode_conflict' | 'spaces_agent_mode_update_failed' | null;
@@ -38,16 +38,16 @@ export interface RoomAgentModeChange extends Omit<ModeCommit, 'accountId'> {
 export interface ModePorts {
   /** Rejects with "agent_mode_conflict" if another device has changed the mode first. */
   save(change: RoomAgentModeChange): Promise<unknown>;
-  /** True: an accepted mode shows at once. False: it shows only after the next load. */
-  showsAccepted: boolean;
+  /** Whether a saved mode shows at once. Otherwise it shows after the next load. */
+  showsSavedMode: boolean;
 }
 
 /** The phone saves the mode at the service. */
 export const serviceModes = (ports: RoomAgentPorts): ModePorts => ({
-  showsAccepted: true,
+  showsSavedMode: true,
   async save({ roomId, ...change }) {
     const { memberId } = change;
-    const wasAsked = await commitRoomAgentMode(
+    const wasSaved = await commitRoomAgentMode(
       { ...change, accountId: ports.accountId },
       {
         isSignedIn: ports.isSignedIn,
@@ -56,13 +56,13 @@ export const serviceModes = (ports: RoomAgentPorts): ModePorts => ({
           ports.rooms.updateAgentMode(roomId, memberId, { activationMode }),
       },
     );
-    if (wasAsked) publishMembershipNotice(roomId, memberId);
+    if (wasSaved) publishMembershipNotice(roomId, memberId);
   },
 });
 
 /** The work mode of the panel's agent. A chosen mode shows only once it is saved. */
 export function createModeChange(
-  { save, showsAccepted }: ModePorts,
+  { save, showsSavedMode }: ModePorts,
   { loader, isCurrent, canManage }: Panel,
   screen: ModeChangeScreen,
 ) {
@@ -93,7 +93,7 @@ export function createModeChange(
       if (!isCurrent()) return false;
       const { sessionId, mode } = loaded();
       // If a load has finished before this answer, its mode is newer.
-      if (showsAccepted && sessionId === session.id && mode === loadedMode(data)) {
+      if (showsSavedMode && sessionId === session.id && mode === loadedMode(data)) {
         setState({ applied: desired });
       }
       return true;
@@ -102,7 +102,7 @@ export function createModeChange(
       const isConflict = errorMessage(error) === MODE_CONFLICT;
       if (isConflict) setState({ applied: null, failure: 'agent_mode_conflict' });
       else setState({ failure: 'spaces_agent_mode_update_failed' });
-      return isConflict || !showsAccepted;
+      return isConflict || !showsSavedMode;
     }
   }
 
@@ -124,7 +124,10 @@ export function createModeChange(
       screen.onBusy(false);
     },
 
-    /** Removes an accepted mode or an error once a load has replaced it. Returns the end of this. */
+    /**
+     * Removes `applied` and `failure` once a load has returned newer data. Returns the function
+     * that stops this.
+     */
     follow: () =>
       whenever(
         [loader],

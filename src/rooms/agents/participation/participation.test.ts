@@ -36,7 +36,7 @@ async function open({ follows = true } = {}) {
     data,
     sessionId,
     mode: () => shownMode(data(), panel.mode.getState()),
-    /** Starts a run that only the sessions store knows of. */
+    /** Starts a run that is only in the sessions store, not in the loaded data. */
     beginRun() {
       const activity = { runId: 'run', runPhase: 'thinking' } as const;
       phone.app.useSessionsStore.setState({ sessions: [{ ...data().session, activity }] });
@@ -69,7 +69,7 @@ describe('loading', () => {
 });
 
 describe('the work mode', () => {
-  test('is changed once, and then shows what another device sets later', async () => {
+  test('is changed only once by two quick choices, and later shows the choice of another device', async () => {
     const { panel, mode, sent, screen, control, phone } = await open();
     await panel.mode.choose('auto_follow');
     await Promise.all([panel.mode.choose('paused'), panel.mode.choose('mention_only')]);
@@ -83,7 +83,7 @@ describe('the work mode', () => {
     expect(mode()).toBe('auto_follow');
   });
 
-  test('shows the accepted mode even if the next load fails', async () => {
+  test('shows the saved mode even if the next load fails', async () => {
     const { panel, mode, control } = await open({ follows: false });
     control.next('GET /agents/a', { type: 'refuse', status: 500 });
     await panel.mode.choose('paused');
@@ -128,7 +128,7 @@ describe('the work mode', () => {
 });
 
 describe('a restart', () => {
-  test('moves the binding and deletes the old session without the machine', async () => {
+  test('binds the new session, and deletes the old one without a clean-up on the machine', async () => {
     const { panel, data, sessionId, sent, sessionsOf, bindingOf, screen } = await open();
     await Promise.all([panel.actions.request('restart'), panel.actions.request('restart')]);
     const { id } = data().session;
@@ -174,7 +174,7 @@ describe('a restart', () => {
     expect([panel.actions.getState().busy, screen.alert.mock.calls]).toEqual([null, []]);
   });
 
-  test('with an unknown outcome is not reported as failed, and shows once the phone is online', async () => {
+  test('with an unknown outcome is not reported as failed, and the new session shows once the phone is online', async () => {
     const { panel, control, phone, sessionId, bindingOf, data, screen } = await open();
     control.next(RESTART, { type: 'loseAnswer' });
     phone.disturb = ({ name }) => (name.startsWith('room.') && name !== RESTART ? 'drop' : 'pass');
@@ -213,7 +213,7 @@ describe('a restart', () => {
     expect(data().session.id).not.toBe(sessionId);
   });
 
-  test('is refused while a task runs, also if the task began after loading', async () => {
+  test('is refused while the agent works, even if its run began after loading', async () => {
     const { panel, screen, beginRun, sent } = await open();
     beginRun();
     await panel.actions.request('restart');
@@ -221,7 +221,7 @@ describe('a restart', () => {
     expect(sent('POST /agents/*')).toEqual([]);
   });
 
-  test('is cancelled if the agent got another session during the question', async () => {
+  test('is cancelled if the agent gets another session while the confirmation dialog is open', async () => {
     const { panel, screen, control, sent } = await open();
     screen.confirm.mockImplementation(async () => {
       control.restartRoomAgent(ROOM, 'a');
@@ -245,7 +245,7 @@ test.each(['stop', 'restart'] as const)(
   },
 );
 
-test('only a running task can be stopped, and a refusal is shown', async () => {
+test('only an agent that works can be stopped, and a refusal is shown', async () => {
   const { panel, control, screen, sent, beginRun, sessionId } = await open({ follows: false });
   await panel.actions.request('stop');
   beginRun();
@@ -259,7 +259,7 @@ test('only a running task can be stopped, and a refusal is shown', async () => {
   ]);
 });
 
-test("a removal succeeds although the service's event has emptied the panel first", async () => {
+test("a removal succeeds even if the service's event empties the panel before the answer arrives", async () => {
   const { panel, phone, screen, data, sessionId } = await open();
   const { db } = phone.app;
   await db.upsertAgent(HOME.userId, data().agent);

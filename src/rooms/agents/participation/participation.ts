@@ -29,7 +29,9 @@ export function createParticipationPanel<Actions extends { getState(): { busy: u
   const loader = createSnapshotLoader(snapshots);
   let end: (() => void) | undefined;
 
-  /** False while a change of mode or an action runs, so that only one runs at a time. */
+  /**
+   * Whether the user can change the agent now. Only one change of mode or action runs at a time.
+   */
   function canManage(): boolean {
     const { data, failed } = loader.getState();
     const isBusy = mode.getState().pending || actions.getState().busy;

@@ -9,16 +9,16 @@ import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { changeFailure } from '@/rooms/settings/roomChanges';
-import { learnMachines } from '@/sync/account/reloadMachines';
-import { AGENT_ACTION_FAILURES, type ParticipationAction } from './actionWords';
+import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
+import { AGENT_ACTION_FAILURES, type ParticipationAction } from './actionTexts';
+import { isAgentRunning, reachableDaemon, stopAgentRun } from './agentRun';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
-import { isAgentRunning, reachableDaemon, stopRunningTask } from './runningTask';
 import type { Panel } from './snapshotLoader';
 
 interface ActionsState {
   busy: ParticipationAction | null;
-  /** The agent was removed from the room, so the screen closes. */
+  /** Whether the agent was removed from the room. The screen then closes. */
   isRemoved: boolean;
 }
 
@@ -28,7 +28,10 @@ export interface ActionsScreen {
   onRestarted?(previousSessionId: string, session: Session): void;
 }
 
-/** Stops, restarts and removes the agent. Each action asks first, and only one runs at a time. */
+/**
+ * Stops, restarts and removes the agent. Each action first asks for confirmation, and only one runs
+ * at a time.
+ */
 export function createParticipationActions(
   ports: RoomAgentPorts,
   { loader, isCurrent, canManage }: Panel,
@@ -45,7 +48,7 @@ export function createParticipationActions(
   async function stop({ session }: RoomAgentSnapshot): Promise<void> {
     setState({ busy: 'stop' });
     try {
-      await stopRunningTask(session, ports.runtime);
+      await stopAgentRun(session, ports.runtime);
     } catch (error) {
       const known = ownValue(AGENT_ACTION_FAILURES, errorMessage(error));
       alert('agent_task_stop_title', known ?? 'agent_task_stop_failed');
@@ -64,7 +67,8 @@ export function createParticipationActions(
         previousKivoSessionId: session.id,
       });
       if (isCurrent()) screen.onRestarted?.(session.id, next);
-      // Other screens of the room still show the old session, also if this one has closed.
+      // Even if this screen has closed, others of the same room are open and still show the old
+      // session.
       if (ports.isSignedIn()) publishMembersChange(room.id, member.id);
     } catch (error) {
       if (errorMessage(error) === UNKNOWN_RESULT)
@@ -92,18 +96,19 @@ export function createParticipationActions(
     ...readable(store),
 
     async request(action: ParticipationAction): Promise<void> {
-      const asked = loader.getState().data;
-      if (!asked || !canManage() || isAsking) return;
+      const before = loader.getState().data;
+      if (!before || !canManage() || isAsking) return;
       isAsking = true;
-      const isConfirmed = await screen.confirm(action, asked.agent.displayName);
-      if (isConfirmed) await learnMachines();
+      const isConfirmed = await screen.confirm(action, before.agent.displayName);
+      // Right after the app's start, no machine is known, and each would count as offline.
+      if (isConfirmed) await ensureMachinesLoaded();
       isAsking = false;
       const { data } = loader.getState();
       const isUnchanged =
-        data?.member.id === asked.member.id && data.session.id === asked.session.id;
+        data?.member.id === before.member.id && data.session.id === before.session.id;
       if (!isConfirmed || !isUnchanged || !isCurrent() || !canManage()) return;
       await { stop, restart, remove }[action](data);
-      // Load again, also after a failure: another device may have acted first.
+      // Load again, even after a failure: another device may have changed the agent first.
       if (isCurrent() && !store.getState().isRemoved) await loader.refresh();
       setState({ busy: null });
     },

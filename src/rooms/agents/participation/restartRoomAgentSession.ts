@@ -17,18 +17,18 @@ interface Restart {
 interface RestartOptions {
   /** The idempotency key: a repeated restart with the same key gets the same new session. */
   assignmentIntentId?: string;
-  /** Called when the restart has certainly not happened and its new session was deleted. */
-  onTakenBack?(): void;
+  /** Called when the restart has certainly failed and its new session was deleted. */
+  onDiscarded?(): void;
 }
 
 /**
  * Restarts an agent in a room: its machine binds it to a new session instead of the old one. Resolves
  * to the new session. One of the two sessions is deleted only if the other is certainly bound:
  *
- *     accepted, or the service shows the new binding ─▶ the old session is deleted
- *     refused, or the request was never sent ─────────▶ the new session is deleted
- *     no answer, and the service shows no change ─────▶ both stay: the machine may still bind the new one
- *     failed, and the service cannot be asked ────────▶ both stay: an earlier try may have bound the new one
+ *     accepted, or the service has the new binding ──▶ the old session is deleted
+ *     refused, or the request was never sent ────────▶ the new session is deleted
+ *     no answer, and the service has no new binding ─▶ both stay: the machine may still bind the new one
+ *     failed, and the service can't be asked either ─▶ both stay: the new one may be bound
  */
 export async function restartRoomAgentSession(
   ports: RoomAgentPorts,
@@ -38,7 +38,7 @@ export async function restartRoomAgentSession(
   const { roomId, agentIdentityId } = restart;
   const {
     assignmentIntentId = newAssignmentIntentId(roomId, agentIdentityId, 'restart'),
-    onTakenBack,
+    onDiscarded,
   } = options;
   const { runtime } = ports;
   const discard = async (sessionId: string) => {
@@ -66,7 +66,7 @@ export async function restartRoomAgentSession(
   } catch (error) {
     if (!isSent || error instanceof MachineRefusal || error instanceof RelayConnectionError) {
       await discard(session.id);
-      onTakenBack?.();
+      onDiscarded?.();
     }
     throw error;
   }

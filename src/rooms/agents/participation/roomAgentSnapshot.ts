@@ -13,7 +13,7 @@ export interface RoomAgentSnapshot {
   binding: RoomSessionBinding;
 }
 
-/** Whether the user can manage the agent. Not after a failed load: the data may be outdated. */
+/** Whether the user can manage the agent. False after a failed load: the data may be outdated. */
 export function mayManageRoomAgent(
   snapshot: RoomAgentSnapshot | null,
   failed: boolean,

@@ -15,13 +15,13 @@ interface LoadedSnapshot {
   failed: boolean;
 }
 
-/** How a panel loads its agent, and which events tell that the agent may have changed. */
+/** How a panel loads its agent, and which events report that the agent may have changed. */
 export interface SnapshotSource {
   isSignedIn(): boolean;
-  /** Null: the agent is not in the room, or its records don't match. */
+  /** Resolves to null if the agent is not in the room, or if its records don't match. */
   read(held: RoomAgentSnapshot | null, isWanted: () => boolean): Promise<RoomAgentSnapshot | null>;
-  /** Whether the loaded data may still be right after this failure. */
-  isOutlived(failure: unknown): boolean;
+  /** Whether the loaded data stays on the screen after this failure. */
+  keepsData(failure: unknown): boolean;
   watch(changed: () => void): () => void;
 }
 
@@ -34,13 +34,14 @@ export const serviceSnapshots = (
   isSignedIn: ports.isSignedIn,
   read: (held, isWanted) =>
     fetchRoomAgentSnapshot(ports, { roomId, agentIdentityId, held: held?.member, isWanted }),
-  isOutlived: (error) => !isRefusal(error, 'FORBIDDEN') && !isRefusal(error, 'NOT_FOUND'),
+  keepsData: (error) => !isRefusal(error, 'FORBIDDEN') && !isRefusal(error, 'NOT_FOUND'),
   watch: (changed) =>
     endAll(
       watchAgentChanges(() => changed()),
-      subscribeRoomEvents((told) => {
-        const isTalk = told.event === 'room.message.created' || told.event === 'room.read.local';
-        if (!isTalk && 'roomId' in told && told.roomId === roomId) changed();
+      subscribeRoomEvents((news) => {
+        const isAboutMessages =
+          news.event === 'room.message.created' || news.event === 'room.read.local';
+        if (!isAboutMessages && 'roomId' in news && news.roomId === roomId) changed();
       }),
     ),
 });
@@ -53,19 +54,20 @@ export function createSnapshotLoader(source: SnapshotSource) {
   async function load(): Promise<void> {
     const isNewest = loads.begin();
     const isWanted = () => isNewest() && source.isSignedIn();
-    // A change can cause several events at once. Waiting a moment lets only the last one load.
+    // A change can cause several events at once. After this short wait, only the last event starts
+    // a load.
     await Promise.resolve();
     if (!isWanted()) return;
     try {
       const data = await source.read(store.getState().data, isWanted);
       if (isWanted()) store.setState({ data, failed: !data });
     } catch (error) {
-      const isOver = !source.isOutlived(error);
+      const isOver = !source.keepsData(error);
       if (isWanted()) store.setState({ failed: true, ...(isOver && { data: null }) });
     }
   }
 
-  /** Never rejects. If a newer load starts meanwhile, this waits for that one. */
+  /** Never rejects. If a newer load starts meanwhile, `refresh` waits for the newer one. */
   async function refresh(): Promise<void> {
     newest = load();
     for (let awaited: typeof newest | undefined; awaited !== newest; ) {
@@ -88,10 +90,10 @@ export function createSnapshotLoader(source: SnapshotSource) {
   };
 }
 
-/** What the models for mode and actions know of the panel around them. */
+/** What the models for the work mode and the actions need from the panel. */
 export interface Panel {
   loader: ReturnType<typeof createSnapshotLoader>;
-  /** The panel is open and its account signed in. */
+  /** Whether the panel is open and its account is still signed in. */
   isCurrent(): boolean;
   canManage(): boolean;
 }

@@ -41,15 +41,18 @@ export async function startRoom() {
   return { control, ownerId, signIn, ports, apply };
 }
 
-/** Holds back the answer to the next call. `given`: the service has answered. `letGo` passes it on. */
+/**
+ * Holds back the answer to the next call. `given` resolves when the service has answered. `release`
+ * passes the answer on.
+ */
 export function holdAnswer<Name extends string>(
   ports: Record<Name, (...args: never[]) => Promise<unknown>>,
   name: Name,
 ) {
   const call = ports[name];
-  let letGo = () => {};
+  let release = () => {};
   const free = new Promise<void>((resolve) => {
-    letGo = resolve;
+    release = resolve;
   });
   const given = new Promise<void>((resolve) => {
     ports[name] = (...args) => {
@@ -60,5 +63,5 @@ export function holdAnswer<Name extends string>(
       });
     };
   });
-  return { given, letGo };
+  return { given, release };
 }

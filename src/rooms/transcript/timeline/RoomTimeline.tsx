@@ -50,17 +50,26 @@ interface Props {
   active: boolean;
   /** Also called when the content moves without the person scrolling. */
   onPosition?(position: ScrollPosition): void;
-  /** Whether the person is at the end of the list. True until the first call. */
+  /**
+   * Reports whether the person is at the end of the list. Assume that they are until the first
+   * call.
+   */
   onFollowing?(follows: boolean): void;
   onDrag?(): void;
-  /** Up to this number, all rows are drawn, so that the browser's own search finds them. */
+  /**
+   * If the list has at most this many messages, all rows are drawn, so that the browser's own
+   * search finds them.
+   */
   wholeUpTo?: number;
   ref?: Ref<RoomTimelineHandle>;
   rowStyle?: StyleProp<ViewStyle>;
   testID: string;
 }
 
-/** Rows are drawn up to `DRAWN` view heights beyond the view; more once only `SPARE` are left. */
+/**
+ * Rows are drawn up to `DRAWN` view heights beyond the view. New ones are drawn when less than
+ * `SPARE` view heights are left.
+ */
 const DRAWN = 2;
 const SPARE = 1;
 /** The assumed height of the view until it has been measured. */
@@ -68,7 +77,7 @@ const USUAL_VIEW = 800;
 
 /**
  * The messages of a room, the newest at the bottom. Only rows near the view are drawn. Empty space
- * in the header and the footer replaces the others.
+ * in the header and the footer replaces the other rows.
  */
 export function RoomTimeline(props: Props) {
   const { messages, renderRow, opensAt = 0, wholeUpTo = 0 } = props;
@@ -115,7 +124,7 @@ export function RoomTimeline(props: Props) {
   /** The row at the top of the view, and the distance from its top to the top of the view. */
   const place = useRef<{ id: string | undefined; within: number }>(null);
   const viewHeight = useRef(USUAL_VIEW);
-  const hasMarkedText = useRef(false);
+  const hasSelection = useRef(false);
   const drawsAll = useRef(false);
 
   function notePlace(position: ScrollPosition): void {
@@ -144,11 +153,11 @@ export function RoomTimeline(props: Props) {
             bottom: top + (1 + views) * viewHeight.current,
           });
     const needed = reach(SPARE);
-    const hasMarkedGap = hasMarkedText.current && upper !== lower;
-    if (needed.from >= span.from && needed.to <= span.to && !hasMarkedGap) return;
+    const hasGapInSelection = hasSelection.current && upper !== lower;
+    if (needed.from >= span.from && needed.to <= span.to && !hasGapInSelection) return;
     const next = reach(DRAWN);
     // A selection is lost when its row is removed, so keep the drawn rows.
-    if (hasMarkedText.current) {
+    if (hasSelection.current) {
       next.from = Math.min(next.from, upper.from);
       next.to = Math.max(next.to, lower.to);
     }
@@ -186,7 +195,7 @@ export function RoomTimeline(props: Props) {
         latest().onPosition?.(position);
       },
       onSelect(selected) {
-        hasMarkedText.current = selected;
+        hasSelection.current = selected;
         follower.onSelect(selected);
         own().draw();
       },
@@ -195,7 +204,7 @@ export function RoomTimeline(props: Props) {
     }),
   );
   useLayoutEffect(() => {
-    heights.learn();
+    heights.correctEstimates();
     draw();
   });
   useImperativeHandle(props.ref, () => ({ toLatest: follower.toLatest }), [follower]);
@@ -258,7 +267,7 @@ const Row = memo(function Row(props: RowProps) {
   const measure = () => {
     const box = view.current as unknown as Element | null;
     const height = box?.getBoundingClientRect().height;
-    if (height) heights.take(message, height);
+    if (height) heights.measure(message, height);
   };
   useLayoutEffect(measure);
   return (

@@ -18,10 +18,10 @@ function atTheEnd({ active = true } = {}) {
   });
   const position = () => ({ fromEnd, fromStart: 3000, viewHeight });
   follower.onResize(position(), false);
-  const ways = () => ports.toEnd.mock.calls.splice(0).map(([{ animated }]) => animated);
+  const animations = () => ports.toEnd.mock.calls.splice(0).map(([{ animated }]) => animated);
   return {
     follower,
-    ways,
+    animations,
     onFollowing: ports.onFollowing,
     /** The reader scrolls up, in one step. */
     scrollUp(by: number) {
@@ -46,13 +46,16 @@ test.each([
   [119, true, [true]],
   [119, false, [false]],
   [120, true, []],
-])('%i px up, seen: %s; a new message scrolls %j', (up, active, ways) => {
-  const list = atTheEnd({ active });
-  list.scrollUp(up);
-  list.rest();
-  list.grow(50);
-  expect(list.ways()).toEqual(ways);
-});
+])(
+  'a new message scrolls a list that is %i px from its end (visible: %s) with the animations %j',
+  (up, active, animations) => {
+    const list = atTheEnd({ active });
+    list.scrollUp(up);
+    list.rest();
+    list.grow(50);
+    expect(list.animations()).toEqual(animations);
+  },
+);
 
 test('new messages scroll the list only after the reader has stopped scrolling, near the end', () => {
   const list = atTheEnd();
@@ -61,36 +64,36 @@ test('new messages scroll the list only after the reader has stopped scrolling, 
     list.grow(80);
     list.scrollUp(3);
   }
-  expect(list.ways()).toEqual([]);
+  expect(list.animations()).toEqual([]);
 
   const slow = atTheEnd();
   slow.scrollUp(30);
   slow.grow(300);
   slow.rest();
-  expect(slow.ways()).toEqual([false]);
+  expect(slow.animations()).toEqual([false]);
 });
 
 test('messages that arrive during a tap scroll the list when the finger is lifted', () => {
   const list = atTheEnd();
   list.follower.onTouch(true);
   list.grow(900);
-  expect(list.ways()).toEqual([]);
+  expect(list.animations()).toEqual([]);
   list.follower.onTouch(false);
-  expect(list.ways()).toHaveLength(1);
+  expect(list.animations()).toHaveLength(1);
 });
 
-test('nothing scrolls while text is selected, nor afterwards if the end is far away by then', () => {
+test('the list does not scroll while text is selected, nor afterwards if the end is far away by then', () => {
   const list = atTheEnd();
   list.follower.onSelect(true);
   list.grow(100);
   list.follower.onSelect(false);
-  expect(list.ways()).toHaveLength(1);
+  expect(list.animations()).toHaveLength(1);
   list.follower.onSelect(true);
   list.grow(100);
   list.grow(100);
   list.follower.onSelect(false);
   list.grow(100);
-  expect(list.ways()).toEqual([]);
+  expect(list.animations()).toEqual([]);
   expect(list.onFollowing.mock.calls).toEqual([[true], [false]]);
 });
 
@@ -105,7 +108,7 @@ test('scrolling is animated only to the first of many messages, and only over a 
   list.grow(200, false);
   vi.advanceTimersByTime(1000);
   list.grow(3 * VIEW);
-  expect(list.ways()).toEqual([true, false, false, false, true, true, false]);
+  expect(list.animations()).toEqual([true, false, false, false, true, true, false]);
 });
 
 test('a reader near the end is scrolled back when the keyboard opens, but not by other changes of size', () => {
@@ -114,16 +117,16 @@ test('a reader near the end is scrolled back when the keyboard opens, but not by
   list.rest();
   list.resizeView(VIEW + 10);
   list.grow(20, false);
-  expect(list.ways()).toEqual([]);
+  expect(list.animations()).toEqual([]);
   list.resizeView(300);
-  expect(list.ways()).toEqual([false]);
+  expect(list.animations()).toEqual([false]);
 });
 
-test('writing scrolls to the end, and each change between following and not is reported', () => {
+test('starting to write scrolls to the end, and `onFollowing` is called for each change', () => {
   const list = atTheEnd();
   list.scrollUp(500);
   list.grow(100);
   list.follower.toLatest({ animated: true });
-  expect(list.ways()).toEqual([true]);
+  expect(list.animations()).toEqual([true]);
   expect(list.onFollowing.mock.calls).toEqual([[true], [false], [true]]);
 });

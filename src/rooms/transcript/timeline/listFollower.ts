@@ -1,8 +1,11 @@
 import type { ScrollPosition } from '@/platform/steadyScroll/types';
 
-/** Nearer to the newest end than this, a reader counts as following the conversation. */
+/** A reader counts as following the conversation if the newest end is nearer than this. */
 const FOLLOWING_DISTANCE = 120;
-/** Over more view heights than this, scrolling is not animated: it would pass undrawn rows. */
+/**
+ * Over a longer distance than this many view heights, scrolling is not animated, because it would
+ * pass undrawn rows.
+ */
 const LONGEST_GLIDE = 2;
 /** Messages that follow each other faster than this are not scrolled to with an animation. */
 const CALM_MS = 600;
@@ -29,28 +32,28 @@ const placeAt = ({ fromEnd }: ScrollPosition): Place =>
  *           the reader scrolls up            120 px
  *   pinned ───────────────────────▶ near ◀───────────▶ away
  *     ▲                              │                  │
- *     ├── a message, a lower view ───┘                  │
+ *     ├── new message, smaller view ─┘                  │
  *     └── the end is reached, `toLatest` ───────────────┘
  *
  * "pinned": the list is at its end or scrolling there. After a tall message the end can be far away, so
  * the distance alone does not show whether the reader has left the end. During a touch, a scroll or a
- * selection of text (`holds`), the list does not scroll by itself.
+ * selection of text (`blocks`), the list does not scroll by itself.
  */
 export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
   let place: Place = placeAt({ fromEnd: opensAt, fromStart: 0, viewHeight: 0 });
   let last: ScrollPosition = { fromEnd: opensAt, fromStart: 0, viewHeight: 0 };
-  const holds = new Set<'touch' | 'motion' | 'selection'>();
+  const blocks = new Set<'touch' | 'motion' | 'selection'>();
   let settling: ReturnType<typeof setTimeout> | undefined;
   let hasMissed = false;
   let lastArrival = Number.NEGATIVE_INFINITY;
   let glides = false;
-  let told: boolean | undefined;
+  let reported: boolean | undefined;
 
   function moveTo(next: Place): void {
     place = next;
     const follows = next !== 'away';
-    if (follows !== told) ports.onFollowing(follows);
-    told = follows;
+    if (follows !== reported) ports.onFollowing(follows);
+    reported = follows;
   }
 
   function pin(animated: boolean): void {
@@ -62,62 +65,62 @@ export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
 
   const isCalm = () => performance.now() - lastArrival > CALM_MS;
 
-  function letGo(hold: 'touch' | 'motion' | 'selection'): void {
-    if (!holds.delete(hold) || holds.size > 0) return;
+  function unblock(block: 'touch' | 'motion' | 'selection'): void {
+    if (!blocks.delete(block) || blocks.size > 0) return;
     if (place === 'pinned' ? last.fromEnd > 1 : place === 'near' && hasMissed) pin(isCalm());
     hasMissed = false;
   }
 
-  function moves(): void {
-    holds.add('motion');
+  function onMotion(): void {
+    blocks.add('motion');
     clearTimeout(settling);
-    settling = setTimeout(() => letGo('motion'), SETTLED_MS);
+    settling = setTimeout(() => unblock('motion'), SETTLED_MS);
   }
 
   return {
     /** Whether the list is at its end or scrolling there. */
-    isPinned: () => place === 'pinned' && holds.size === 0,
+    isPinned: () => place === 'pinned' && blocks.size === 0,
 
     onScroll(position: ScrollPosition, byReader: boolean): void {
       last = position;
-      if (byReader) moves();
-      if (byReader || (place !== 'pinned' && holds.size === 0)) moveTo(placeAt(position));
+      if (byReader) onMotion();
+      if (byReader || (place !== 'pinned' && blocks.size === 0)) moveTo(placeAt(position));
     },
 
-    /** `hasNews`: a message was added at the end. */
+    /** `hasNews`: whether a message was added at the end. */
     onResize(position: ScrollPosition, hasNews: boolean): void {
-      const isLower = position.viewHeight < last.viewHeight;
+      const isSmaller = position.viewHeight < last.viewHeight;
       last = position;
       const glidesToNews = hasNews && isCalm();
       if (hasNews) lastArrival = performance.now();
-      if (holds.size > 0) {
+      if (blocks.size > 0) {
         hasMissed ||= hasNews;
         // During a touch or a scroll, new messages increase the distance to the end, but the reader
         // has not moved away. A selection can last longer, so then the distance counts.
-        moveTo(holds.has('selection') ? placeAt(position) : place);
+        moveTo(blocks.has('selection') ? placeAt(position) : place);
       } else if (place === 'pinned') {
         if (position.fromEnd > 1) pin(hasNews ? glidesToNews : glides);
         else moveTo(place);
-      } else if (place === 'near' && (hasNews || isLower)) pin(glidesToNews);
+      } else if (place === 'near' && (hasNews || isSmaller)) pin(glidesToNews);
       else moveTo(placeAt(position));
     },
 
-    onReach: moves,
+    onReach: onMotion,
 
     onTouch(rests: boolean): void {
-      if (rests) holds.add('touch');
-      else letGo('touch');
+      if (rests) blocks.add('touch');
+      else unblock('touch');
     },
 
     onSelect(selected: boolean): void {
-      if (selected) holds.add('selection');
-      else letGo('selection');
+      if (selected) blocks.add('selection');
+      else unblock('selection');
     },
 
     /** Scrolls to the newest message. Call this when the person starts writing or sends a message. */
     toLatest({ animated }: { animated: boolean }): void {
       if (!ports.isActive()) return;
-      holds.clear();
+      blocks.clear();
       pin(animated);
     },
 

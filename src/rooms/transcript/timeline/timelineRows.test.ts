@@ -6,7 +6,7 @@ test.each([
   [0, 0, 90],
   [380, 1, 490],
   [10_000, 10, 1800],
-])('%i characters with %i files count as %i px', (length, files, height) => {
+])('a message with %i characters and %i files is estimated at %i px', (length, files, height) => {
   const message = { text: 'x'.repeat(length), attachments: Array(files) } as unknown as RoomMessage;
   expect(estimateRoomMessageHeight(message)).toBe(height);
 });
@@ -45,9 +45,9 @@ test('the heights of rows that were never drawn are estimated from the first dra
   const row = (id: string) => ({ id, text: '', attachments: [] }) as unknown as RoomMessage;
   const heights = new RowHeights();
   expect(heights.of(row('a'))).toBe(90);
-  heights.take(row('a'), 60);
-  heights.take(row('b'), 30);
-  heights.learn();
-  heights.take(row('c'), 500);
+  heights.measure(row('a'), 60);
+  heights.measure(row('b'), 30);
+  heights.correctEstimates();
+  heights.measure(row('c'), 500);
   expect(['a', 'c', 'd'].map((id) => heights.of(row(id)))).toEqual([60, 500, 45]);
 });

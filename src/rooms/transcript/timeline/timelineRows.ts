@@ -29,7 +29,7 @@ export class RowHeights {
     return this.measured.get(message.id) ?? (this.scale ?? 1) * estimateRoomMessageHeight(message);
   }
 
-  take(message: RoomMessage, height: number): void {
+  measure(message: RoomMessage, height: number): void {
     if (this.scale === null) {
       this.estimated += estimateRoomMessageHeight(message);
       this.found += height;
@@ -38,7 +38,7 @@ export class RowHeights {
   }
 
   /** Call this after the first rows have been measured. */
-  learn(): void {
+  correctEstimates(): void {
     if (this.found > 0) this.scale ??= this.found / this.estimated;
   }
 }

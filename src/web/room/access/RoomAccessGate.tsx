@@ -20,14 +20,14 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { AppLinks } from '@/web/downloads/AppLinks';
 import { LanguageButton } from '@/web/frame/LanguageButton';
-import { fetchLiveRoom } from '@/web/room/conversation/LiveRoomOnUse';
+import { fetchLiveRoom } from '@/web/room/conversation/LazyLiveRoom';
 import { createRoomAccess, type RoomAccessState } from './roomAccess';
 import { roomAccessClient } from './roomAccessClient';
 
 interface Props {
   /** May be empty. */
   roomId: string;
-  /** Opens the room again: the browser has got access, or the person retries. */
+  /** Opens the room again. Called when the browser has got access, and when the person retries. */
   onReopen(): void;
 }
 
@@ -60,7 +60,7 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
     scopedRoomId: isGuest ? roomId : undefined,
     deferScopedInviteJoin: true,
     onScopedResult(answer) {
-      const refusal = access.take(answer.outcome);
+      const refusal = access.handleOutcome(answer.outcome);
       if (!refusal) enter(answer.scopedPath);
       else if (isGuest && refusal !== 'pending') {
         login.setError(t(refusal === 'closed' ? 'room_invite_closed' : 'spaces_no_permission'));
@@ -68,13 +68,13 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
       return true;
     },
     onScopedFailure: (error) =>
-      access.loseInvitation(error) ? t('room_invite_unavailable_title') : undefined,
+      access.handleFailure(error) ? t('room_invite_unavailable_title') : undefined,
   });
 
   const hasNumber = isPhoneLoginNumberComplete(login.phone);
   useEffect(() => {
     // Load the room's code while the person waits for the verification code. If this fails, the
-    // room loads it later.
+    // code is loaded later, with the room.
     if (hasNumber) fetchLiveRoom().catch(() => {});
   }, [hasNumber]);
 

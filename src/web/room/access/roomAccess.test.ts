@@ -40,10 +40,10 @@ test('without an invitation nobody can apply, but an earlier application may be 
   invitation.mockRejectedValue(new ApiError(404, ''));
   const access = await open();
   for (const outcome of ['needs_application', 'join_closed']) {
-    expect(access.take(outcome)).not.toBeNull();
+    expect(access.handleOutcome(outcome)).not.toBeNull();
     expect(access.getState().phase).toBe('scoped');
   }
-  access.take('pending_approval');
+  access.handleOutcome('pending_approval');
   expect(access.getState().phase).toBe('pending');
 });
 
@@ -56,14 +56,14 @@ test.each([
   'a verification refused with %i means that the invitation is invalid: %s',
   async (status, isLost, phase) => {
     const access = await open();
-    expect(access.loseInvitation(new ApiError(status, ''))).toBe(isLost);
+    expect(access.handleFailure(new ApiError(status, ''))).toBe(isLost);
     expect(access.getState()).toMatchObject({ phase, roomName: 'Plans' });
   },
 );
 
 test('an application needs a text, is sent once, and can be repeated after a failure', async () => {
   const access = await open();
-  access.take('needs_application');
+  access.handleOutcome('needs_application');
   access.write(' \n　');
   await access.apply();
   expect(access.getState().error).toBe('room_invite_message_required');

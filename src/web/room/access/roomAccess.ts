@@ -43,14 +43,14 @@ const START: RoomAccessState = {
 const hasNoInvitation = (error: unknown): boolean =>
   [404, 410].includes(apiErrorStatus(error) ?? 0);
 
-/** The steps by which a person without access gets into a room. */
+/** The model of the gate: how a person without access gets into a room. */
 export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts) {
   const store = createStore<RoomAccessState>(() => START);
   const { getState, setState } = store;
   const visits = currentOnly();
   let isOpen = () => false;
 
-  async function askForName(): Promise<void> {
+  async function loadRoomName(): Promise<void> {
     const isWanted = isOpen;
     const roomName = roomId && (await client.roomName(roomId).catch(() => ''));
     if (isWanted()) setState({ roomName });
@@ -75,7 +75,7 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
       }
     }
     setState({ phase: 'scoped' });
-    await askForName();
+    await loadRoomName();
   }
 
   return {
@@ -83,8 +83,11 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
     start: load,
     stop: () => visits.cancel(),
 
-    /** Takes the answer to a verified phone number. Returns why there is no access, or null. */
-    take(outcome: unknown): 'closed' | 'applying' | 'pending' | null {
+    /**
+     * Call this after the phone number was verified. Returns why the browser has no access yet, or
+     * null if it has access.
+     */
+    handleOutcome(outcome: unknown): 'closed' | 'applying' | 'pending' | null {
       const next = OUTCOMES.get(outcome) ?? null;
       // Without an invitation, nobody can apply. The person may try another phone number, which may
       // belong to a member.
@@ -92,8 +95,11 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
       return next;
     },
 
-    /** Call this after a failed verification. Returns whether the invitation was refused. */
-    loseInvitation(error: unknown): boolean {
+    /**
+     * Call this after a failed verification. If the service has refused the invitation, removes the
+     * invitation and returns true.
+     */
+    handleFailure(error: unknown): boolean {
       const isLost = hasNoInvitation(error);
       if (isLost) setState({ phase: 'scoped', invitation: null });
       return isLost;

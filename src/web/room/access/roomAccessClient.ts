@@ -32,7 +32,7 @@ const readTicket = read.recordOrEmpty<{ roomName: string }>({ roomName: read.tex
 
 export type RoomAccessClient = typeof roomAccessClient;
 
-/** The service knows invitation and applicant by the browser's cookies. */
+/** The service recognises the invitation and the applicant by the browser's cookies. */
 export const roomAccessClient = {
   async invitation(): Promise<RoomInviteBootstrap> {
     const answer = await api('/room-invites/bootstrap', { credentials: 'include' });
@@ -45,7 +45,10 @@ export const roomAccessClient = {
     return readMember({ answer }, 'answer', readJoinResult);
   },
 
-  /** Asks for the room's name without an invitation: a ticket for signing in by QR code has it. */
+  /**
+   * Gets the room's name without an invitation: the service's ticket for signing in by QR code
+   * contains the name.
+   */
   async roomName(roomId: string): Promise<string> {
     const path = apiPath`/${roomId}/qr/create`;
     return readTicket(await scopedRoomApi(roomId, path, { method: 'POST' })).roomName;

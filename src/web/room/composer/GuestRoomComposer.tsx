@@ -70,11 +70,12 @@ export function GuestRoomComposer(props: Props) {
   const canAttach = roomFileBlockReason(state, readOnly) === null;
   const menuOpen = state.menuOpen && canAttach;
   useFilesFromOutside(composer, { input, mayDrop: !readOnly });
-  // Not on a touch screen, where the keyboard would open and cover half of the room.
+  // The field gets the focus when the page opens. Not on a touch screen, because the keyboard would
+  // cover half of the room.
   useFocusOnOpening(input, useOpening(hasFinePointer() && !readOnly ? 0 : null));
 
   /** "Enter" sends the message. On a touch screen it begins a new line, because no other key does. */
-  function answerKey(event: TextInputKeyPressEvent): void {
+  function handleKey(event: TextInputKeyPressEvent): void {
     const key = event.nativeEvent as unknown as KeyboardEvent;
     if (!hasFinePointer() || resolveDesktopComposerKeyboardAction(key) !== 'submit') return;
     event.preventDefault();
@@ -105,7 +106,7 @@ export function GuestRoomComposer(props: Props) {
         value={state.text}
         selection={selection}
         onChangeText={composer.change}
-        onKeyPress={answerKey}
+        onKeyPress={handleKey}
         placeholder={readOnly ? t('scoped_room_read_only') : sendAs}
         accessibilityLabel={sendAs}
         maxLength={GUEST_ROOM_MESSAGE_MAX_LENGTH}

@@ -2,19 +2,19 @@ import { askAccountForAiDataConsent } from '@/consent/askAiDataConsent';
 import type { RoomMember } from '@/model/room/room';
 import { randomUUID } from '@/platform/crypto';
 import { uploadScopedRoomAttachment } from '@/rooms/attachments/uploadScopedRoomAttachment';
-import { carrierOf, type RoomSender } from '@/rooms/composer/carrierOf';
 import { createRoomComposer } from '@/rooms/composer/roomComposerModel';
+import { type ComposerConversation, roomSendPorts } from '@/rooms/composer/roomSendPorts';
 import { createRoomWriting } from '@/rooms/composer/roomWriting';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { guestDraftStore } from './guestDrafts';
 
 export const GUEST_ROOM_MESSAGE_MAX_LENGTH = 20_000;
 
-/** The inputs that the page gives its composer. */
+/** What the page passes to its composer. */
 export interface GuestRoomComposerInputs {
   members: readonly RoomMember[];
   readOnly: boolean;
-  conversation: RoomSender & {
+  conversation: ComposerConversation & {
     /** Rejects if this browser no longer has this guest's access. */
     checkGuest(): Promise<void>;
   };
@@ -46,7 +46,7 @@ export function createGuestRoomComposer(
 ) {
   let isOpen = false;
   return createRoomComposer({
-    ...carrierOf(
+    ...roomSendPorts(
       () => inputs().conversation,
       () => guestId,
     ),

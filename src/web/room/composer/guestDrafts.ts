@@ -1,12 +1,13 @@
 import type { RoomDraftStore } from '@/rooms/composer/roomDraftStore';
 import type { RoomDraft } from '@/storage/documents/roomDrafts';
 
-let held: { roomId: string; guestId: string; draft: RoomDraft | null } | undefined;
+let current: { roomId: string; guestId: string; draft: RoomDraft | null } | undefined;
 
 /** A guest's unsent text, kept in the page's memory until another guest signs in. */
 export function guestDraftStore(roomId: string, guestId: string): RoomDraftStore {
-  if (held?.roomId !== roomId || held.guestId !== guestId) held = { roomId, guestId, draft: null };
-  const own = held;
+  if (current?.roomId !== roomId || current.guestId !== guestId)
+    current = { roomId, guestId, draft: null };
+  const own = current;
   return {
     get: () => own.draft,
     save(draft) {
@@ -19,5 +20,5 @@ export function guestDraftStore(roomId: string, guestId: string): RoomDraftStore
 
 /** Call this when the guest leaves the room's page. */
 export function forgetGuestDraft(roomId: string): void {
-  if (held?.roomId === roomId) held = undefined;
+  if (current?.roomId === roomId) current = undefined;
 }

@@ -16,7 +16,7 @@ const AVATAR_SIZE = 30;
 
 interface Props {
   message: RoomMessage;
-  /** The author, if still a member. */
+  /** The author, if they are still a member. */
   member: RoomMember | undefined;
   currentUserId: string;
   typography: ChatTypography;

@@ -27,21 +27,21 @@ interface Props {
 }
 
 /**
- * Up to this number, all messages are drawn, so that the browser's search finds them. Most guests
- * never load more. A higher number would make a busy room slow.
+ * If the list has at most this many messages, all are drawn, so that the browser's search finds
+ * them. Most guests never load more. A higher number would make a busy room slow.
  */
-const SEARCHED = 200;
+const DRAWN_WHOLE = 200;
 
 /** The messages of a room, the newest at the bottom. */
 export const GuestRoomTimeline = memo(function GuestRoomTimeline(props: Props) {
   const { messages, members, currentUserId, typography, onOpenAttachment, sent } = props;
   const { t } = useTranslation();
   const timeline = useRef<RoomTimelineHandle>(null);
-  const [following, setFollowing] = useState(true);
-  const followed = useRef(sent);
+  const [isAtEnd, setAtEnd] = useState(true);
+  const lastSent = useRef(sent);
   useEffect(() => {
-    if (followed.current !== sent) timeline.current?.toLatest({ animated: true });
-    followed.current = sent;
+    if (lastSent.current !== sent) timeline.current?.toLatest({ animated: true });
+    lastSent.current = sent;
   }, [sent]);
   const { shown, authorOf, speakerOf } = useTranscript({
     messages,
@@ -62,8 +62,8 @@ export const GuestRoomTimeline = memo(function GuestRoomTimeline(props: Props) {
     [authorOf, currentUserId, typography, onOpenAttachment],
   );
 
-  function takeFollowing(follows: boolean): void {
-    setFollowing(follows);
+  function reportFollowing(follows: boolean): void {
+    setAtEnd(follows);
     props.onFollowing(follows);
   }
 
@@ -89,12 +89,12 @@ export const GuestRoomTimeline = memo(function GuestRoomTimeline(props: Props) {
           </View>
         }
         active
-        onFollowing={takeFollowing}
-        wholeUpTo={SEARCHED}
+        onFollowing={reportFollowing}
+        wholeUpTo={DRAWN_WHOLE}
         rowStyle={styles.row}
         testID="room-messages"
       />
-      {!following && (
+      {!isAtEnd && (
         <ScrollToLatestButton
           desktop
           onPress={() => timeline.current?.toLatest({ animated: true })}

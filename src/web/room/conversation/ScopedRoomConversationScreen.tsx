@@ -11,7 +11,7 @@ import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
 import { createGuestRoomClient } from '@/web/room/guestRoomClient';
 import { createGuestRoomConversation } from './guestRoomConversation';
-import { LiveRoomOnUse } from './LiveRoomOnUse';
+import { LazyLiveRoom } from './LazyLiveRoom';
 import { openGuestAttachment } from './openGuestAttachment';
 
 interface Props {
@@ -38,7 +38,7 @@ export function ScopedRoomConversationScreen({ roomId, unavailableFallback }: Pr
   const { phase, access } = state;
   if (access) {
     return (
-      <LiveRoomOnUse roomId={roomId} access={access} state={state} conversation={conversation} />
+      <LazyLiveRoom roomId={roomId} access={access} state={state} conversation={conversation} />
     );
   }
   if (phase === 'loading') return <LoadState state="loading" testID="room-loading" />;

@@ -2,21 +2,24 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { delay } from '@/model/async/delay';
 import { wakeAt } from '@/model/async/wakeAt';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import { toMs } from '@/model/text/time';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import type { GuestRoomAccess, GuestRoomClient } from '@/web/room/guestRoomClient';
 
 /** The shortest time before a failed request is repeated. */
 export const REOPEN_MS = 1500;
 
-/** Slower answers are not trusted: a browser may have paused the hidden page for hours. */
-const NAMED_FOR_MS = 5000;
+/**
+ * An answer that took longer than this doesn't confirm who the guest is: the browser may have
+ * paused the hidden page for hours.
+ */
+const LONGEST_ANSWER_MS = 5000;
 
 interface Ports {
   client: Pick<GuestRoomClient, 'bootstrap'>;
-  getHeld(): GuestRoomAccess | null;
+  getAccess(): GuestRoomAccess | null;
   show(access: GuestRoomAccess): void;
   /** Returns a function that tells whether the room has stayed open since this call. */
   whileOpen(): () => boolean;
@@ -28,7 +31,7 @@ interface Ports {
 }
 
 /**
- * Keeps the room's data of a guest's browser up to date, and notices when the access ends. All tabs
+ * Keeps the data of a guest's room up to date, and detects when the guest's access ends. All tabs
  * of a browser share one access: while this page is hidden, another guest may sign in from another
  * tab.
  */
@@ -36,15 +39,15 @@ export function createGuestAccess(ports: Ports) {
   const refreshes = currentOnly();
   const retry = new RetryTimer(() => void refresh());
   let stopExpiry = () => {};
-  /** The service has refused a request, and this is being checked. */
-  let isDoubted = false;
-  /** The service has confirmed the guest since the page was last hidden. */
-  let isNamed = false;
+  /** Whether a refusal by the service is being checked with a second request. */
+  let isChecking = false;
+  /** Whether the service has confirmed who the guest is since the page was last hidden. */
+  let isConfirmed = false;
 
-  function hold(next: GuestRoomAccess): void {
-    isNamed = true;
-    const held = ports.getHeld()?.members ?? [];
-    const access = { ...next, members: orHeld(held, keepingHeld(next.members, held)) };
+  function update(next: GuestRoomAccess): void {
+    isConfirmed = true;
+    const held = ports.getAccess()?.members ?? [];
+    const access = { ...next, members: keptIfEqual(held, withKnownRecords(next.members, held)) };
     ports.show(access);
     stopExpiry();
     const expiry = toMs(access.expiresAt);
@@ -55,11 +58,11 @@ export function createGuestAccess(ports: Ports) {
     expire();
   }
 
-  const isHeldGuest = ({ currentUser }: GuestRoomAccess): boolean =>
-    currentUser.id === ports.getHeld()?.currentUser.id;
+  const isSameGuest = ({ currentUser }: GuestRoomAccess): boolean =>
+    currentUser.id === ports.getAccess()?.currentUser.id;
 
-  /** Loads the room's data again. If answers arrive in the wrong order, the newer request counts. */
-  async function refresh(onRefused: () => unknown = doubt): Promise<void> {
+  /** Loads the room's data again. If two requests run, only the answer to the newer one is used. */
+  async function refresh(onRefused: () => unknown = checkRefusal): Promise<void> {
     if (ports.isHidden()) return;
     const isWanted = ports.whileOpen();
     const isNewest = refreshes.begin();
@@ -67,7 +70,7 @@ export function createGuestAccess(ports: Ports) {
       const { messages: _, hasOlder: __, ...access } = await ports.client.bootstrap();
       if (!isWanted() || !isNewest()) return;
       retry.reset();
-      if (isHeldGuest(access)) hold(access);
+      if (isSameGuest(access)) update(access);
       else ports.onOtherGuest();
     } catch (error) {
       if (!isWanted()) return;
@@ -76,33 +79,42 @@ export function createGuestAccess(ports: Ports) {
     }
   }
 
-  /** Asks again before the access ends: a single refusal may come from a proxy. */
-  async function doubt(): Promise<void> {
-    if (isDoubted) return;
-    isDoubted = true;
+  /**
+   * Call this after a refusal. The access only counts as ended if the service refuses a second
+   * request too, because a single refusal may come from a proxy.
+   */
+  async function checkRefusal(): Promise<void> {
+    if (isChecking) return;
+    isChecking = true;
     const isWanted = ports.whileOpen();
     await delay(REOPEN_MS);
-    isDoubted = false;
+    isChecking = false;
     if (isWanted()) void refresh(ports.onEnd);
   }
 
   return {
-    hold,
+    update,
     refresh: () => refresh(),
-    doubt,
-    /** Call this when the page is visible again: only new answers confirm who the guest is. */
-    seenAgain(): void {
-      isNamed = false;
+    checkRefusal,
+    /**
+     * Call this when the page is visible again. Only answers to new requests then confirm who the
+     * guest is.
+     */
+    onVisible(): void {
+      isConfirmed = false;
       refreshes.cancel();
     },
-    /** Call this before sending or uploading. Rejects if the access has ended or is another guest's. */
+    /**
+     * Call this before sending or uploading. Rejects if the access has ended or belongs to another
+     * guest.
+     */
     async checkGuest(): Promise<void> {
       const isWanted = ports.whileOpen();
-      if (!isNamed || ports.isHidden()) {
+      if (!isConfirmed || ports.isHidden()) {
         const askedAt = performance.now();
         const access = await ports.client.bootstrap();
-        if (isWanted() && !isHeldGuest(access)) ports.onOtherGuest();
-        if (performance.now() - askedAt > NAMED_FOR_MS)
+        if (isWanted() && !isSameGuest(access)) ports.onOtherGuest();
+        if (performance.now() - askedAt > LONGEST_ANSWER_MS)
           throw new Error('The answer came too late.');
       }
       if (!isWanted()) throw new Error('The access to the room has ended.');

@@ -106,7 +106,7 @@ test.each([
   ['nobody noticed anything', () => {}, () => vi.advanceTimersByTimeAsync(45_000)],
   ['an event was lost', () => {}, () => announce({ message: messages.at(-1) })],
 ])(
-  'of 120 missed messages the newest show first; a guest who reads older ones gets all in order: %s',
+  'after 120 missed messages the newest are shown first, but a guest who reads older ones gets all in order: %s',
   async (_, goAway, comeBack) => {
     const room = await open();
     const shown = new Set(['No. 1']);
@@ -126,7 +126,7 @@ test.each([
   },
 );
 
-test('no missed message is left out between the shown ones', async () => {
+test('the shown messages have no gap, even if many were missed while older ones were loading', async () => {
   write(59);
   const room = await open();
   let answerOlder = () => {};
@@ -161,7 +161,7 @@ test('messages after a gap are not reported as read until a catch-up has closed 
 });
 
 test.each(['event', 'answer'])(
-  'a sent message shows once if its %s arrives first',
+  'a sent message is shown only once if its %s arrives first',
   async (first) => {
     const room = await open();
     const mine = message(2, 'mine');
@@ -199,7 +199,7 @@ const refuse = (status: number) => new ApiError(status, '');
 test.each<[string, (room: Awaited<ReturnType<typeof open>>) => unknown]>([
   ['the browser was logged out', () => sockets.latest.closes(4401)],
   ['the member was removed', () => sockets.latest.closes(4403)],
-  ['its time is over', () => vi.advanceTimersByTimeAsync(8 * HOUR)],
+  ['the access has expired', () => vi.advanceTimersByTimeAsync(8 * HOUR)],
   [
     'a send is refused',
     async (room) => {
@@ -332,20 +332,26 @@ test.each([
   ['out of reach', new Error('Failed to fetch'), 2, 'failed'],
   ['down', refuse(503), 2, 'failed'],
   ['refused', refuse(401), 1, 'unavailable'],
-])('a room that is %s at its opening', async (_, error, times, phase) => {
-  for (let time = 0; time < times; time += 1) bootstrap.mockRejectedValueOnce(error);
-  const opening = open();
-  await vi.advanceTimersByTimeAsync(1500);
-  expect((await opening).getState().phase).toBe(phase);
-});
+])(
+  'opening a room that is %s (%s, %i times) ends in the phase "%s"',
+  async (_, error, times, phase) => {
+    for (let time = 0; time < times; time += 1) bootstrap.mockRejectedValueOnce(error);
+    const opening = open();
+    await vi.advanceTimersByTimeAsync(1500);
+    expect((await opening).getState().phase).toBe(phase);
+  },
+);
 
-test.each(['2001-01-01T00:00:00Z', 'soon'])('an access until "%s" is over', async (expiresAt) => {
-  room.expiresAt = expiresAt;
-  expect((await open()).getState().phase).toBe('unavailable');
-  expect(sockets.sockets).toHaveLength(0);
-});
+test.each(['2001-01-01T00:00:00Z', 'soon'])(
+  'an access that expires at "%s" counts as ended',
+  async (expiresAt) => {
+    room.expiresAt = expiresAt;
+    expect((await open()).getState().phase).toBe('unavailable');
+    expect(sockets.sockets).toHaveLength(0);
+  },
+);
 
-test('of two refreshes the newer counts, even if it is answered first', async () => {
+test('if two refreshes run, the answer to the newer one is shown, even if it arrives first', async () => {
   const { getState } = await open();
   let answerFirst = (_: ScopedRoomBootstrap) => {};
   bootstrap.mockReturnValueOnce(new Promise((resolve) => (answerFirst = resolve)));

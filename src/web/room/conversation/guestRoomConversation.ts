@@ -30,7 +30,7 @@ export interface GuestRoomState extends GuestRoomMessages {
   phase: 'loading' | 'live' | 'unavailable' | 'failed';
   /** Set while the phase is "live". */
   access: GuestRoomAccess | null;
-  /** The last opened attachment could not be loaded. */
+  /** Whether the last opened attachment could not be loaded. */
   attachmentFailed: boolean;
 }
 
@@ -54,8 +54,8 @@ const CLOSED: Omit<GuestRoomState, 'phase'> = {
   sent: {},
 };
 
-/** A connection can break without an event, so the service is asked regularly. */
-const LOOK_MS = 45_000;
+/** New messages are also requested regularly, because a connection can break unnoticed. */
+const CATCH_UP_MS = 45_000;
 
 export type GuestRoomConversation = ReturnType<typeof createGuestRoomConversation>;
 
@@ -83,12 +83,12 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     show,
     whileOpen: () => isOpen,
     isHidden: ports.isHidden,
-    onFailure: doubtIfRefused,
+    onFailure: checkIfRefused,
   });
   const access = createGuestAccess({
     client,
-    getHeld: () => getState().access,
-    show: (held) => setState({ access: held }),
+    getAccess: () => getState().access,
+    show: (updated) => setState({ access: updated }),
     whileOpen: () => isOpen,
     isHidden: ports.isHidden,
     onEnd: () => close('unavailable'),
@@ -107,12 +107,15 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     setState({ phase, ...CLOSED });
   }
 
-  function doubtIfRefused(error: unknown): void {
-    if (apiErrorStatus(error) === 401) void access.doubt();
+  function checkIfRefused(error: unknown): void {
+    if (apiErrorStatus(error) === 401) void access.checkRefusal();
   }
 
-  /** After a network error, ask once more: the gate would ask for the phone number again. */
-  async function tryAgain(error: unknown): Promise<ScopedRoomBootstrap> {
+  /**
+   * Repeats the first request once, unless the service has refused it. So a short network error
+   * doesn't keep the guest out.
+   */
+  async function repeatBootstrap(error: unknown): Promise<ScopedRoomBootstrap> {
     const status = apiErrorStatus(error) ?? 0;
     if (status >= 400 && status < 500) throw error;
     await delay(REOPEN_MS);
@@ -129,33 +132,36 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     void access.refresh();
   }
 
-  function takeEvent(event: string, payload: unknown): void {
+  function onEvent(event: string, payload: unknown): void {
     if (!event.startsWith('room.')) return;
     const message =
       event === 'room.message.created' && isRecord(payload) && readRoomMessage(payload.message);
-    if (message && message.roomId === roomId) messages.take(message);
+    if (message && message.roomId === roomId) messages.add(message);
     else recover();
   }
 
   function follow(): () => void {
-    /** The first connection loads only messages: the room's data is new. Later ones load both. */
-    let opened = messages.catchUp;
-    const looks = setInterval(messages.catchUp, LOOK_MS);
+    /**
+     * What to load when a connection has opened. After the first connection, only messages, because
+     * the room's data has just been loaded. After later ones, both.
+     */
+    let loadOnOpening = messages.catchUp;
+    const catchUps = setInterval(messages.catchUp, CATCH_UP_MS);
     return endAll(
-      () => clearInterval(looks),
+      () => clearInterval(catchUps),
       followRoomEvents({
         ...ports,
         onSeen() {
-          access.seenAgain();
-          opened = recover;
+          access.onVisible();
+          loadOnOpening = recover;
           readReport.update();
           messages.catchUp();
         },
         onOpened() {
-          opened();
-          opened = recover;
+          loadOnOpening();
+          loadOnOpening = recover;
         },
-        onEvent: takeEvent,
+        onEvent,
         onAccessEnded: () => close('unavailable'),
       }),
     );
@@ -169,11 +175,15 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
       const isWanted = isOpen;
       setState({ phase: 'loading', ...CLOSED });
       try {
-        const { messages: newest, hasOlder, ...given } = await client.bootstrap().catch(tryAgain);
+        const {
+          messages: newest,
+          hasOlder,
+          ...given
+        } = await client.bootstrap().catch(repeatBootstrap);
         if (!isWanted()) return;
         const tail = newest.at(-1)?.sequence ?? '0';
         setState({ phase: 'live', access: given, messages: newest, hasOlder, tail });
-        access.hold(given);
+        access.update(given);
       } catch (error) {
         if (isWanted()) close(isDenied(error) ? 'unavailable' : 'failed');
         return;
@@ -194,10 +204,10 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
       try {
         await access.checkGuest();
         const message = await client.send(draft);
-        if (isWanted()) messages.take(message, { sent: {} });
+        if (isWanted()) messages.add(message, { sent: {} });
         return message;
       } catch (error) {
-        if (isWanted()) doubtIfRefused(error);
+        if (isWanted()) checkIfRefused(error);
         throw error;
       }
     },
@@ -207,7 +217,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
       const isWanted = isOpen;
       const accountId = getState().access?.currentUser.id ?? '';
       const sent = await searchSent(messages.listNewer, trace, accountId);
-      if (sent && isWanted()) messages.take(sent, { sent: {} });
+      if (sent && isWanted()) messages.add(sent, { sent: {} });
       return sent !== undefined;
     },
 

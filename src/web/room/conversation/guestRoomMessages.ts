@@ -2,9 +2,9 @@ import { listedCount } from '@/model/read/answers';
 import type { RoomMessage } from '@/model/room/room';
 import { isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
 import {
-  catchUp,
   followsTail,
   type ListNewer,
+  loadNewerPages,
   type ShownMessages,
   withArrivals,
   withMessage,
@@ -36,7 +36,7 @@ interface Ports {
 /** The messages of a guest's room, kept in the page's memory. */
 export function createGuestRoomMessages(ports: Ports) {
   const { client, getShown, show } = ports;
-  /** The guest reads older messages, so new ones must not replace them. */
+  /** Whether the guest reads older messages. New messages must not replace them then. */
   let isReadingOlder = false;
   const catchUps = replicaLoop({ pass, onFailure: failed });
   const retry = new RetryTimer(() => void catchUps.request());
@@ -48,13 +48,13 @@ export function createGuestRoomMessages(ports: Ports) {
 
   async function pass(): Promise<void> {
     const isWanted = ports.whileOpen();
-    await catchUp(
+    await loadNewerPages(
       {
         getShown,
         isWanted: () => isWanted() && !ports.isHidden(),
         isReadingOlder: () => isReadingOlder,
         listNewer,
-        takeNext({ messages }) {
+        addNextPage({ messages }) {
           if (isWanted()) show(withNextPage(getShown(), messages));
         },
         fetchNewest,
@@ -64,7 +64,7 @@ export function createGuestRoomMessages(ports: Ports) {
     retry.reset();
   }
 
-  /** Loads the newest messages with the room's data. Resolves to true if more must be fetched. */
+  /** Loads the newest messages with the room's data. Resolves to whether more must be fetched. */
   async function fetchNewest(): Promise<boolean> {
     const isWanted = ports.whileOpen();
     const { messages, hasOlder: hasMore } = await client.bootstrap();
@@ -73,9 +73,9 @@ export function createGuestRoomMessages(ports: Ports) {
     const page = { messages, hasMore, through: messages.at(-1)?.sequence ?? '0' };
     // The answer may not contain the newest messages yet.
     if (!isAfter(page.through, shown.tail ?? '0')) return true;
-    const list = withNewestPage(shown, withArrivals(shown, page), isReadingOlder);
-    if (list) show(list);
-    return !list;
+    const changed = withNewestPage(shown, withArrivals(shown, page), isReadingOlder);
+    if (changed) show(changed);
+    return !changed;
   }
 
   function failed(error: unknown): void {
@@ -94,8 +94,8 @@ export function createGuestRoomMessages(ports: Ports) {
       isReadingOlder = !follows;
     },
 
-    /** Adds one message, which was received as an event or sent by the guest. */
-    take(message: RoomMessage, change?: Partial<GuestRoomMessages>): void {
+    /** Adds a message that arrived as an event or was sent by the guest. */
+    add(message: RoomMessage, change?: Partial<GuestRoomMessages>): void {
       const shown = getShown();
       show({ ...withMessage(shown, message), ...change });
       if (!followsTail(shown, message.sequence)) void catchUps.request();

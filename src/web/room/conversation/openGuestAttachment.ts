@@ -3,13 +3,17 @@ import { openWhenKnown, pageOrigin, saveBlob } from '@/platform/browserPage';
 import { fetchStoredFile } from '@/rooms/attachments/fetchStoredFile';
 import { getServerUrl } from '@/service/http/serverAddress';
 
-/** Types without scripts. No comma may follow: browsers would use a second type after it. */
-const LIFELESS = /^(?:(?:image|audio|video)\/[\w.-]+|application\/pdf|text\/plain) *(?:;[^,]*)?$/i;
+/**
+ * Media types that can't contain scripts. No comma may follow, because browsers would use a second
+ * type after the comma.
+ */
+const SCRIPTLESS =
+  /^(?:(?:image|audio|video)\/[\w.-]+|application\/pdf|text\/plain) *(?:;[^,]*)?$/i;
 
 /**
  * Opens an attachment in a new tab, while its address is still being requested. If the file comes
- * from the origin of the service or of this page, a script in it could act as the guest. There, a
- * file that may contain scripts is downloaded instead.
+ * from the origin of the service or of this page, a script in it could act as the guest. A file
+ * from there is therefore downloaded instead, if it may contain scripts.
  */
 export async function openGuestAttachment(
   address: Promise<string>,
@@ -17,7 +21,7 @@ export async function openGuestAttachment(
 ): Promise<void> {
   const isSafe = (url: string) => {
     const own = [new URL(getServerUrl()).origin, pageOrigin()];
-    return LIFELESS.test(mimeType) || !own.includes(new URL(url).origin);
+    return SCRIPTLESS.test(mimeType) || !own.includes(new URL(url).origin);
   };
   await openWhenKnown(address.then((url) => (isSafe(url) ? url : null)));
   const url = await address;

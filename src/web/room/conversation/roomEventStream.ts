@@ -10,7 +10,7 @@ export interface RoomEventStreamPorts {
   onVisibility(listener: () => void): () => void;
   /** Called when the page is visible again. */
   onSeen(): void;
-  /** Called when a connection has opened. Events before it may have been missed. */
+  /** Called when a connection has opened. Earlier events may have been missed. */
   onOpened(): void;
   onEvent(event: string, payload: unknown): void;
   onAccessEnded(): void;
@@ -20,7 +20,7 @@ const RECONNECT_MS = 1500;
 const ACCESS_ENDED: readonly number[] = [4401, 4403];
 
 /**
- * Receives the events of one room while the page is visible. Returns a function that ends this.
+ * Receives the events of one room while the page is visible. Returns the function that stops this.
  *
  *     hidden ─visible─▶ connected ──closed──▶ waiting
  *        ▲                 │  ▲                │  │

@@ -13,7 +13,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { createGuestRoomClient } from '@/web/room/guestRoomClient';
 
-/** Signs the browser out. Leaves the room only after the service has confirmed it. */
+/** Signs the browser out. Leaves the room only after the service has confirmed the sign-out. */
 function createBrowserLogout(logOut: () => Promise<void>, leave: () => void) {
   const store = createStore(() => ({ busy: false, failed: false }));
   return {
@@ -36,7 +36,9 @@ interface Props {
   variant?: 'icon' | 'menu';
 }
 
-/** The row is the last in its dialog, so an error below it would be out of view. */
+/**
+ * Scrolls to the error. Its row is the last in the dialog, so the error below could be out of view.
+ */
 const bringIntoView = (line: View | null) =>
   (line as unknown as HTMLElement | null)?.scrollIntoView({ block: 'nearest' });
 

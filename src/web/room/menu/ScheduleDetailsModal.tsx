@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { SignInRestored } from '@/web/account/SignInRestored';
-import { pageOnUse } from '@/web/frame/pageOnUse';
+import { lazyPage } from '@/web/frame/lazyPage';
 import { WebDialog } from '@/web/frame/WebDialog';
 
 /** Loaded only when opened: the code for swiping rows is larger than the whole room page. */
-const ConversationSchedules = pageOnUse(
+const ConversationSchedules = lazyPage(
   async () => (await import('@/schedules/ConversationSchedules')).ConversationSchedules,
 );
 

@@ -17,7 +17,10 @@ export function createRoomInvitation(
   const store = createStore<RoomInvitationState>(() => ({ url: '', loading: true }));
   let request = new AbortController();
 
-  /** Cancels a hanging request: browsers may let the next one to the same address wait for it. */
+  /**
+   * Cancels the running request. Otherwise, a browser may delay the next request to the same
+   * address until the running one has ended.
+   */
   const cancel = () => request.abort();
 
   async function load(): Promise<void> {

@@ -4,7 +4,10 @@ import { createGuestRoomComposer } from '@/web/room/composer/guestComposerModel'
 import { createGuestRoomConversation } from '@/web/room/conversation/guestRoomConversation';
 import { createGuestRoomClient } from '@/web/room/guestRoomClient';
 
-/** Opens a room like a member's browser, but without events: it asks for new messages regularly. */
+/**
+ * Opens a room like a member's browser, but without events. New messages only arrive by the regular
+ * requests.
+ */
 export async function openGuestRoom(phone: string, roomId: string) {
   const proof = jsonRequest('POST', { phone, code: '123456' });
   await scopedRoomApi(roomId, `/${roomId}/scoped/verify-phone`, proof);

@@ -12,7 +12,7 @@ import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDeskt
 import { endAll } from '@/model/screen/whenever';
 import { createAgentSelection } from '@/rooms/agents/add/agentSelection';
 import { RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
-import { outsiderTitle } from '@/rooms/roomStanding';
+import { outsiderTitle } from '@/rooms/roomPermissions';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';

@@ -1,11 +1,11 @@
 import type { TFunction } from 'i18next';
 import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
 import type { RoomJoinApplication, RoomJoinPolicy, RoomMember } from '@/model/room/room';
-import { describeRoomQuestion, type RoomQuestion } from '@/rooms/roomQuestions';
+import { describeRoomConfirmation, type RoomConfirmation } from '@/rooms/roomConfirmations';
 
 /** A change of a room that needs the person's confirmation. On the phone, the last two need none. */
 export type DesktopRoomConfirmAction =
-  | Exclude<RoomQuestion, { kind: 'remove' }>
+  | Exclude<RoomConfirmation, { kind: 'remove' }>
   | { kind: 'remove'; member: RoomMember }
   | { kind: 'review'; request: RoomJoinApplication; decision: 'approve' | 'reject' }
   | { kind: 'policy'; joinPolicy: RoomJoinPolicy };
@@ -31,7 +31,7 @@ export function describeConfirmation(t: TFunction, action: DesktopRoomConfirmAct
         destructive: false,
       };
     default: {
-      const { title, desktopTitle = title, message = title } = describeRoomQuestion(t, action);
+      const { title, desktopTitle = title, message = title } = describeRoomConfirmation(t, action);
       return { title: desktopTitle, body: message, destructive: true };
     }
   }

@@ -6,7 +6,7 @@ import {
   ownAgentNames,
   resolveDesktopOwnRoomAgents,
 } from '@/rooms/roomMemberRules';
-import { type DesktopRoomPermissions, roomReadOnlyReason } from '@/rooms/roomStanding';
+import { type DesktopRoomPermissions, roomReadOnlyReason } from '@/rooms/roomPermissions';
 import type { RoomPage } from '@/rooms/settings/roomPages';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';

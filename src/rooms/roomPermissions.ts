@@ -18,7 +18,10 @@ export interface RoomPermissions {
 
 export type DesktopRoomPermissions = RoomPermissions;
 
-/** Why the person can no longer write; null while they can. Having left counts first. */
+/**
+ * Why the person can no longer write; null if they can. If they have left a room that was dissolved
+ * later, the reason is that they have left.
+ */
 export function roomReadOnlyReason({ status, membershipStatus }: RoomState) {
   if (membershipStatus === 'removed' || membershipStatus === 'left') return membershipStatus;
   return status === 'active' ? null : 'archived';
@@ -32,7 +35,7 @@ export function outsiderTitle(room: RoomState) {
 
 export const isRoomReadOnly = (room: RoomState): boolean => roomReadOnlyReason(room) !== null;
 
-/** Only the member list decides this, not the room's record. */
+/** Whether the user owns the room, according to the list of members. */
 export const isRoomOwner = (members: readonly RoomMember[], userId: UserId): boolean =>
   findOwnMembership(members, userId)?.role === 'owner';
 
@@ -86,7 +89,10 @@ export function resolveDesktopRoomPermissions(
   };
 }
 
-/** Whether the desktop's list offers "rename". It knows the person's role, but no members. */
+/**
+ * Whether the desktop's list offers "rename". The list knows the person's role, but not the members
+ * of the room.
+ */
 export const canRenameListedRoom = ({
   status,
   membershipRole,

@@ -3,12 +3,15 @@ import { useTranslation } from 'react-i18next';
 import { LoadState } from '@/ui/status/LoadState';
 import { loadTexts, webLanguage } from '@/web/frame/webTexts';
 
-/** A page whose code is loaded when it opens. Unlike with React's `lazy`, that can be retried. */
-export function pageOnUse<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+/**
+ * A page whose code is loaded when it opens. Unlike with React's `lazy`, a failed load can be
+ * retried.
+ */
+export function lazyPage<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   let loaded: ComponentType<Props> | undefined;
 
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each row of the table
-  return function PageOnUse(props: Props) {
+  return function LazyPage(props: Props) {
     const { t } = useTranslation();
     const [Page, setPage] = useState(() => loaded);
     const [failed, setFailed] = useState(false);

@@ -10,8 +10,12 @@ interface Question {
   destructive: boolean;
 }
 
-/** The question before an action on the user's own agent in a room. */
-export function agentQuestion(action: ParticipationAction, agent: string, t: TFunction): Question {
+/** The texts of the dialog that asks for confirmation before an action on the user's own agent. */
+export function agentConfirmation(
+  action: ParticipationAction,
+  agent: string,
+  t: TFunction,
+): Question {
   switch (action) {
     case 'stop':
       return {

@@ -1,17 +1,20 @@
 import type { RoomMember } from '@/model/room/room';
 import { lastingModels } from '@/model/screen/lastingModels';
 import { createVoiceDraft, type VoiceDraftPorts } from '@/voice/dictation/voiceDraft';
-import { carrierOf, type RoomSender } from './carrierOf';
 import { openRoomWriting } from './openRoomWriting';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
 import { createRoomComposer, type RoomComposerModel } from './roomComposerModel';
+import { type ComposerConversation, roomSendPorts } from './roomSendPorts';
 
-/** The inputs that a conversation gives its composer. */
+/** What a conversation passes to its composer. */
 export interface RoomComposerInputs {
   members: readonly RoomMember[];
   offline: boolean;
-  conversation: RoomSender;
-  /** Called when the person starts writing, has dictated or sent: show the newest message. */
+  conversation: ComposerConversation;
+  /**
+   * Shows the newest message. Called when the person starts writing, and after a dictation or a
+   * sent message.
+   */
   onShowLatest(options: { animated: boolean }): void;
 }
 
@@ -26,24 +29,24 @@ interface Ports {
   dictation: VoiceDraftPorts;
 }
 
-const openComposer = lastingModels<RoomComposerModel, FieldInputs>();
+const openModel = lastingModels<RoomComposerModel, FieldInputs>();
 
 /**
  * Opens the composer's model for an account in a room. If the composer closes during a dictation,
- * the model goes on until the words have arrived.
+ * the model keeps working until the dictated text has arrived.
  */
-export const roomComposerOf = (
+export const openRoomComposer = (
   accountId: string,
   roomId: string,
   { askConsent, dictation }: Ports,
   inputs: () => FieldInputs,
 ): RoomComposerModel =>
-  openComposer(
+  openModel(
     JSON.stringify([accountId, roomId]),
     (latest) => {
       const showLatest = () => latest().onShowLatest({ animated: true });
       return createRoomComposer({
-        ...carrierOf(
+        ...roomSendPorts(
           () => latest().conversation,
           () => accountId,
         ),

@@ -1,19 +1,22 @@
 import { stopRoomAgentTask } from '@/agents/participation/stopRoomAgentTask';
 import { getSessionLiveActivity, type Session } from '@/model/session/session';
 import { useChatStore } from '@/model/stores/chatStore';
-import { heldMachine } from '@/model/stores/machinesStore';
+import { machineById } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
 
 const STOP_TIMEOUTS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
 
-/** The session from the store, which knows of runs that have begun or ended since the load. */
+/**
+ * The newest copy of a loaded session. The store also has the runs that began or ended after
+ * loading.
+ */
 export const liveSession = (loaded: Session, { sessions } = useSessionsStore.getState()): Session =>
   sessions.find(({ id }) => id === loaded.id) ?? loaded;
 
 /** The id of the machine's daemon. Null or undefined if the machine is offline or unknown. */
 export function reachableDaemon({ machineId }: Session) {
-  const machine = heldMachine(machineId);
+  const machine = machineById(machineId);
   return machine?.online ? machine.daemonInstallationId : null;
 }
 
@@ -24,7 +27,7 @@ export function isAgentRunning(session: Session): boolean {
 }
 
 /** Rejects with "room_agent_machine_offline", "room_agent_no_active_task" or the machine's error. */
-export async function stopRunningTask(
+export async function stopAgentRun(
   loaded: Session,
   { requestMachine }: Pick<AccountRuntime, 'requestMachine'>,
 ): Promise<void> {

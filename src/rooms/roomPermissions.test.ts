@@ -5,7 +5,7 @@ import {
   resolveDesktopRoomPermissions,
   resolveRoomPermissions,
   roomReadOnlyReason,
-} from './roomStanding';
+} from './roomPermissions';
 
 const me = (role: RoomRole) => ({ principalType: 'human', ownerUserId: 'me', role }) as RoomMember;
 const agents = (count: number, ownerUserId: string) =>
@@ -44,9 +44,12 @@ test.each([
   ['archived', 'active', 'archived'],
   ['archived', 'removed', 'removed'],
   ['active', 'left', 'left'],
-] as const)('a room that is %s with the membership %s is closed as %s', (status, own, reason) => {
-  expect(roomReadOnlyReason({ status, membershipStatus: own })).toBe(reason);
-});
+] as const)(
+  'the reason why a room that is %s with the membership %s is read-only: %s',
+  (status, own, reason) => {
+    expect(roomReadOnlyReason({ status, membershipStatus: own })).toBe(reason);
+  },
+);
 
 test.each<[RoomRole, number, number | undefined, string | null]>([
   ['owner', 3, 0, null],
@@ -54,8 +57,11 @@ test.each<[RoomRole, number, number | undefined, string | null]>([
   ['member', 0, undefined, null],
   ['member', 1, undefined, 'member'],
   ['member', 2, 3, null],
-])('a full room: %s with %i agents at a limit of %s is blocked: %s', (role, own, limit, reason) => {
-  const room = limit === undefined ? {} : { limits: { maxAgentsPerMember: limit } };
-  const members = [me(role), ...agents(own, 'me'), ...agents(20, 'other')];
-  expect(getRoomAgentCapacity({ room, members, currentUserId: 'me' }).blockedReason).toBe(reason);
-});
+])(
+  'in a full room, a person with the role %s, %i agents and a limit of %s may add no agent because of: %s',
+  (role, own, limit, reason) => {
+    const room = limit === undefined ? {} : { limits: { maxAgentsPerMember: limit } };
+    const members = [me(role), ...agents(own, 'me'), ...agents(20, 'other')];
+    expect(getRoomAgentCapacity({ room, members, currentUserId: 'me' }).blockedReason).toBe(reason);
+  },
+);

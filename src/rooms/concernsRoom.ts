@@ -1,9 +1,9 @@
 import { isRoomMessageRevision, type RoomBusEvent } from '@/model/room/roomEvents';
 
 /** Whether the event can mean that the room's details or its members have changed. */
-export function tellsOfRoom(news: RoomBusEvent, roomId: string): boolean {
+export function concernsRoom(news: RoomBusEvent, roomId: string): boolean {
   switch (news.event) {
-    // Changes made while the relay was disconnected have sent no event.
+    // Published when events may have been lost, for example after a reconnect.
     case 'room.sync.request':
       return true;
     case 'room.replica.updated':
@@ -17,6 +17,9 @@ export function tellsOfRoom(news: RoomBusEvent, roomId: string): boolean {
   }
 }
 
-/** The desktop needs no `room.sync.request`: its host reports every change, even missed ones. */
-export const tellsDesktopOfRoom = (news: RoomBusEvent, roomId: string): boolean =>
+/**
+ * Like `concernsRoom`, for the desktop. It ignores "room.sync.request", because the desktop's host
+ * reports every change, even if its event was lost.
+ */
+export const concernsRoomOnDesktop = (news: RoomBusEvent, roomId: string): boolean =>
   news.event !== 'room.sync.request' && (news.roomId ?? roomId) === roomId;

@@ -2,31 +2,37 @@ import type { TFunction } from 'i18next';
 import { i18n } from '@/i18n/setup';
 import type { Room, RoomMember } from '@/model/room/room';
 import { confirm } from '@/platform/dialogs';
-import { isRoomReadOnly } from './roomStanding';
+import { isRoomReadOnly } from './roomPermissions';
 
-/** A change that the person has to confirm: it affects others or cannot be undone. */
-export type RoomQuestion =
+/**
+ * A change that the person has to confirm in a dialog, because it affects others or cannot be
+ * undone.
+ */
+export type RoomConfirmation =
   | { kind: 'remove'; member: Pick<RoomMember, 'principalType' | 'displayAlias'> }
   | { kind: 'reset-invite' | 'close-invite' }
   | { kind: 'leave' | 'dissolve'; roomName: string }
-  /** `active`: the person is still a member. */
+  /** `active`: whether the person is still a member. */
   | { kind: 'delete-record'; roomName: string; active: boolean };
 
-interface RoomQuestionWords {
+interface RoomConfirmationTexts {
   /** Names the change. Also the text of the phone's button. */
   label: string;
   title: string;
-  /** Only where the desktop's title differs. */
+  /** Only set if the desktop's title differs. */
   desktopTitle?: string;
-  /** Absent where the title says it all. */
+  /** Not set if the title is enough. */
   message?: string;
 }
 
-/** The texts of the question, for every surface. */
-export function describeRoomQuestion(t: TFunction, question: RoomQuestion): RoomQuestionWords {
-  switch (question.kind) {
+/** The texts of the dialog, for every surface. */
+export function describeRoomConfirmation(
+  t: TFunction,
+  change: RoomConfirmation,
+): RoomConfirmationTexts {
+  switch (change.kind) {
     case 'remove': {
-      const { principalType, displayAlias: name } = question.member;
+      const { principalType, displayAlias: name } = change.member;
       const label = t('spaces_member_remove_action');
       const title = t('spaces_member_remove_confirm');
       if (principalType === 'agent') {
@@ -45,20 +51,20 @@ export function describeRoomQuestion(t: TFunction, question: RoomQuestion): Room
     }
     case 'leave': {
       const label = t('spaces_leave_room');
-      const desktopTitle = t('spaces_leave_room_title', { name: question.roomName });
+      const desktopTitle = t('spaces_leave_room_title', { name: change.roomName });
       return { label, title: label, desktopTitle, message: t('spaces_leave_room_confirm') };
     }
     case 'dissolve': {
       const label = t('spaces_dissolve_room');
-      const desktopTitle = t('spaces_dissolve_room_title', { name: question.roomName });
+      const desktopTitle = t('spaces_dissolve_room_title', { name: change.roomName });
       return { label, title: label, desktopTitle, message: t('spaces_dissolve_room_confirm') };
     }
     case 'delete-record':
       return {
         label: t('spaces_remove_archived_room'),
-        title: t('spaces_remove_archived_room_title', { name: question.roomName }),
+        title: t('spaces_remove_archived_room_title', { name: change.roomName }),
         message: t(
-          question.active
+          change.active
             ? 'spaces_delete_active_record_confirm'
             : 'spaces_remove_archived_room_confirm',
         ),
@@ -69,9 +75,9 @@ export function describeRoomQuestion(t: TFunction, question: RoomQuestion): Room
 export const recordDeletionOf = (room: Pick<Room, 'name' | 'status' | 'membershipStatus'>) =>
   ({ kind: 'delete-record', roomName: room.name, active: !isRoomReadOnly(room) }) as const;
 
-/** Asks in the phone's dialog. Resolves to true if the person confirms. */
-export function askRoomQuestion(question: RoomQuestion): Promise<boolean> {
-  const { label, title, message } = describeRoomQuestion(i18n.t, question);
+/** Opens the phone's dialog. Resolves to whether the person confirms the change. */
+export function confirmRoomChange(change: RoomConfirmation): Promise<boolean> {
+  const { label, title, message } = describeRoomConfirmation(i18n.t, change);
   const buttons = { confirmLabel: label, cancelLabel: i18n.t('cancel'), destructive: true };
   return confirm({ title, message, ...buttons });
 }

@@ -1,6 +1,6 @@
-import { pageOnUse } from '@/web/frame/pageOnUse';
+import { lazyPage } from '@/web/frame/lazyPage';
 
 /** Loads the room's code separately: it is larger than the gate, which most people see first. */
 export const fetchLiveRoom = async () => (await import('./LiveRoom')).LiveRoom;
 
-export const LiveRoomOnUse = pageOnUse(fetchLiveRoom);
+export const LazyLiveRoom = lazyPage(fetchLiveRoom);

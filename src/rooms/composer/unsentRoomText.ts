@@ -12,7 +12,7 @@ import { getRoomDraft, subscribeRoomDrafts } from '@/storage/documents/roomDraft
 import { typedText, unsentMessages } from '@/sync/outbound/unsentMessages';
 
 /** The sessions with unsent text to the person's own agents in this room. */
-function sessionsBeside(accountId: string, roomId: string): Set<string> {
+function sessionsWithUnsentText(accountId: string, roomId: string): Set<string> {
   const drafts = getChatDrafts(accountId).filter(([, { place }]) => place?.roomId === roomId);
   const waiting = getChatOutboundSessionIds(accountId).filter((sessionId) =>
     getChatOutboundMessages(accountId, sessionId).some(({ place }) => place?.roomId === roomId),
@@ -22,16 +22,16 @@ function sessionsBeside(accountId: string, roomId: string): Set<string> {
 
 /**
  * All unsent text of a person in a room that they may no longer write in: first the text to the
- * room, then the text to their agents that left with them. Agents that are still members have a
- * page of their own, where their text shows.
+ * room, then the text to their agents that left with them. Text to agents that are still members is
+ * left out, because it shows on the agent's own page.
  */
-export const unsentRoomWords = (
+export const unsentRoomText = (
   accountId: string,
   roomId: string,
   members: readonly RoomMember[],
 ) => ({
   getState(): string {
-    const sessions = sessionsBeside(accountId, roomId);
+    const sessions = sessionsWithUnsentText(accountId, roomId);
     for (const member of members) sessions.delete(linkedAgentSessionId(member, accountId) ?? '');
     const toAgents = [...sessions].flatMap((sessionId) => [
       ...unsentMessages(accountId, sessionId).map(typedText),

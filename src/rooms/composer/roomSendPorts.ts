@@ -2,17 +2,20 @@ import type { Room, RoomMessage, RoomMessageDraft } from '@/model/room/room';
 import { maxRoomSequence } from '@/model/room/roomSequence';
 import { findSent } from '@/rooms/conversation/findSent';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
-import type { RoomCarrier } from './deliverRoomMessage';
+import type { RoomSendPorts } from './deliverRoomMessage';
 
-/** The conversation above a composer. */
-export interface RoomSender {
+/** What a composer needs from its conversation. */
+export interface ComposerConversation {
   getState(): { messages: readonly RoomMessage[]; room?: Room | null };
   subscribe(listener: () => void): () => void;
   sendMessage(message: RoomMessageDraft): Promise<RoomMessage>;
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
 }
 
-export const carrierOf = (sender: () => RoomSender, accountId: () => string): RoomCarrier => ({
+export const roomSendPorts = (
+  sender: () => ComposerConversation,
+  accountId: () => string,
+): RoomSendPorts => ({
   newest() {
     const { messages, room } = sender().getState();
     return maxRoomSequence(messages.at(-1)?.sequence ?? '0', room?.lastSequence ?? '0');

@@ -3,9 +3,9 @@ import type { RoomMember } from '@/model/room/room';
 import { saveChatDraft } from '@/storage/documents/chatDrafts';
 import { saveChatOutboundMessage } from '@/storage/documents/chatOutbound';
 import { saveRoomDraft } from '@/storage/documents/roomDrafts';
-import { unsentRoomWords } from './unsentRoomWords';
+import { unsentRoomText } from './unsentRoomText';
 
-test('a read-only room shows unsent text to the room, and to agents that have left it', () => {
+test('a read-only room shows the unsent text to the room and to agents that have left the room', () => {
   const place = (roomId: string) => ({ roomId, agentIdentityId: 'bo', machineId: 'm' });
   const draft = (text: string) => ({ text, attachments: [] });
   const waiting = { id: 'w', role: 'user', ts: Date.now(), status: 'sending' } as const;
@@ -19,7 +19,7 @@ test('a read-only room shows unsent text to the room, and to agents that have le
   const heard: string[] = [];
   const ownBinding = { status: 'active', kivoSessionId: 'b' };
   const agent = { ownerUserId: 'me', principalType: 'agent', ownBinding };
-  const words = unsentRoomWords('me', 'r', [agent as RoomMember]);
+  const words = unsentRoomText('me', 'r', [agent as RoomMember]);
   words.subscribe(() => heard.push(words.getState()));
   expect(words.getState()).toBe('To all\n\nTo Bo\n\nHalf a');
   saveChatDraft('me', 'a', draft(''));
