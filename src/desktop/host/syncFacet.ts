@@ -39,7 +39,7 @@ function start(): () => void {
 }
 
 /** Settles when the stores hold what the database has of the account, or nobody is signed in. */
-function storedIsShown(): Promise<void> {
+function storedListsShown(): Promise<void> {
   const isShown = () => !signedInId() || !useSessionsStore.getState().loading;
   if (isShown()) return Promise.resolve();
   return new Promise((resolve) => {
@@ -72,7 +72,7 @@ let windows = 0;
 let stop: (() => void) | undefined;
 
 export const syncFacet: DesktopSyncFacet = {
-  getState: () => answer(() => storedIsShown().then(snapshot)),
+  getState: () => answer(() => storedListsShown().then(snapshot)),
 
   /** The account is synced as long as somebody listens. */
   subscribe(listener) {

@@ -5,7 +5,7 @@ import {
 } from '@/desktop/bridge/desktopAccountRuntime';
 import type { DesktopAccountStatus } from '@/desktop/bridge/readAccountSync';
 import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relay/relayConnectivity';
-import { aMachine } from '@/projects/testing/heldAccount';
+import { aMachine } from '@/projects/testing/accountFixtures';
 import { resolveDesktopMachineInventory } from './machineInventory';
 
 const failure = (code: string) => new DesktopAccountRuntimeError(code, '');

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { anAgent } from '@/agents/testing/agentFixtures';
 import { groupSessionsIntoProjects } from '@/model/project/projectGroups';
 import type { RoomJoinRequest, RoomSummary } from '@/model/room/room';
-import { aSession } from '@/projects/testing/heldAccount';
+import { aSession } from '@/projects/testing/accountFixtures';
 import {
   buildSidebarTreeItems,
   createSidebarTree,

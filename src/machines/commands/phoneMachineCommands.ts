@@ -5,7 +5,7 @@ import { askMachine } from '@/sync/account/askMachine';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
-/** The commands on this phone's service and relay. A completed command is shown at once. */
+/** The owner's commands, sent over the phone's own connections. Their results are shown at once. */
 export function phoneMachineCommands(machineId: string) {
   const { renameMachine, removeMachine, updateMachineStatus } = useMachinesStore.getState();
   const isCurrent = whileSameAccount();

@@ -66,7 +66,7 @@ export function MachineDetailScreen() {
 interface SectionsProps {
   machine: Machine;
   detail: MachineDetailModel;
-  /** Scrolls to the lower end, where a section may have unfolded out of sight. */
+  /** Scrolls to the lower end of the page, because a section that opens there may be out of sight. */
   showEnd: () => void;
 }
 

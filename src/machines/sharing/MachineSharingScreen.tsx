@@ -28,7 +28,7 @@ import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 
-/** Here an owner invites others to a machine, and revokes their access. */
+/** On this screen, an owner invites others to a machine and revokes their access. */
 export function MachineSharingScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack('/(main)/machines');
@@ -48,7 +48,10 @@ export function MachineSharingScreen() {
   );
 }
 
-/** Requests grants only for an own machine. A stored machine has no role, so the list is loaded first. */
+/**
+ * Loads the grants of an own machine. Only the service's list of machines says whose machine it is, so the
+ * list is loaded first.
+ */
 async function listOwnGrants(machineId: string): Promise<ReadList<MachineGrant>> {
   const machines = listedMachines() ?? (await reloadMachines());
   const isOwn = isMachineOwner(machines.find(({ id }) => id === machineId));

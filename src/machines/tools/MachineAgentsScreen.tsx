@@ -8,7 +8,7 @@ import { SetupText } from '@/machines/setup/SetupText';
 import { AgentDetailDialog } from '@/machines/tools/AgentDetailDialog';
 import { MachineAgentHelp } from '@/machines/tools/MachineAgentHelp';
 import { listToolRows, type ToolRow } from '@/machines/tools/toolRows';
-import { guestHintKey, toolStatusKey } from '@/machines/tools/toolWords';
+import { sharedMachineHintKey, toolStatusKey } from '@/machines/tools/toolTexts';
 import { useMachineTools } from '@/machines/tools/useMachineTools';
 import { useMachineById } from '@/model/stores/machinesStore';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
@@ -69,7 +69,7 @@ export function MachineAgentsScreen() {
       {isOwner ? (
         <MachineAgentHelp toolName={toolName} onChange={setToolName} />
       ) : (
-        <SetupText>{t(guestHintKey(machine))}</SetupText>
+        <SetupText>{t(sharedMachineHintKey(machine))}</SetupText>
       )}
       <AgentDetailDialog isOwner={isOwner} state={state} tools={tools} />
     </Screen>

@@ -7,7 +7,7 @@ import { askMachine } from '@/sync/account/askMachine';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
-/** The calls for a machine's tools, on this phone's relay, service and database. */
+/** The calls of `createMachineTools` on the phone. */
 export const toolCalls = (
   machineId: string,
 ): Omit<MachineToolsCalls, 'confirmImport' | 'openSession'> => ({
@@ -19,8 +19,7 @@ export const toolCalls = (
   isCurrent: whileSameAccount(),
 
   async discardSession(sessionId) {
-    // First here, while it is still a draft: deleting a draft makes no request, so the service is asked
-    // once.
+    // Here it is still a draft, so deleting it on this device sends no request to the service.
     await accountRuntime.deleteSession(sessionId, 'none').catch(() => {});
     await machineAccountClient.deleteSession(sessionId).catch(() => {});
   },

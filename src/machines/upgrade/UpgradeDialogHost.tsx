@@ -11,8 +11,8 @@ import { observeMachine } from '@/sync/account/observeMachine';
 import { useModel } from '@/ui/useModel';
 
 /**
- * Mounted beside the screens, because the element that opened the dialog may disappear before the
- * upgrade ends: a card of the picker while its machine restarts, or the row of an available update.
+ * Shows the upgrade dialog. It is mounted beside the screens, because the row or card that opened the
+ * dialog may disappear before the upgrade ends, for example while the machine restarts.
  */
 export function UpgradeDialogHost() {
   const machineId = useUpgradeDialog((state) => state.machineId);

@@ -39,7 +39,7 @@ const LISTED_WITHIN_MS = [10_000];
 interface Props {
   machineId: string;
   workDir: string;
-  /** Starts a new session in another way. Without it, a sheet of this screen does. */
+  /** Called when the person wants a new session. If missing, this screen opens a sheet for it. */
   onNewChat?(project: ProjectGroup): void;
 }
 
@@ -95,8 +95,7 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
     projectAvailable: !!group,
     sessionCount: sessions.length,
     localIndexLoading: state.localIndexLoading,
-    // The machine has yet to say which folder "~/…" is. Until then the project doesn't count as
-    // missing.
+    // Until the machine has said which folder "~/…" is, the project doesn't count as missing.
     answer: isAlias && machine ? 'awaited' : answer,
   });
 
@@ -125,7 +124,7 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
       {homeFailure === null ? (
         <ProjectPlaceholder
           surface={surface}
-          awayMachine={isAway ? state.machineLabel : null}
+          offlineMachine={isAway ? state.machineLabel : null}
           compact={sessions.length > 0}
           onRetry={group ? paging.retry : reloadLists}
           onNewChat={startChat}

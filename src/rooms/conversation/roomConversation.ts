@@ -54,9 +54,9 @@ interface RoomConversationPorts {
   /** Calls the listener when the device is online again. Returns the unsubscribe function. */
   onNetworkReturn(listener: () => void): () => void;
   /**
-   * Calls `look` regularly while the service can be reached. Returns the function that stops this.
+   * Calls `poll` regularly while the service can be reached. Returns the function that stops this.
    */
-  everyLook(look: () => void): () => void;
+  startPolling(poll: () => void): () => void;
 }
 
 async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Promise<RoomContext> {
@@ -310,7 +310,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
         ports.subscribeEvents(onEvent),
         ports.onNetworkReturn(() => void load('context', 'messages')),
         followListedRoom(listed, shown.getState, onListChange),
-        ports.everyLook(loadAsVisitor),
+        ports.startPolling(loadAsVisitor),
         () => retry.reset(),
         readReport.stop,
       );

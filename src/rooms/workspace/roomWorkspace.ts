@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
 import { keptIfEqual } from '@/model/value/deepEqual';
 import { isChatSessionDeleted } from '@/storage/documents/chatOutbound';
-import { keepWords } from '@/sync/outbound/keepWords';
+import { keepDraftForNextSession } from '@/sync/outbound/keepDraftForNextSession';
 import { resolveScopedAgentIdentity } from './roomAgentScope';
 import type { RoomWorkspaceData, RoomWorkspaceLoader } from './roomWorkspaceLoader';
 import {
@@ -62,7 +62,7 @@ export function createRoomWorkspace(
     for (const { membershipId, sessionId } of from) {
       const next = to.find((agent) => agent.membershipId === membershipId)?.sessionId;
       if (next && next !== sessionId && !isChatSessionDeleted(next))
-        keepWords(accountId, sessionId);
+        keepDraftForNextSession(accountId, sessionId);
     }
   }
 

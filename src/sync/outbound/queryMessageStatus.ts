@@ -13,7 +13,7 @@ export async function queryMessageStatus(
   clientMessageId: string,
   isActive: () => boolean,
 ): Promise<DurableMessageStatus> {
-  // The lists may lack the session: until its first message is confirmed, it has no conversation.
+  // Reads the database, since lists may not show the session before its first message is confirmed.
   const session = await db.getSessionSyncTarget(sessionId);
   if (!isActive()) throw new Error('inactive_account');
   const machine = machineById(session?.machineId);

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { desktopManagedRuntimes } from '@/agents/agentRuntimes';
 import type { AgentFormValues } from '@/agents/form/agentDraft';
-import { machineOf, projectsOn } from '@/agents/form/formSurroundings';
+import { machineOf, projectsOn } from '@/agents/form/availablePlaces';
 import { NO_MACHINES } from '@/agents/form/noMachines';
 import { offeredSettings } from '@/agents/form/offeredSettings';
 import { SessionModeSelector } from '@/agents/form/SessionModeSelector';
@@ -35,10 +35,10 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
   const { t } = useTranslation();
   const disabled = !useModelState(editor, isEditable);
   const form = useModelState(editor.form);
-  const { values, around } = form;
+  const { values, available } = form;
   const machinesAnswer = useListAnswer('machines');
   const { machineId, runtimeAdapter, modelId } = values;
-  const machine = machineOf(around, machineId);
+  const machine = machineOf(available, machineId);
   const runtimes = desktopManagedRuntimes(machine);
   const { runtime, ...offers } = offeredSettings(form);
   const set =
@@ -67,11 +67,11 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
       </View>
       <View style={styles.section}>
         <DesktopLabelled required label={t('agents_machine')}>
-          {around.machines.length > 0 ? (
+          {available.machines.length > 0 ? (
             <DesktopRadioGroup
               required
               label={t('agents_machine')}
-              options={around.machines.map(({ id, name }) => ({
+              options={available.machines.map(({ id, name }) => ({
                 id,
                 label: name || t('machine'),
               }))}
@@ -160,9 +160,9 @@ interface WorkDirProps extends Pick<Props, 'editor' | 'isClientMissing'> {
 /** The agent's folder: typed, chosen from the projects, or found on the machine. */
 function WorkDir({ editor, isClientMissing, disabled }: WorkDirProps) {
   const { t } = useTranslation();
-  const { values, around } = useModelState(editor.form);
+  const { values, available } = useModelState(editor.form);
   const { machineId, workDir } = values;
-  const projects = projectsOn(around, machineId);
+  const projects = projectsOn(available, machineId);
   const [opened, setOpened] = useState<'projects' | 'browser' | null>(null);
   const input = useRef<TextInput>(null);
   const choose = (path: string) => editor.choose({ type: 'fields', fields: { workDir: path } });

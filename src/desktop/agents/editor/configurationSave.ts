@@ -71,7 +71,7 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
     const agent = agentId ? await readEditable(agentId) : draft;
     if (!isCurrent()) return null;
     if (!agent) throw new Error('agent_projection_pending');
-    form.follow(agent, draft);
+    form.showStored(agent, draft);
     confirmed = null;
     return result;
   }
@@ -80,7 +80,7 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
     /** Takes over changes by other devices. A save sends all fields, and would otherwise undo them. */
     async takeNewest(agentId: string): Promise<void> {
       const agent = await readEditable(agentId);
-      if (agent && isCurrent()) form.follow(agent);
+      if (agent && isCurrent()) form.showStored(agent);
     },
 
     /** Returns null if the editor has closed or the account has changed. Never fails. */

@@ -31,7 +31,7 @@ function open(opened: Partial<DesktopAgent> | null = {}, machines = [machineWith
     }),
   };
   const editor = started(createDesktopAgentEditor(ports, opened && { ...held }));
-  editor.form.surround({ machines, projects: [] });
+  editor.form.setAvailable({ machines, projects: [] });
   const edit = (fields: Partial<AgentFormValues>) => editor.choose({ type: 'fields', fields });
   const name = (displayName: string) => edit({ displayName });
   const values = () => editor.form.getState().values;

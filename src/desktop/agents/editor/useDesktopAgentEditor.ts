@@ -1,8 +1,8 @@
 import { useLayoutEffect, useMemo } from 'react';
 import { forgetAgent } from '@/agents/agentChanges';
 import { useAccountId } from '@/agents/agentPorts';
-import { desktopAgentProjects } from '@/agents/form/formSurroundings';
-import { useKeptWords } from '@/agents/form/keptWords';
+import { desktopAgentProjects } from '@/agents/form/availablePlaces';
+import { useUnsavedText } from '@/agents/form/unsavedText';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { type DesktopAgent, desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -51,7 +51,10 @@ export function useDesktopAgentEditor(agent: DesktopAgent | null, isGone: boolea
   const machines = useMachinesStore((store) => store.machines);
   const sessions = useSessionsStore((store) => store.sessions);
   const projects = useMemo(() => desktopAgentProjects(sessions), [sessions]);
-  useLayoutEffect(() => editor.form.surround({ machines, projects }), [editor, machines, projects]);
-  useKeptWords(editor.form, { accountId, agentId: agent?.id });
+  useLayoutEffect(
+    () => editor.form.setAvailable({ machines, projects }),
+    [editor, machines, projects],
+  );
+  useUnsavedText(editor.form, { accountId, agentId: agent?.id });
   return [state, editor] as const;
 }

@@ -6,7 +6,7 @@ import {
 import { answer } from '@/desktop/host/answer';
 import { signedInId } from '@/desktop/host/events';
 import { filesFacet } from '@/desktop/host/files/filesFacet';
-import { askThrough } from '@/files/transfer/machineSend';
+import { sendRequest } from '@/files/transfer/machineSend';
 import { i18n } from '@/i18n/setup';
 import type { FsDirectoryListing } from '@/model/machine/fsListing';
 import { readFsListing } from '@/model/read/readFsListing';
@@ -15,7 +15,7 @@ import type { DesktopSessionFilesFacet } from '@/platform/desktopHost/bridge';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { type DesktopFilePage, saveDesktopFileStream } from '@/platform/desktopHost/files';
 import { engineRuntime } from '@/sync/account/engineRuntime';
-import { acrossBreaks } from '@/sync/previews/acrossBreaks';
+import { repeatLostChunks } from '@/sync/previews/repeatLostChunks';
 
 interface FileRequest {
   accountId: string;
@@ -43,7 +43,7 @@ async function askMachine(
   { machineId, path, rootPath = path }: FileRequest,
   part?: Record<string, unknown>,
 ) {
-  return askThrough(
+  return sendRequest(
     ({ params = {} }) =>
       engineRuntime.requestMachine(machineId, method, params, { repeatable: true }),
     method,
@@ -82,7 +82,7 @@ function pageOf(offset: number, chunk: Record<string, unknown>): DesktopFilePage
 }
 
 async function download(request: SaveRequest): Promise<DesktopSessionFileDownload> {
-  const read = acrossBreaks((offset) =>
+  const read = repeatLostChunks((offset) =>
     readChunk({ ...request, offset, limitBytes: DESKTOP_SESSION_FILE_CHUNK_BYTES }),
   );
   const saved = await saveDesktopFileStream(

@@ -29,8 +29,8 @@ export const projectCommands: Operations = {
   'project.delete': (projectId: string) => engineRuntime.deleteProject(projectId),
 
   async 'project.canonicalize'({ machineId, workDir }: { machineId: string; workDir: string }) {
-    const makers = { runtime: engineRuntime, client: machineAccountClient };
-    const project = await createProjectAt(machineId, workDir, makers);
+    const calls = { runtime: engineRuntime, client: machineAccountClient };
+    const project = await createProjectAt(machineId, workDir, calls);
     if (!project) throw new Error('The account has changed');
     return { project };
   },

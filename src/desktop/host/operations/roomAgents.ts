@@ -18,7 +18,7 @@ import type { BoundRoomAgent } from '@/rooms/agents/untilBound';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { resolveRoomPermissions } from '@/rooms/roomPermissions';
 import { engineRuntime } from '@/sync/account/engineRuntime';
-import { learnMachines } from '@/sync/account/reloadMachines';
+import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
 
 interface InRoom {
@@ -70,7 +70,7 @@ async function restart(target: Target) {
   // the old session must not be running.
   if (session.id === sessionId && isAgentRunning(session))
     throw new Error('room_agent_session_running');
-  await learnMachines();
+  await ensureMachinesLoaded();
   if (!reachableDaemon(session)) throw new Error('room_agent_machine_offline');
   const tries = takenBack.get(operationId) ?? 0;
   let failure = UNKNOWN_RESULT;

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createMachineCommands } from '@/machines/commands/machineCommands';
 import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
-import { aMachine } from '@/projects/testing/heldAccount';
+import { aMachine } from '@/projects/testing/accountFixtures';
 import { createDesktopMachineDetail } from './desktopMachineDetail';
 
 function openPage() {

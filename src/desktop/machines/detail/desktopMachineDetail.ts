@@ -27,7 +27,7 @@ export function createDesktopMachineDetail(commands: MachineCommands, isCurrent:
   const open = (dialog: MachineDialog | null) => store.setState({ dialog, failure: null });
 
   /** If a pause has lost its answer, the service may still report it. Then the question closes. */
-  function dropSettledQuestion(): void {
+  function closeSettledQuestion(): void {
     const { dialog, pending } = store.getState();
     if (dialog === 'pause' && !pending && commands.machine()?.remoteAccessDisabledAt) open(null);
   }
@@ -45,7 +45,7 @@ export function createDesktopMachineDetail(commands: MachineCommands, isCurrent:
     ...readable(store),
 
     start() {
-      stopListening = useMachinesStore.subscribe(dropSettledQuestion);
+      stopListening = useMachinesStore.subscribe(closeSettledQuestion);
     },
 
     stop() {

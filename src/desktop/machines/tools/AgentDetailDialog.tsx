@@ -2,7 +2,7 @@ import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { MachineToolsState } from '@/machines/tools/machineTools';
-import { describeCapabilities } from '@/machines/tools/toolWords';
+import { describeCapabilities } from '@/machines/tools/toolTexts';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import type { ExternalAgentSession, MachineAgentInfo } from '@/model/machine/machine';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';

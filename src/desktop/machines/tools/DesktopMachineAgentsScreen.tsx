@@ -8,7 +8,7 @@ import { AgentPreparationGuide } from '@/machines/guide/AgentPreparationGuide';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { MachineAgentHelp } from '@/machines/tools/MachineAgentHelp';
 import { listToolRows, type ToolRow } from '@/machines/tools/toolRows';
-import { guestHintKey, toolStatusKey } from '@/machines/tools/toolWords';
+import { sharedMachineHintKey, toolStatusKey } from '@/machines/tools/toolTexts';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
@@ -94,7 +94,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
             <MachineAgentHelp toolName={toolName} onChange={setToolName} />
           ) : (
             <Text step="desktop.body" tone="secondary">
-              {t(guestHintKey(machine))}
+              {t(sharedMachineHintKey(machine))}
             </Text>
           )}
         </>

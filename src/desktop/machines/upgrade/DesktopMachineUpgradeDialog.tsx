@@ -31,8 +31,8 @@ export function DesktopMachineUpgradeDialog({ machine, machineName, onClose }: P
       createMachineUpgrade(id, {
         newestVersion: fetchDesktopCliVersion,
         observe(onFailed) {
-          const { held, release } = observeMachine(id);
-          held.catch(onFailed);
+          const { isObserved, release } = observeMachine(id);
+          isObserved.catch(onFailed);
           return release;
         },
         start: (request) => askMachine(id, 'upgrade.start', request, { connectTimeoutMs: 15_000 }),

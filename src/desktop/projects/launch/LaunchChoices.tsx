@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet } from 'react-native';
 import type { MachineAgentModel } from '@/model/machine/machine';
 import { modelName, shouldUseCollapsedModelSelector } from '@/projects/launch/agentModels';
 import { listDesktopModelChoices } from '@/projects/launch/launchRules';
-import { useOnlyChoice } from '@/projects/launch/useOnlyChoice';
+import { useOnlyModel } from '@/projects/launch/useOnlyModel';
 import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
 import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
 import { Text } from '@/ui/Text';
@@ -50,7 +50,7 @@ export function DesktopModelChoices({ models, selected, disabled, onSelect, ...l
   const defaultLabel = t('agents_default_model');
   const choices = listDesktopModelChoices(models, selected, defaultLabel);
   const chosen = choices.find((choice) => choice.selected);
-  useOnlyChoice(choices, autoSelectOnlyModel, onSelect);
+  useOnlyModel(choices, autoSelectOnlyModel, onSelect);
 
   const label = t('model');
   if (compact && (models.length === 0 || (choices.length === 1 && chosen))) {

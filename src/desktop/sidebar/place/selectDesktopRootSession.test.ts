@@ -3,7 +3,7 @@ import {
   getDesktopMachineSummary,
   getDesktopMachineSummaryTone,
 } from '@/desktop/sidebar/machineSummary';
-import { aMachine, aProject, aSession } from '@/projects/testing/heldAccount';
+import { aMachine, aProject, aSession } from '@/projects/testing/accountFixtures';
 import { selectDesktopRootSession } from './selectDesktopRootSession';
 
 const at = (day: number) => `2026-01-0${day}T00:00:00Z`;

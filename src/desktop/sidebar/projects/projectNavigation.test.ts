@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Project } from '@/model/project/project';
 import type { Session } from '@/model/session/session';
-import { aMachine, aProject, aSession } from '@/projects/testing/heldAccount';
+import { aMachine, aProject, aSession } from '@/projects/testing/accountFixtures';
 import {
   createProjectBranches,
   getActiveSidebarProjectKey,

@@ -6,7 +6,7 @@ import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
 import { BINDING_TIMEOUTS } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { type BoundRoomAgent, untilBound } from '@/rooms/agents/untilBound';
-import { learnMachines } from '@/sync/account/reloadMachines';
+import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { readManagedRoomBinding } from './selectionRules';
 
 interface Assignment {
@@ -42,7 +42,7 @@ export async function bindRoomAgent(
   assignment: Assignment,
 ): Promise<BoundRoomAgent> {
   const { agentIdentityId, assignmentIntentId } = assignment;
-  await learnMachines();
+  await ensureMachinesLoaded();
   const session = await ports.agents.createRoomSession(agentIdentityId, assignmentIntentId);
   assertSameAccount(ports);
   useSessionsStore.getState().upsertSession(session);
