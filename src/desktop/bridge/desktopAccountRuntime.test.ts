@@ -104,7 +104,7 @@ test('events that arrive before the snapshot are applied after it, without the o
   expect(titles()).not.toContain('late');
 });
 
-test('one unreadable session voids its batch, and a good batch tells the old version of each session', async () => {
+test('a batch with an unreadable session is ignored; a valid one is published with each session’s old version', async () => {
   const { host } = await started();
   const told: [string | undefined, string][] = [];
   const end = subscribeSessionChanges(({ previous, session: { title } }) =>
@@ -189,7 +189,7 @@ test('requests wait while the host has not noticed the sign-in', async () => {
   release();
 });
 
-test('a snapshot refused for now is requested again after growing pauses, until the last release', async () => {
+test('if the host refuses a snapshot as retryable, it is requested again after growing pauses, until the last release', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { sync } = scriptedHost();
@@ -245,7 +245,7 @@ test.each([
   await isRefused;
 });
 
-test('a shell says which lists are known; with an older shell, the machines stand for all lists', async () => {
+test('a shell reports which lists are known; an older one reports only the machines, which then count for all lists', async () => {
   const { host } = await started();
   expect(answerOf(['machines', 'projects', 'agents'])).toBe('answered');
   const lists = { ...allListsAre('answered'), projects: 'failed' };

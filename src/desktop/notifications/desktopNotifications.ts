@@ -39,7 +39,10 @@ const build = (
   target,
 });
 
-/** Null unless a known session has one more reason for attention, which was not announced before. */
+/**
+ * Returns null unless a known session's `attentionCount` has grown for a new reason.
+ * `lastAttentionId` names the reason.
+ */
 export function buildDesktopSessionNotification(
   { previous, session }: SessionChange,
   language = 'zh',
@@ -75,7 +78,10 @@ function isMuted(roomId: string, text: string): boolean {
   return (isMention ? muteMentionNotifications : muteRegularNotifications) === true;
 }
 
-/** Returns false if nothing was handed to the host. A failure of the host is ignored. */
+/**
+ * Returns false if there is nothing to show or the host shows no notifications. A failure of the
+ * host is ignored.
+ */
 function publish(notification: DesktopNotification | null): boolean {
   const notifications = getDesktopControlBridge()?.notifications;
   if (!notification || !notifications?.show) return false;
@@ -93,7 +99,10 @@ export function publishDesktopRoomNotification(news: RoomBusEvent, language: str
   return !isMuted(news.roomId, news.message?.text ?? '') && publish(notification);
 }
 
-/** Has the system announce messages and finished tasks, until the returned function is called. */
+/**
+ * Shows system notifications for new messages and finished tasks, until the returned function is
+ * called.
+ */
 export function startDesktopNotifications(language: () => string): () => void {
   const ends = [
     subscribeSessionChanges((change) => publishDesktopSessionNotification(change, language())),

@@ -26,12 +26,15 @@ interface Props {
   onDeleteSession(sessionId: string): void;
   dialogs: RefObject<SidebarDialogsHandle | null>;
   addRoomButton: RefObject<View | null>;
-  /** The rows of a project's files, which `drawFileRow` draws. */
+  /** Returns the rows of a project's files. `drawFileRow` draws them. */
   fileRowsFor?: FileRowsFor;
   drawFileRow?(row: SidebarFileRow, machineId: string): ReactNode;
 }
 
-/** The desktop's navigation: projects, rooms and agents in one list. Key it by the account. */
+/**
+ * The desktop's navigation: projects, rooms and agents in one list. Use the account's id as its
+ * `key`.
+ */
 export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Props) {
   const { onDeleteSession, fileRowsFor, drawFileRow } = props;
   const styles = useStyles();
@@ -72,7 +75,8 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
     },
   });
   const renderRow = useCallback(
-    // The list reuses a row for another item. With a new key, that item does not inherit an open menu.
+    // The list reuses a row for another item. The key makes React create a new row, so that a menu
+    // of the old item does not stay open.
     ({ item }: { item: SidebarTreeItem }) => (
       <SidebarRow key={item.key} item={item} actions={actions} />
     ),

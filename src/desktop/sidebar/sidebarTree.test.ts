@@ -99,7 +99,7 @@ test('only a closed section has an unread count, in which each room counts once'
   expect(headers(true)).toEqual([0, 0, 0]);
 });
 
-test('a row stays the same object until it shows something else', () => {
+test('a row stays the same object as long as it shows the same', () => {
   const build = createSidebarTree();
   const input = { ...closed, projectsOpen: true, projectBranches: [aBranch()] };
   const before = build(input);

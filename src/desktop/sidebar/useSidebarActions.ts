@@ -57,8 +57,8 @@ export function useSidebarActions(surroundings: Surroundings): SidebarActions {
         const { pathname, projectKey } = latest().openPlace;
         removeProject(project, accountRuntime).then(
           () => {
-            // The open page belonged to the removed project. A person who has gone to another page
-            // meanwhile stays there.
+            // The open page belonged to the removed project, so it is replaced, unless the person
+            // has gone to another page meanwhile.
             if (projectKey === project.key && latest().openPlace.pathname === pathname) {
               router.replace('/(main)');
             }

@@ -24,7 +24,10 @@ interface Props {
   onOpenUpdates(): void;
 }
 
-/** Offers a new version of the app. The first click downloads it, the next opens the page to install it. */
+/**
+ * Offers a new version of the app. The first click downloads the version, the next one opens the
+ * settings, where it can be installed.
+ */
 export function DesktopSidebarUpdateButton({ onOpenUpdates }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

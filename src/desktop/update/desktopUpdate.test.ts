@@ -40,7 +40,7 @@ test('a late first answer does not replace a newer state of the host', async () 
   expect(update.getState().state?.status).toBe('downloading');
 });
 
-test('one step runs at a time, and a failed step shows its reason and what to repeat', async () => {
+test('only one step runs at a time; after a failure, the state has the reason and the step to repeat', async () => {
   let end = (_: Awaited<ReturnType<typeof refused>>) => {};
   const { update, updates, tell } = open({
     download: () => new Promise((resolve) => (end = resolve)),
@@ -59,7 +59,7 @@ test('one step runs at a time, and a failed step shows its reason and what to re
   expect(update.getState()).toMatchObject({ state: at('available'), appVersion: '1.0.0' });
 });
 
-test('a host without updates offers nothing', async () => {
+test('if the host can’t update the app, no update is offered', async () => {
   const update = createDesktopUpdate({} as DesktopControlBridge);
   update.start();
   expect([update.available, await update.download()]).toEqual([false, null]);

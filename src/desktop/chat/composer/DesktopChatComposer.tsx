@@ -14,7 +14,7 @@ import { type Opening, useFocusOnOpening } from '@/chat/composer/useFocusOnOpeni
 import { UploadStrip } from '@/chat/uploads/UploadStrip';
 import type { ChatUploadTask } from '@/chat/uploads/uploadTask';
 import { DesktopChatContextControls } from '@/desktop/chat/contextControls/DesktopChatContextControls';
-import { isWalkingByKey } from '@/desktop/window/navigation/keyWalk';
+import { isSteppingByKey } from '@/desktop/window/navigation/steppingByKey';
 import { usePastedFiles } from '@/files/panel/usePastedFiles';
 import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
@@ -48,7 +48,7 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
   useComposerField(chat, textInputRef);
   useConversationKeys(textInputRef, voice);
   usePastedFiles(textInputRef, filesForChat(chat));
-  useFocusOnOpening(textInputRef, view.opening, isWalkingByKey);
+  useFocusOnOpening(textInputRef, view.opening, isSteppingByKey);
   const send = () => void chat.actions.handleComposerSend();
 
   return (

@@ -19,8 +19,8 @@ import { engineRuntime } from '@/sync/account/engineRuntime';
 
 const UNCERTAIN = 'agent_save_uncertain';
 
-/** Has the draft's machine validate the configuration. */
-async function test(draft: AgentWorkspaceDraft): Promise<void> {
+/** Asks the machine of the new settings to validate them. */
+async function validate(draft: AgentWorkspaceDraft): Promise<void> {
   try {
     const { machineId } = draft;
     const answer = await engineRuntime.requestMachine(
@@ -35,7 +35,9 @@ async function test(draft: AgentWorkspaceDraft): Promise<void> {
   }
 }
 
-/** Whether the service refused the creation. After any other failure, the agent may exist. */
+/**
+ * Whether the service refused to create the agent. After any other failure, the agent may exist.
+ */
 const wasRefused = (error: unknown): boolean => {
   const status = apiErrorStatus(error);
   return status !== undefined && status < 500;
@@ -43,14 +45,14 @@ const wasRefused = (error: unknown): boolean => {
 
 async function save({ agentId, draft }: DesktopAgentSaveRequest) {
   const accountId = signedInId() ?? '';
-  const refused = () => {
+  const failAsUnknown = () => {
     throw new Error('agent_save_failed');
   };
-  const held = agentId ? await client.getAgent(agentId).catch(refused) : null;
-  if (!held || agentWorkspaceRequiresValidation(held, draft)) await test(draft);
+  const held = agentId ? await client.getAgent(agentId).catch(failAsUnknown) : null;
+  if (!held || agentWorkspaceRequiresValidation(held, draft)) await validate(draft);
   if (signedInId() !== accountId) throw new Error('agent_account_changed');
   if (held) {
-    await client.updateAgent(held.id, draft).catch(refused);
+    await client.updateAgent(held.id, draft).catch(failAsUnknown);
     const requiresRestart = agentWorkspaceRequiresConversationRestart(held, draft);
     return { agentId: held.id, requiresRestart };
   }

@@ -9,19 +9,19 @@ import { machineAccountClient } from '@/sync/account/clients/machineAccountClien
 import { engineRuntime } from '@/sync/account/engineRuntime';
 
 /**
- * Finds the project with the full path of a folder that is given with "~". Null if the machine does
- * not answer or there is no such project.
+ * If a project's folder is given with "~", finds the project with the same folder as a full path.
+ * Returns null if the machine does not answer or there is no such project.
  */
 async function resolveAlias(alias: Project): Promise<ProjectAlias | null> {
   const { id: aliasId, machineId, workDir: aliasWorkDir } = alias;
   const workDir = await resolveProjectDirectory(machineId, aliasWorkDir, engineRuntime).catch(
     () => null,
   );
-  const twin = useProjectsStore
+  const fullProject = useProjectsStore
     .getState()
     .projects.find((project) => project.machineId === machineId && project.workDir === workDir);
-  return twin
-    ? { aliasId, machineId, aliasWorkDir, projectId: twin.id, workDir: twin.workDir }
+  return fullProject
+    ? { aliasId, machineId, aliasWorkDir, projectId: fullProject.id, workDir: fullProject.workDir }
     : null;
 }
 

@@ -12,7 +12,7 @@ interface Asked {
   args: unknown[];
 }
 
-/** Opens a room as a window's screen does, with the page host in the same process. */
+/** Opens a room as the desktop's screen does, with the page host in the same process. */
 export function openDesktopRoom(accountId: string, roomId: string) {
   Object.assign(globalThis, {
     vantorelDesktop: {

@@ -16,7 +16,10 @@ export function useNavigationScroll(accountId: string, ready: boolean) {
   const listRef = useRef<FlashListRef<SidebarTreeItem>>(null);
   const [restoration] = useState(() => new DesktopNavigationScrollRestoration(accountId, ready));
 
-  /** The offset that is still to be reached. The list may be too short for it at first. */
+  /**
+   * The offset that still has to be restored. At first the list may be too short to scroll that
+   * far.
+   */
   const target = useRef<number | null>(null);
 
   const restore = useCallback(() => {
@@ -33,7 +36,8 @@ export function useNavigationScroll(accountId: string, ready: boolean) {
 
   useEffect(() => {
     if (!ready) return;
-    // If the last answer does not change the content's height, the list reports no new size.
+    // The list reports its size only when it changes, and the last answer may not change it. So the
+    // content counts as measured after one frame.
     const frame = requestAnimationFrame(() => {
       restoration.markContentMeasured(accountId);
       restore();
@@ -42,30 +46,30 @@ export function useNavigationScroll(accountId: string, ready: boolean) {
   }, [accountId, ready, restoration, restore]);
 
   useEffect(() => {
-    let rest: ReturnType<typeof setTimeout> | undefined;
+    let resizeEnd: ReturnType<typeof setTimeout> | undefined;
     const endResize = () => {
       restoration.endViewportResize(accountId);
       restore();
     };
     const resize = () => {
       restoration.beginViewportResize(accountId);
-      clearTimeout(rest);
-      rest = setTimeout(endResize, RESIZE_ENDS_AFTER_MS);
+      clearTimeout(resizeEnd);
+      resizeEnd = setTimeout(endResize, RESIZE_ENDS_AFTER_MS);
     };
     // As soon as the person clicks, scrolls or presses a key, the list is not moved any more.
-    const letGo = ({ target: touched }: Event) => {
+    const stopRestoring = ({ target: touched }: Event) => {
       target.current = null;
       const list: HTMLElement | undefined = listRef.current?.getScrollableNode();
       if (!list?.contains(touched as Node)) return;
-      restoration.takeInHand(accountId);
+      restoration.markPersonScrolled(accountId);
       desktopShellWindowState.recordNavigationScroll(accountId, list.scrollTop);
     };
     window.addEventListener('resize', resize);
-    for (const touch of TOUCHES) window.addEventListener(touch, letGo, true);
+    for (const touch of TOUCHES) window.addEventListener(touch, stopRestoring, true);
     return () => {
       target.current = null;
-      for (const touch of TOUCHES) window.removeEventListener(touch, letGo, true);
-      clearTimeout(rest);
+      for (const touch of TOUCHES) window.removeEventListener(touch, stopRestoring, true);
+      clearTimeout(resizeEnd);
       window.removeEventListener('resize', resize);
       restoration.endViewportResize(accountId);
     };

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { NavigationChange } from '@/desktop/sidebar/useDesktopSidebarWindowState';
 
-/** Opens the section of a newly opened page. Never closes one. */
+/** Opens the sidebar's section that contains a newly opened page. Never closes a section. */
 export function useSectionsFollowPlace(
   pathname: string,
   change: (update: NavigationChange) => void,

@@ -40,7 +40,7 @@ test('projects of removed machines are hidden, and the others show their machine
   expect(titles[0]?.title).toBe('Studio · app');
 });
 
-test('only a project with a record of its own can be deleted', () => {
+test('a project that exists only through its sessions can’t be deleted', () => {
   const branches = branchesOf({ sessions: [aSession('a')], records: [aProject('X', '/empty')] });
   expect(branches.map(({ project, removable }) => [project.workDir, removable]).sort()).toEqual([
     ['/app', false],
@@ -48,7 +48,7 @@ test('only a project with a record of its own can be deleted', () => {
   ]);
 });
 
-test('an event of one session leaves the other projects as they were', () => {
+test('a change of one session keeps the branch objects of the other projects', () => {
   const sessions = [aSession('a'), aSession('b', { workDir: '/other' })];
   const before = branchesOf({ sessions });
   const changed = sessions.map((session) =>

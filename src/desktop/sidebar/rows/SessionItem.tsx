@@ -53,16 +53,16 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
     machines.some(({ id, online }) => id === session.machineId && !online),
   );
 
-  const isCalling = isWorking || (unreadCount > 0 && !isActive);
+  const isHighlighted = isWorking || (unreadCount > 0 && !isActive);
 
   const remove = async () => {
     if (await confirmSessionDeletion(t)) onDelete(session.id);
   };
   function listActions(): DesktopContextMenuAction[] {
-    const does = { ...marks, rename: onRename };
+    const actionOf = { ...marks, rename: onRename };
     const actions: DesktopContextMenuAction[] = offers.map(({ action, label }) => ({
       label,
-      onSelect: () => does[action](session),
+      onSelect: () => actionOf[action](session),
     }));
     if (isOwn) actions.push({ label: t('delete_session'), destructive: true, onSelect: remove });
     if (agentId) {
@@ -96,11 +96,11 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
         {isExternal && <View style={styles.rail} />}
         <Text
           step="desktop.sidebarItem"
-          tone={isCalling ? 'brand' : 'primary'}
+          tone={isHighlighted ? 'brand' : 'primary'}
           numberOfLines={1}
           style={[
             styles.title,
-            isActive && isCalling && styles.activeCalling,
+            isActive && isHighlighted && styles.activeHighlighted,
             isExternal && styles.external,
           ]}
         >
@@ -119,7 +119,7 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
   );
 }
 
-/** The room of the session's agent. It is requested each time the menu opens. */
+/** The room in which the session's agent takes part. Requested each time the menu opens. */
 function useBoundRoomId(sessionId: string, isMenuOpen: boolean): string | null {
   const [roomId, setRoomId] = useState<string | null>(null);
   useEffect(() => {
@@ -137,7 +137,7 @@ function useBoundRoomId(sessionId: string, isMenuOpen: boolean): string | null {
   return roomId;
 }
 
-/** Names the external chat in which the session answers. */
+/** Names the external chat app through which people write to the session. */
 function ChannelBadge({ type }: { type: string | undefined }) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -176,7 +176,7 @@ const useStyles = themedStyles((colors, isDark) => ({
   offline: { opacity: 0.74 },
   title: { flexShrink: 1, marginRight: 'auto' },
   // In the dark theme, the plain brand colour is too dark on a selected row.
-  activeCalling: isDark ? { color: colors.brandMuted } : {},
+  activeHighlighted: isDark ? { color: colors.brandMuted } : {},
   rail: {
     ...StyleSheet.absoluteFill,
     top: 8,

@@ -90,7 +90,8 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
           />
         </View>
       </View>
-      {/* Outside of the row. Inside, hovering the menu would count as hovering the row. */}
+      {/* The menu is outside of the row. Inside, hovering over the menu would count as hovering over
+          the row. */}
       {isMenuOpen && (
         <ProjectMenu
           branch={branch}

@@ -14,7 +14,10 @@ interface Props {
   label: string;
   expanded: boolean;
   onToggle(): void;
-  /** The parts have this id with `-toggle`, `-chevron`, `-unread` or `-action` at its end. */
+  /**
+   * The `testID`s of the header's parts begin with this id and end with `-toggle`, `-chevron`,
+   * `-unread` or `-action`.
+   */
   testID: string;
   action?: { label: string; onPress(): void; buttonRef?: Ref<View> };
   unreadCount?: number;
