@@ -46,7 +46,7 @@ test.each([
   else expect(await ask()).toMatchObject(expected as object);
 });
 
-test('an invitation without an end sends no expiry', async () => {
+test('an invitation that never expires is sent without an expiry', async () => {
   const execute = hostAnswers(invite);
   await desktopMachineSharingClient.createGrant('m1');
   expect(execute).toHaveBeenCalledWith(expect.objectContaining({ input: { machineId: 'm1' } }));

@@ -15,7 +15,10 @@ import {
   surfaceWithout,
 } from './machineInventory';
 
-/** The account's machines, and what a list of them shows. Does not keep the account's runtime running. */
+/**
+ * The account's machines, and what a list of them shows. Some other component has to keep the
+ * account's runtime running.
+ */
 export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(): void } {
   const accountId = useAuthStore((state) => state.user?.id);
   const machines = useMachinesStore((state) => state.machines);
@@ -36,7 +39,7 @@ export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(
   );
 }
 
-/** One machine of the list. Without a machine, "empty" means that there is no such machine. */
+/** One machine of the list. If there is no such machine, `surface` is "empty". */
 export function useDesktopMachine(machineId: string | undefined) {
   const { machines, surface, retry } = useDesktopMachineListModel();
   const answer = useListAnswer('machines');

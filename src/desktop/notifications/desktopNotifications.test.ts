@@ -28,13 +28,23 @@ const withAttention = (attentionCount: number, lastAttentionId?: string, status 
   ({ id: 's1', attentionCount, lastAttentionId, status }) as Session;
 
 test.each([
-  ['a higher count with a new reason', withAttention(2, 'a'), withAttention(3, 'b'), 'agent.attention'],
+  [
+    'a higher count with a new reason',
+    withAttention(2, 'a'),
+    withAttention(3, 'b'),
+    'agent.attention',
+  ],
   ['a higher count without a reason', withAttention(2, 'a'), withAttention(3), 'agent.attention'],
   ['the end of a task', withAttention(0), withAttention(1, 'b', 'completed'), 'session.completed'],
   ['a higher count with the same reason', withAttention(2, 'a'), withAttention(3, 'a'), undefined],
-  ['the same count with a new reason', withAttention(2, 'a'), withAttention(2, 'b', 'completed'), undefined],
+  [
+    'the same count with a new reason',
+    withAttention(2, 'a'),
+    withAttention(2, 'b', 'completed'),
+    undefined,
+  ],
   ['a session seen for the first time', undefined, withAttention(3, 'b'), undefined],
-{ => ])('notification for %s', (_, previous, session, kind) => { => {
+])('notification for %s', (_, previous, session, kind) => {
   expect(buildDesktopSessionNotification({ previous, session })?.kind).toBe(kind);
 });
 

@@ -17,9 +17,12 @@ test.each([
   ['a scroll near the end', [400, 401, 1000, 600], false],
   ['a scroll elsewhere', [200, 900, 1000, 600], false],
   ['a list without height', [0, 900, 0, 0], false],
-{ => ] as const)('whether only the list’s size has moved it: %s', (_, [offset, saved, content, viewport], isClamp) => { => {
-  expect(isDesktopNavigationResizeClamp(offset, saved, content, viewport)).toBe(isClamp);
-});
+] as const)(
+  'whether a resize alone has moved the list: %s',
+  (_, [offset, saved, content, viewport], isClamp) => {
+    expect(isDesktopNavigationResizeClamp(offset, saved, content, viewport)).toBe(isClamp);
+  },
+);
 
 test('the saved scroll offset is restored once, when the lists are loaded and measured', () => {
   const scroll = new DesktopNavigationScrollRestoration('me', false);

@@ -4,7 +4,7 @@ import { desktopShellWindowState, useDesktopWindowState } from './windowState/wi
 const between = (least: number, value: number, most: number): number =>
   Math.max(least, Math.min(value, most));
 
-/** Before the layout the width is unknown, and counts as 1200 pixels. */
+/** The width is unknown before the first layout. It counts as 1200 pixels then. */
 const usable = (available: number): number =>
   Number.isFinite(available) && available > 0 ? available : 1200;
 
@@ -17,7 +17,7 @@ export function getFilePanelWidthBounds(available: number): { min: number; max: 
   return { min, max };
 }
 
-/** The possible width that is nearest to the wanted one. By default the panel takes two fifths. */
+/** The allowed width that is nearest to the wanted one. By default the panel takes two fifths. */
 export function clampFilePanelWidth(wanted: number | null, available: number): number {
   const { min, max } = getFilePanelWidthBounds(available);
   const width = wanted && wanted > 0 && Number.isFinite(wanted) ? wanted : usable(available) * 0.4;

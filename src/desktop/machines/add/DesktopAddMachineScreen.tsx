@@ -24,7 +24,10 @@ interface Props {
   onConnected?: (machineId: string) => void;
 }
 
-/** Leads in two steps from a computer without the client to a machine of the account. */
+/**
+ * Explains in two steps how a computer becomes a machine of the account: install the client, then
+ * pair it.
+ */
 export function DesktopAddMachineScreen(props: Props) {
   const accountId = useAuthStore(({ user }) => user?.id);
   return accountId ? <AddMachine key={accountId} {...props} /> : null;

@@ -32,7 +32,7 @@ test('one command runs at a time, and a new command clears the last failure', as
   expect(detail.getState()).toMatchObject({ pending: false, failure: null });
 });
 
-test('the question closes if the service reports the pause although its request has failed', async () => {
+test('the dialog about pausing closes if the service reports the pause although the request seemed to fail', async () => {
   const detail = openPage();
   detail.open('pause');
   expect(await detail.pause()).toBe(false);
@@ -43,7 +43,7 @@ test('the question closes if the service reports the pause although its request 
 });
 
 test.each(['page', 'account'])(
-  'a command that ends after the %s has gone reports nothing',
+  'a command that fails after the %s has changed shows no failure',
   async (gone) => {
     const { calls, isCurrent, ...detail } = openPage();
     calls.remove.mockRejectedValue(new Error('late'));

@@ -13,7 +13,7 @@ test.each([
   [false, 'error', { kind: 'error' }],
   [false, 'ready', { kind: 'missing' }],
   [false, 'empty', { kind: 'missing' }],
-] as const)('a machine found: %s, in a list that is "%s"', (isFound, list, surface) => {
+] as const)('machine found: %s; state of the list: "%s"', (isFound, list, surface) => {
   expect(resolveDesktopMachineDetailSurface(isFound, list)).toEqual(surface);
 });
 

@@ -16,7 +16,10 @@ interface Props {
   onSelect(member: RoomMember): void;
 }
 
-/** Lists the members who can be mentioned, above the field in which the person goes on typing. */
+/**
+ * Lists the members who can be mentioned. The list is above the text field, and the person can
+ * continue to type.
+ */
 export function DesktopRoomMentionPopover({ items, activeIndex, onSelect }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
@@ -58,7 +61,10 @@ export function DesktopRoomMentionPopover({ items, activeIndex, onSelect }: Prop
   );
 }
 
-/** Keeps the focus in the text field during a click. The list closes when the field loses it. */
+/**
+ * Keeps the focus in the text field during a click, because the list closes when the field loses
+ * the focus.
+ */
 const keepsFocusInText = {
   onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
 } as object;
@@ -143,6 +149,6 @@ const useStyles = themedStyles((colors) => ({
   lit: { backgroundColor: colors.surfaceHover },
   active: { backgroundColor: colors.brandLight },
   name: { flexShrink: 1, minWidth: 0 },
-  // Takes the width that the name leaves, but at least the width of its icon.
+  // Uses the width that the name leaves free, but at least the width of the icon.
   status: { flexGrow: 1, flexBasis: 22, minWidth: 22, justifyContent: 'flex-end' },
 }));

@@ -25,7 +25,7 @@ test.each([
   expect(resolveDesktopMentionKey(key, index, count)).toEqual(action);
 });
 
-test("one's own group comes first, and a matching person is listed with their agents", () => {
+test('the user and their agents come first, and a matching person is listed with their agents', () => {
   const person = (id: string, joinedAt: string) =>
     ({ id, ownerUserId: id, displayAlias: id, joinedAt, principalType: 'human' }) as RoomMember;
   const agent = (id: string, parentHumanMembershipId: string) =>

@@ -60,7 +60,7 @@ const readOffer = read.record<RoomInvitationExchange>({
   ),
 });
 
-/** Refuses an answer about another room. */
+/** Rejects an answer about another room. */
 const exchangeOf =
   (roomId: string): read.Reader<RoomInvitationExchange> =>
   (value) => {
@@ -84,11 +84,11 @@ export const desktopRoomEntryClient = {
     await desktopRoomManagementClient.updateRoom(roomId, { name });
   },
 
-  /** `token` is empty for a link that carries none. */
+  /** `token` is empty if the link contains none. */
   exchange: (invitation: { roomId: string; token: string }): Promise<RoomInvitationExchange> =>
     call('room.invitation.exchange', invitation, exchangeOf(invitation.roomId)),
 
-  /** `message` goes only to a room that asks for approval. */
+  /** `message` is only sent to a room that needs approval. */
   join: (request: { joinHandle: string; message?: string }): Promise<RoomInvitationJoinResult> =>
     call('room.invitation.join', request, readJoin),
 

@@ -11,12 +11,12 @@ import {
 import { orHeld } from '@/model/value/deepEqual';
 
 export interface DesktopRoomListState {
-  /** In the order shown. */
+  /** In the order in which they are shown. */
   rooms: readonly RoomSummary[];
   /** The account's own requests to join a room. */
   pendingRequests: readonly RoomJoinRequest[];
   loading: boolean;
-  /** The rooms are not known yet, and the request for them has failed. */
+  /** Whether loading the rooms has failed while no rooms are known. */
   failed: boolean;
 }
 
@@ -26,16 +26,18 @@ interface Ports {
   isSignedIn(): boolean;
   /** Reads the list from the host. */
   read(): Promise<RoomListSnapshot>;
-  /** Has the host compare its data with the service. */
+  /** Makes the host compare its data with the service. */
   reconcile(): Promise<unknown>;
   updatePreference(roomId: string, pinned: boolean): Promise<unknown>;
   deleteRoomRecord(roomId: string): Promise<unknown>;
-  tell(failure: Failure): void;
+  showFailure(failure: Failure): void;
 }
 
 type Failure = 'spaces_pin_failed' | 'spaces_delete_failed';
 
-/** The account's rooms, read from the host. A change is shown with the next list. */
+/**
+ * The account's rooms, read from the host. A change is shown when the host returns the next list.
+ */
 export function createDesktopRoomList(ports: Ports) {
   const snapshot = () => getRoomListSnapshot(ports.accountId);
   const initial = snapshot();
@@ -54,9 +56,9 @@ export function createDesktopRoomList(ports: Ports) {
   /** An unchanged room keeps its object, so that its row is not drawn again. */
   function show({ rooms, pendingRequests }: RoomListSnapshot): void {
     isKnown = true;
-    const held = new Map(getState().rooms.map((room) => [room.id, room]));
+    const shownBefore = new Map(getState().rooms.map((room) => [room.id, room]));
     const next = asListed(ports.accountId, rooms).map((room) =>
-      orHeld(held.get(room.id) ?? room, room),
+      orHeld(shownBefore.get(room.id) ?? room, room),
     );
     setState((shown) => ({
       rooms: orHeld(shown.rooms, next),
@@ -99,7 +101,7 @@ export function createDesktopRoomList(ports: Ports) {
       () => true,
       () => false,
     );
-    if (!isDone && isCurrent()) ports.tell(failure);
+    if (!isDone && isCurrent()) ports.showFailure(failure);
     if (isDone && end === asked) await retry();
   }
 

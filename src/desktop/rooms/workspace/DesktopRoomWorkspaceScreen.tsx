@@ -26,13 +26,22 @@ import { useLeaveDeletedRoom } from './useLeaveDeletedRoom';
 
 interface Props extends RoomWorkspaceEntrance {
   roomId: string;
-  /** Beside another column of its page, the workspace shows one pane at a time, however wide it is. */
+  /**
+   * Set if the workspace is beside another column. It then shows only one pane at a time, however
+   * wide it is.
+   */
   embedded?: boolean;
-  /** False: the page has opened the room by itself, so the room does not take the cursor. */
+  /**
+   * False if the page has opened the room by itself. The room's composer does not get the cursor
+   * then.
+   */
   isChosen?: boolean;
 }
 
-/** A room on the desktop: its conversation, and the private chats with one's own agents in it. */
+/**
+ * A room on the desktop: its conversation, and the private chats with the person's own agents in
+ * the room.
+ */
 export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   const { embedded = false, isChosen = true, ...entrance } = props;
   const { initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId } = entrance;
@@ -59,9 +68,10 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
     !embedded && getDesktopRoomWorkspaceMode(availableWidth, agents.length > 0) === 'split';
   const shownAgent = activeAgent ?? (isSplit ? (agents[0] ?? null) : null);
 
-  // With two conversations side by side, the one that was chosen last gets the cursor.
+  // If two conversations are side by side, the one that was selected last gets the cursor. `turn`
+  // counts the selections.
   const [choice, setChoice] = useState({ sessionId: initialAgentSessionId ?? null, turn: 0 });
-  const turnTo = (sessionId: string | null) =>
+  const turnOf = (sessionId: string | null) =>
     (isChosen || choice.turn > 0) && choice.sessionId === sessionId ? choice.turn : null;
   function choose(sessionId: string | null): void {
     workspace.select(sessionId);
@@ -75,7 +85,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   const rename = useDesktopRoomRename(roomId, room?.name ?? '', header);
   const { canManage } = resolveDesktopRoomPermissions(accountId, room, members);
 
-  // No count is shown before the members are known.
+  // The number of members is shown only when they are known.
   const count = members.length > 0 ? ` (${members.length})` : '';
   const title = room ? `${room.name}${count}` : t('workspace_spaces');
   const roomHeader = (
@@ -99,12 +109,12 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
             <DesktopRoomPublicConversation
               roomId={roomId}
               readActive={presented && (isSplit || !shownAgent)}
-              turn={turnTo(null)}
+              turn={turnOf(null)}
             />
           }
           agentPane={
             shownAgent && (
-              <TurnToChatContext value={turnTo(shownAgent.sessionId)}>
+              <TurnToChatContext value={turnOf(shownAgent.sessionId)}>
                 <RoomAgentPage
                   key={shownAgent.sessionId}
                   Chat={DesktopChatScreen}

@@ -15,7 +15,10 @@ interface DesktopRoomWorkspacePorts {
   readMembers(accountId: string, roomId: string): Promise<RoomMember[]>;
 }
 
-/** The rooms that were read last, to show them at once when they open again. The latest is at the end. */
+/**
+ * The rooms that were read last. They are shown at once when they are opened again. The newest is
+ * at the end.
+ */
 const recent = new Map<string, Snapshot>();
 const RECENT_ROOMS = 12;
 
@@ -26,7 +29,7 @@ function remember(key: string, snapshot: Snapshot): void {
   if (recent.size > RECENT_ROOMS && oldest !== undefined) recent.delete(oldest);
 }
 
-/** Loads a room's workspace: first from the rooms that were read last, then from the host. */
+/** Loads a room's workspace: first from `recent`, then from the host. */
 export function createDesktopRoomWorkspaceData(ports: DesktopRoomWorkspacePorts) {
   const { accountId, roomId, isSignedIn } = ports;
   const key = `${accountId}:${roomId}`;

@@ -48,11 +48,11 @@ test.each([
   '/room-workspace?roomId=a%20b',
   `/chat/${'a'.repeat(192)}`,
   `/machines?${'a'.repeat(4087)}`,
-])('%s is no place to return to', (href) => {
+])('%s must not be reopened', (href) => {
   expect(sanitizeDesktopRecoveryHref(href)).toBeNull();
 });
 
-test('an address tells which conversations, with their drafts, are open there', () => {
+test('the open conversations are found from the address alone', () => {
   expect(getDesktopDraftReferences('/room-workspace?roomId=r1&scopedAgentSessionId=s1')).toEqual([
     { kind: 'room', roomId: 'r1' },
     { kind: 'session', sessionId: 's1', roomId: 'r1' },

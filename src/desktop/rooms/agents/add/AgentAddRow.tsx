@@ -13,7 +13,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 interface Props {
   agent: Agent;
   inRoom: boolean;
-  /** Absent while the agent is not chosen. */
+  /** Only set if the agent is selected. */
   mode: RoomActivationMode | undefined;
   disabled: boolean;
   onToggle(): void;
@@ -26,7 +26,7 @@ export function AgentAddRow({ agent, inRoom, mode, disabled, onToggle, onMode }:
   const { t } = useTranslation();
   const user = useAuthStore((auth) => auth.user);
   const isChecked = inRoom || !!mode;
-  // The line below the name is not dimmed. It says why the agent can't be selected, and must stay readable.
+  // The line below the name is not dimmed, because it explains why the agent can't be selected.
   const dimmed = (disabled || inRoom) && styles.disabled;
   return (
     <View style={styles.agent}>

@@ -12,7 +12,7 @@ import { Section } from '@/ui/list/Section';
 interface Props {
   accountId: string;
   members: readonly RoomMember[];
-  /** The owner is removing members. */
+  /** Whether the rows have buttons that remove a member. */
   editing: boolean;
   onSelect(member: RoomMember): void;
   onRemove(member: RoomMember): void;
@@ -71,8 +71,8 @@ function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemov
 
 const styles = StyleSheet.create({
   indented: { marginLeft: 32 },
-  // The button lies above the end of the row. Inside the row, which is a button too, the keyboard could not
-  // reach it.
+  // The button lies above the end of the row, not inside it: the row is a button too, and the
+  // keyboard can't reach a button in a button.
   removalSpace: { width: 28 },
   removal: { position: 'absolute', right: 4, top: 0, bottom: 0, justifyContent: 'center' },
 });
