@@ -4,7 +4,10 @@ import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionB
 
 const LARGEST_PAGE = 1000;
 
-/** The newest messages, or the newest ones before `beforeSequence`. The oldest of them comes first. */
+/**
+ * Reads the newest messages, or the newest of those before `beforeSequence`. Returns them from the oldest
+ * to the newest.
+ */
 export async function readDesktopChatHistory(
   store: Pick<PersonalSessionBodyStore, 'getMessages'>,
   accountId: string,

@@ -28,7 +28,7 @@ interface Props {
   machineId: string;
 }
 
-/** One line of a project's files in the sidebar. */
+/** One row of a project's files in the sidebar. */
 export function ProjectFileRow({ row, machineId }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -126,7 +126,7 @@ const iconOf = ({ name }: { name: string }): IconName =>
   getPreviewFileType(name) === 'image' ? 'image-outline' : 'document-outline';
 
 interface LineProps {
-  /** The arrow keys lead through the rows with the same list name. */
+  /** The arrow keys move between the rows that have the same list name. */
   list: string;
   label: string;
   icon?: IconName;

@@ -69,18 +69,20 @@ test.each([
   ['src', null],
   ['~user', null],
   ['C:', null],
-])('the folder "%s" asks for %s', async (typed, asked) => {
+])('the typed folder "%s" is requested as %s', async (typed, requested) => {
   const { model, canonicalize } = creation(typed);
   void model.create();
-  expect(canonicalize.mock.calls).toEqual(asked ? [[{ machineId: 'm1', workDir: asked }]] : []);
+  expect(canonicalize.mock.calls).toEqual(
+    requested ? [[{ machineId: 'm1', workDir: requested }]] : [],
+  );
   expect(model.getState()).toMatchObject(
-    asked
+    requested
       ? { pending: true, error: '', focusWorkDirRequest: 0 }
       : { pending: false, error: 'project_context_required', focusWorkDirRequest: 1 },
   );
 });
 
-test('a project is not opened if the account has changed or the rights are gone meanwhile', async () => {
+test('a new project is not opened if the account has changed or the person has lost the rights meanwhile', async () => {
   const gone = creation('~');
   const leaving = gone.model.create();
   gone.now.accountId = 'u2';
@@ -135,7 +137,7 @@ test.each([
   expect(model.getState()).toMatchObject({ selectedAgent: 'codex', selectedModel });
 });
 
-test('late defaults of the project are applied, but do not replace the person’s choice', () => {
+test('defaults of the project that arrive late are selected, unless the person has already made a choice', () => {
   const tell = (defaultAgentType: string) =>
     useProjectsStore
       .getState()
@@ -149,7 +151,7 @@ test('late defaults of the project are applied, but do not replace the person’
   expect(model.getState()).toMatchObject({ selectedAgent: 'codex', selectedModel: 'b' });
 });
 
-test('a choice that the machine does not offer for a moment is selected again afterwards', () => {
+test('if the machine stops offering the chosen agent, the agent is selected again when it is offered again', () => {
   const { model } = launch({ preferredAgentType: 'claude' });
   model.selectAgent('codex');
   model.selectModel('a');
@@ -163,7 +165,7 @@ test('a choice that the machine does not offer for a moment is selected again af
   expect(model.getState()).toMatchObject({ selectedAgent: 'codex', selectedModel: 'a' });
 });
 
-test('two quick clicks start one session, whose choices the next dialog remembers', async () => {
+test('two quick clicks start only one session, and the next dialog starts with the same choices', async () => {
   const { model, createSession, onLaunched } = launch({ preferredAgentType: 'codex' });
   await Promise.all([model.launch(), model.launch()]);
   expect(createSession).toHaveBeenCalledTimes(1);
@@ -175,7 +177,7 @@ test.each([
   [{ online: false }, 'machine_offline_error'],
   [{ role: 'granted', permission: 'view' }, 'machines_permission_body'],
   [{ agentList: ['pi'] }, 'machine_offline_error'],
-] as const)('with %o nothing is started', async (change, error) => {
+] as const)('no session is started with %o', async (change, error) => {
   const { model, createSession } = launch();
   useMachinesStore.getState().setMachines([machine(change as Partial<Machine>)]);
   await model.launch();
@@ -183,7 +185,7 @@ test.each([
   expect(model.getState().error).toBe(error);
 });
 
-test('an agent that the machine finds while the dialog is open can be chosen', () => {
+test('if the machine finds an agent while the dialog is open, the agent can be chosen', () => {
   useMachinesStore.getState().setMachines([machine({ agentList: ['pi'] })]);
   const { model } = launch();
   expect(model.getState().agentList).toEqual([]);

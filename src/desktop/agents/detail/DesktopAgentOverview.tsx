@@ -10,14 +10,14 @@ import { Text } from '@/ui/Text';
 import { FactLine } from '@/ui/text/FactLine';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** Who an agent is, and where and with what it runs. */
+/** Shows who an agent is, and its machine, folder, agent program and model. */
 export function DesktopAgentOverview({ agent, onEdit }: { agent: Agent; onEdit(): void }) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const held = useMachinesStore(({ machines }) =>
+  const storedMachine = useMachinesStore(({ machines }) =>
     machines.find(({ id }) => id === agent.machineId),
   );
-  const { machine, folder, runtime, model } = agentFacts(agent, held, t);
+  const { machine, folder, runtime, model } = agentFacts(agent, storedMachine, t);
   return (
     <View style={styles.overview}>
       <Pressable

@@ -12,14 +12,14 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   session: AgentRoomSession;
-  /** Missing while the account's list of rooms doesn't have it. */
+  /** Missing if the account's list of rooms does not contain the room. */
   room: RoomSummary | undefined;
   selected: boolean;
   showSeparator: boolean;
   onPress(): void;
 }
 
-/** A room in which an agent takes part, with the agent's mode there. */
+/** A room in which an agent takes part, with the agent's work mode there. */
 export function DesktopAgentRoomRow({ session, room, selected, showSeparator, onPress }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

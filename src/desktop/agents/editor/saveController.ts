@@ -5,7 +5,7 @@ import type {
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { errorMessage } from '@/model/failure/errorMessage';
 
-/** Failures after which nothing was saved, so that it is safe to try again. */
+/** Error messages that mean that nothing was saved, so that it is safe to try again. */
 const NOTHING_SAVED =
   /^(agent_validation_failed:.*|agent_(save_failed|editor_busy|operation_mismatch|editor_limit|account_changed))$/s;
 
@@ -15,8 +15,8 @@ const NOTHING_SAVED =
  *   open ─────────▶ done
  *    │ ▲ the same draft is sent again as the same attempt, another draft as a new attempt
  *    │ └──────┐
- *    ├──▶ unseen    saved, but the host does not show it yet: only the same draft may be sent again
- *    └──▶ uncertain nobody knows whether it was saved: nothing may be sent any more
+ *    ├──▶ unseen    saved, but the host does not return it yet: only the same draft may be sent again
+ *    └──▶ uncertain it is unknown whether it was saved: nothing may be sent any more
  */
 interface Attempt {
   request: DesktopAgentSaveRequest;
@@ -30,7 +30,7 @@ interface Options {
 }
 
 /**
- * Saves an agent, and never creates or changes it twice. A failure's message tells the reason: the host's,
+ * Saves an agent, and never creates or changes it twice. On failure, the error's message is the host's,
  * "agent_projection_pending" or "agent_save_uncertain".
  */
 export function createDesktopAgentSaveController({ createOperationId, save }: Options) {
@@ -55,7 +55,9 @@ export function createDesktopAgentSaveController({ createOperationId, save }: Op
   return {
     isUncertain: () => last?.state === 'uncertain',
 
-    /** Returns null if nothing was sent: another request is running, or the new agent exists already. */
+    /**
+     * Returns null if nothing was sent, because another request is running or the new agent exists already.
+     */
     async submit(
       draft: AgentWorkspaceDraft,
       agentId?: string,

@@ -18,7 +18,9 @@ interface Ends {
   onDeleted(): void;
 }
 
-/** The editor of a new agent, or of a stored one, whose newer versions it takes over. */
+/**
+ * The editor of a new agent, or of a stored one. Newer versions of a stored agent are loaded into the form.
+ */
 export function useDesktopAgentEditor(agent: DesktopAgent | null, isGone: boolean, ends: Ends) {
   const accountId = useAccountId();
   const latest = useLatest({ ...ends, accountId });
@@ -46,7 +48,7 @@ export function useDesktopAgentEditor(agent: DesktopAgent | null, isGone: boolea
     if (agent) editor.follow(agent);
   }, [editor, agent]);
   useLayoutEffect(() => {
-    if (isGone) editor.lose();
+    if (isGone) editor.markDeleted();
   }, [editor, isGone]);
   const machines = useMachinesStore((store) => store.machines);
   const sessions = useSessionsStore((store) => store.sessions);

@@ -36,7 +36,7 @@ interface Props {
   showToast(message: string): void;
 }
 
-/** The field and the toolbar for the next message. A key press draws only this component again. */
+/** The field and the toolbar for the next message. Typing draws only this component again. */
 export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...view }: Props) {
   const { textInputRef, showToast } = view;
   const { t } = useTranslation();
@@ -65,13 +65,13 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
         inputRef={textInputRef}
         inputStyle={desktopComposerMetrics.input}
         value={composer.input}
-        // A browser's field reports only what was typed. A phone's field may also report a text that was
-        // already sent.
+        // The text can go to the draft directly: a browser's field reports only what was typed. A phone's
+        // field may also report a text that was already sent.
         onChangeText={dictated.isReadOnly ? undefined : draft.type}
         onFocus={dictated.onFocus}
         onKeyPress={(event) => {
           const press = event.nativeEvent as unknown as KeyboardEvent;
-          // The field adds a line break by itself.
+          // For any other key, such as a line break, the field changes its text itself.
           if (resolveDesktopComposerKeyboardAction(press) !== 'submit') return;
           event.preventDefault();
           if (composer.canSend) send();

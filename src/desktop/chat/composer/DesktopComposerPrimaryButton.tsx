@@ -8,17 +8,20 @@ import { useSettled } from '@/ui/time/useSettled';
 import { useModelState } from '@/ui/useModel';
 import { isForReconnecting, sendLabel } from './composerReasons';
 
-/** Sends if there is something to send. Otherwise stops a working agent, or reconnects. */
+/**
+ * The button that sends the message. If there is nothing to send, it stops the working agent, or
+ * reconnects.
+ */
 export function DesktopComposerPrimaryButton(
   props: ComposerPrimaryButtonProps & { hasFailedUpload: boolean },
 ) {
   const { canSend, isSending, isStopping } = props;
   const { t } = useTranslation();
   const { feedback } = useModelState(relayFeedback);
-  const stops = shouldShowChatStopButton(props);
-  // Disabled for a moment, so that a double click on "send" does not stop the agent at once.
-  const isSettled = useSettled(stops && !isStopping);
-  if (stops) {
+  const isStopButton = shouldShowChatStopButton(props);
+  // The stop button is disabled at first, so that a double click on "send" does not stop the agent.
+  const isSettled = useSettled(isStopButton && !isStopping);
+  if (isStopButton) {
     return (
       <DesktopComposerIconButton
         key="stop"

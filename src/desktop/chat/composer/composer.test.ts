@@ -15,7 +15,7 @@ test.each([
   [{ ...lost, feedback: 'hidden' }, 'relay_disconnected_retry'],
   [{ ...lost, machineOffline: true }, 'machine_offline_error'],
   [{ isEditingQueued: true, machineOffline: true }, 'msg_editing_queued'],
-] as const)('with %j the microphone says %s', (obstacles, reason) => {
+] as const)('with %j, the reason that dictation is disabled is %s', (obstacles, reason) => {
   expect(voiceDisabledReason({ ...connected, ...obstacles })).toBe(reason);
 });
 

@@ -39,7 +39,7 @@ export function DesktopContextButton({ label, expanded, buttonRef, ...button }: 
   );
 }
 
-/** Replaces the button where there is nothing to choose. */
+/** Shown in place of the button if there is nothing to choose. */
 export function DesktopContextStatus({ label, testID }: Pick<Props, 'label' | 'testID'>) {
   const styles = useStyles();
   return (

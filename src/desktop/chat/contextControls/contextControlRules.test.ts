@@ -12,7 +12,7 @@ test.each([
   ['several models of a manager', 3, 'a', true, true, 'status'],
   ['a model that the machine does not list', 0, 'a', false, false, 'status'],
   ['no model at all', 0, ' ', true, false, 'hidden'],
-])('%s', (_, modelCount, configuredModelId, canFollowAgentModel, manager, mode) => {
+])('the control for %s', (_, modelCount, configuredModelId, canFollowAgentModel, manager, mode) => {
   const session = { modelCount, configuredModelId, canFollowAgentModel, manager };
   const { visible, canSwitch } = resolveDesktopModelControl(session);
   expect(resolveDesktopContextControlMode({ visible, optionCount: canSwitch ? 2 : 1 })).toBe(mode);

@@ -10,7 +10,7 @@ interface Props {
   label: string;
   onPress(): void;
   disabled?: boolean;
-  /** The action is still running. */
+  /** Whether the button's action is still running. */
   loading?: boolean;
   testID?: string;
 }

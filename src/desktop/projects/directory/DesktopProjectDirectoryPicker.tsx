@@ -44,7 +44,7 @@ interface Props {
   onClose(): void;
 }
 
-/** Lets the person walk through a machine's folders and choose one. */
+/** A dialog in which the person goes through a machine's folders and chooses one. */
 export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialog }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -59,7 +59,7 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
   const { path, loading, error } = state;
   const isRoots = path === FILE_SYSTEM_ROOTS_PATH;
 
-  // The search text and the number of shown folders start anew in each folder.
+  // The search text and the number of shown folders are reset in each folder.
   const [{ folder, query, shown }, setView] = useState(firstView(path));
   if (folder !== path) setView(firstView(path));
   const matching = filterDirBrowserEntries(state.folders, query);

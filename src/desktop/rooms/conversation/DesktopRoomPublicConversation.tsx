@@ -27,10 +27,10 @@ interface Props {
   /** Whether the surrounding page shows this conversation. */
   readActive: boolean;
   /**
-   * A number that grows each time the person selects this conversation, which then gets the cursor.
-   * Null while the person writes to an agent beside it.
+   * How often the person has selected this conversation. When this number grows, the conversation gets the
+   * cursor. Null while the person writes to an agent beside it.
    */
-  turn: number | null;
+  selectionCount: number | null;
 }
 
 /** A room's own conversation, which all members see. */
@@ -41,8 +41,8 @@ export function DesktopRoomPublicConversation(props: Props) {
 }
 
 function Conversation(props: Props & { accountId: string }) {
-  const { roomId, readActive, turn, accountId } = props;
-  const opening = useOpening(readActive ? turn : null);
+  const { roomId, readActive, selectionCount, accountId } = props;
+  const opening = useOpening(readActive ? selectionCount : null);
   const presented = useAppIsActive() && readActive;
   useRoomOnShow(accountId, roomId, presented);
   const offline = useNetworkStatus() === 'offline';

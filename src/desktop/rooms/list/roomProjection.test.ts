@@ -43,12 +43,12 @@ test('three revisions during a slow read cause one more read, and only its list 
   expect(readSnapshot).toHaveBeenCalledTimes(2);
 });
 
-test.each(['left by a sign-out', 'stopped'])(
-  'a read that fails after the list was %s is not reported',
-  async (how) => {
+test.each(['a sign-out', 'the end of the projection'])(
+  'a read that fails after %s is not reported',
+  async (event) => {
     const { answers, read, isCurrent, onError, stop } = start();
     await read(1);
-    if (how === 'stopped') stop();
+    if (event !== 'a sign-out') stop();
     else isCurrent.mockReturnValue(false);
     answers[0]?.reject(new Error('gone'));
     await new Promise(setImmediate);

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { DesktopChatScreen } from '@/desktop/chat/DesktopChatScreen';
-import { TurnToChatContext } from '@/desktop/chat/TurnToChatContext';
+import { SelectionCountContext } from '@/desktop/chat/SelectionCountContext';
 import { DesktopRoomAgentDetailsDialog } from '@/desktop/rooms/agents/DesktopRoomAgentDetailsDialog';
 import { DesktopRoomPublicConversation } from '@/desktop/rooms/conversation/DesktopRoomPublicConversation';
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
@@ -68,14 +68,18 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
     !embedded && getDesktopRoomWorkspaceMode(availableWidth, agents.length > 0) === 'split';
   const shownAgent = activeAgent ?? (isSplit ? (agents[0] ?? null) : null);
 
-  // If two conversations are side by side, the one that was selected last gets the cursor. `turn`
-  // counts the selections.
-  const [choice, setChoice] = useState({ sessionId: initialAgentSessionId ?? null, turn: 0 });
-  const turnOf = (sessionId: string | null) =>
-    (isChosen || choice.turn > 0) && choice.sessionId === sessionId ? choice.turn : null;
+  // If two conversations are side by side, the one that was selected last gets the cursor.
+  const [choice, setChoice] = useState({
+    sessionId: initialAgentSessionId ?? null,
+    selectionCount: 0,
+  });
+  const selectionCountOf = (sessionId: string | null) =>
+    (isChosen || choice.selectionCount > 0) && choice.sessionId === sessionId
+      ? choice.selectionCount
+      : null;
   function choose(sessionId: string | null): void {
     workspace.select(sessionId);
-    setChoice({ sessionId, turn: choice.turn + 1 });
+    setChoice({ sessionId, selectionCount: choice.selectionCount + 1 });
   }
 
   const header = useRef<View>(null);
@@ -109,12 +113,12 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
             <DesktopRoomPublicConversation
               roomId={roomId}
               readActive={presented && (isSplit || !shownAgent)}
-              turn={turnOf(null)}
+              selectionCount={selectionCountOf(null)}
             />
           }
           agentPane={
             shownAgent && (
-              <TurnToChatContext value={turnOf(shownAgent.sessionId)}>
+              <SelectionCountContext value={selectionCountOf(shownAgent.sessionId)}>
                 <RoomAgentPage
                   key={shownAgent.sessionId}
                   Chat={DesktopChatScreen}
@@ -122,7 +126,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
                   agent={shownAgent}
                   presented={presented}
                 />
-              </TurnToChatContext>
+              </SelectionCountContext>
             )
           }
           agents={agents}
