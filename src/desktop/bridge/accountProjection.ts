@@ -38,10 +38,7 @@ function showStatus({ phase, remoteResolved, lists }: DesktopAccountStatus): voi
   takeListAnswers(lists ?? allListsAre(remoteResolved ? 'answered' : 'awaited'));
 }
 
-/**
- * Shows a list from the host. The page host's snapshot contains the lists of the stores themselves,
- * which are shown already.
- */
+/** Shows a list from the host. The page host returns the lists of the stores, which are shown already. */
 function showList<Item>(
   received: unknown,
   shown: Item[],

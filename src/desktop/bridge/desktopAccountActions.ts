@@ -10,10 +10,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 
 let current: DesktopAccountRuntime | undefined;
 
-/**
- * The window's only runtime, created at the first use. Throws if the window has no host; the next
- * call then tries again.
- */
+/** The window's only runtime, created at the first use. Throws while the window has no host. */
 function runtime(): DesktopAccountRuntime {
   if (current) return current;
   const made = new DesktopAccountRuntime(

@@ -77,10 +77,7 @@ function bootstrapFailure(error: unknown): DesktopAccountRuntimeError {
   );
 }
 
-/**
- * The host identifies arguments by their position. So a missing argument is left out only if none
- * follows it.
- */
+/** The host reads arguments by their position, so missing ones are left out only at the end of the list. */
 const withoutMissingEnd = (...args: unknown[]): unknown[] =>
   args.slice(0, args.findLastIndex((arg) => arg !== undefined) + 1);
 
@@ -124,10 +121,7 @@ export class DesktopAccountRuntime {
 
   subscribeState = this.changed.subscribe;
 
-  /**
-   * Keeps the runtime running until the returned function is called. If the start fails,
-   * `getState().error` says why.
-   */
+  /** Keeps the runtime running until the returned function is called. A failure is shown in the state. */
   retain(): () => void {
     this.consumers += 1;
     this.releaseAfterBootstrap = false;
@@ -180,9 +174,7 @@ export class DesktopAccountRuntime {
     await this.command('session.body.syncVisible', [sessionId]);
   }
 
-  /**
-   * Sent at once after a sign-out. The other commands wait until the host has switched accounts.
-   */
+  /** Sent at once after a sign-out. The other commands wait until the host has switched accounts. */
   clearLocalData = () => this.send('account.clearLocalData', []);
 
   reconnect = (reason?: string) => this.command('account.reconnect', withoutMissingEnd(reason));
@@ -360,10 +352,7 @@ export class DesktopAccountRuntime {
     );
   }
 
-  /**
-   * Sends a command whose answer belongs to one account. Fails if the account changes before the
-   * answer arrives.
-   */
+  /** Fails if the account changes before the answer arrives, because the answer belongs to one account. */
   private async scopedCommand(operation: string, args: unknown[]): Promise<unknown> {
     const scope = () => [
       this.state.accountId,

@@ -22,8 +22,7 @@ export interface DesktopAgentSaveRequest {
 export interface DesktopAgentSaveResult {
   agentId: string;
   /**
-   * Whether the machine, agent program or folder has changed, so that the agent's conversations
-   * have to start anew.
+   * Whether the agent's conversations have to start anew, because it runs elsewhere or with another program.
    */
   requiresRestart: boolean;
 }
@@ -44,10 +43,7 @@ const host = createDesktopPort({
 const invalid = () =>
   new DesktopAgentPortError('INVALID_OUTPUT', 'Desktop Agent response is invalid.');
 
-/**
- * Whether the host's answer is complete. `readAgent` would fill in these fields if they are
- * missing.
- */
+/** Whether the host's answer is complete. `readAgent` would fill in these fields if they are missing. */
 const isWhole = (agent: unknown): boolean =>
   isRecord(agent) &&
   ['displayName', 'description', 'machineId'].every((name) => typeof agent[name] === 'string') &&

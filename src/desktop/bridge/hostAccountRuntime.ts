@@ -78,10 +78,7 @@ function follow<Value>(get: () => Value, listener: (value: Value) => void): () =
   });
 }
 
-/**
- * Changes a session. The service doesn't know a draft session, so only the host stores a change of
- * it.
- */
+/** Changes a session. The service doesn't know a draft session, so only the host stores a change of it. */
 async function changeSession(sessionId: string, change: SessionUpdate): Promise<void> {
   const listed = useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
   const isDraft = listed?.localCreationState === 'draft';
@@ -119,8 +116,7 @@ export const hostAccountRuntime: AccountRuntime = {
   async deleteProject(projectId) {
     await desktopAccountActions.deleteProject(projectId).catch((error) => {
       unlessGone(error);
-      // The service no longer has the project, but the host still lists it. So the host syncs its
-      // lists.
+      // The service no longer has the project, but the host still lists it. So the host syncs its lists.
       void desktopAccountActions.reconcile().catch(() => {});
     });
   },
@@ -139,9 +135,7 @@ export const hostAccountRuntime: AccountRuntime = {
     ]);
   },
 
-  /**
-   * Deletes the account's data at the host, unless the host has switched to another account by now.
-   */
+  /** Deletes the account's data at the host, unless the host has switched to another account by now. */
   async forgetAccount(accountId) {
     const kept = getDesktopAccountRuntimeState().accountId;
     if (!kept || kept === accountId) await desktopAccountActions.clearLocalData();

@@ -52,10 +52,7 @@ export interface DesktopAccountSyncEvent {
   revision: number;
   accountId: string | null;
   type: DesktopAccountEventType;
-  /**
-   * Validated if `VALUE_READERS` has the event's type. Otherwise `accountProjection` validates the
-   * value.
-   */
+  /** Validated if `VALUE_READERS` has the event's type. Otherwise `accountProjection` validates the value. */
   value: unknown;
 }
 
@@ -136,10 +133,7 @@ const readAccountStatus: read.Reader<DesktopAccountStatus> = (value) => {
   return agrees ? status : undefined;
 };
 
-/**
- * Rejects the whole list if one record is unreadable. Otherwise that record would disappear from
- * the screen.
- */
+/** Rejects the whole list if one record is unreadable. Otherwise that record would seem to be deleted. */
 const wholeList =
   <Item>(reader: read.Reader<Item>): read.Reader<Item[]> =>
   (value) => {

@@ -54,10 +54,7 @@ const readSessionPage = read.record<SessionPageResult>({
   nextBefore: read.needed((value) => (value == null ? null : read.count(value))),
 });
 
-/**
- * Fails if the page is unreadable. If it counted as empty, the older sessions would seem to be
- * missing.
- */
+/** Fails if the page is unreadable. If it counted as empty, the older sessions would seem to be missing. */
 export function readDesktopSessionPage(value: unknown): SessionPageResult {
   const page = readSessionPage(value);
   if (!page) throw new Error('invalid_project_page');

@@ -4,10 +4,7 @@ import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionB
 
 const LARGEST_PAGE = 1000;
 
-/**
- * Reads the newest messages, or the newest of those before `beforeSequence`. Returns them from the oldest
- * to the newest.
- */
+/** Reads the newest messages (before `beforeSequence`, if given). The oldest of them comes first. */
 export async function readDesktopChatHistory(
   store: Pick<PersonalSessionBodyStore, 'getMessages'>,
   accountId: string,

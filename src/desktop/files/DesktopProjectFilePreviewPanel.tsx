@@ -108,10 +108,7 @@ function Failure({ error, onRetry }: { error: ProjectFsRejection; onRetry(): voi
   );
 }
 
-/**
- * Saves the file on this computer. When the preview closes, this component is unmounted, so later outcomes
- * are not shown.
- */
+/** Saves the file on this computer. If the preview closes meanwhile, the outcome is not shown. */
 function Actions({ filename }: { filename: string }) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -25,10 +25,7 @@ interface ProjectClientEvents {
   accountChanged(): void;
 }
 
-/**
- * Keeps one client for each project whose files are open. The client is removed together with the project,
- * the machine or the account.
- */
+/** Keeps a client for each project whose files are open, until the project, machine or account changes. */
 export function createProjectClients(ports: ProjectClientPorts, events: ProjectClientEvents) {
   const clients = new Map<string, ProjectFsClient>();
   let accountId = ports.accountId();
@@ -79,10 +76,7 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
     drop,
     existing: (projectId: string) => clients.get(projectId),
 
-    /**
-     * Returns the project's client, and creates it if needed. Returns null if the project is not on that
-     * machine.
-     */
+    /** Returns the project's client, created if needed. Null if the project is not on that machine. */
     of({ projectId, machineId }: ProjectTarget): ProjectFsClient | null {
       const existing = clients.get(projectId);
       if (existing) return existing;

@@ -40,10 +40,7 @@ function wholeOf(chunks: readonly ProjectFsReadChunk[], pieces = chunks.map(piec
   return whole.size === last.totalSize ? whole : null;
 }
 
-/**
- * Reads the whole file, always from its first byte: chunks that were read earlier may belong to an older
- * version.
- */
+/** Reads from the first byte, because earlier chunks may belong to an older version of the file. */
 async function readWhole(
   client: ProjectFsClient,
   { handle, size = 0 }: ProjectFsEntry,
@@ -91,8 +88,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
     releaseBytes,
 
     /**
-     * Opens a file. If it was read before, that version is shown at once, and replaced if the file has
-     * changed.
+     * Opens a file. A version that was read before is shown at once, and replaced if the file has changed.
      */
     async open(
       client: ProjectFsClient,
@@ -145,10 +141,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
       if (returnFocusTestId) ports.focus(returnFocusTestId);
     },
 
-    /**
-     * Reads the file again and writes it directly into the copy that the person saves. Returns null if the
-     * person cancels.
-     */
+    /** Reads the file again, directly into the copy that the person saves. Null if the person cancels. */
     save(
       client: ProjectFsClient,
       { requestId, fileHandle, filename }: ProjectFilePreview,

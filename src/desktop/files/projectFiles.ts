@@ -99,10 +99,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
       if (branchOf(target.projectId)?.expanded) void openRoot(target);
     },
 
-    /**
-     * Ends the lease (the time for which the machine's ids of the files are valid), and requests everything
-     * again.
-     */
+    /** Ends the lease, under which the machine's ids of files are valid, and requests everything again. */
     refresh(target: ProjectTarget): void {
       const { projectId } = target;
       if (!branchOf(projectId)?.expanded) return;

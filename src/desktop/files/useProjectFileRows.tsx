@@ -15,10 +15,7 @@ interface ShownRows {
   rows: ProjectFileSidebarRow[];
 }
 
-/**
- * The rows of each project's files in the sidebar. If a tree has not changed, its rows stay the same
- * objects.
- */
+/** The rows of each project's files in the sidebar. An unchanged tree keeps its row objects. */
 export function useProjectFileRows() {
   const files = useDesktopProjectFilesController();
   const branches = useModelState(files, (state) => state.branches);

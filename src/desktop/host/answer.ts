@@ -32,10 +32,7 @@ function failureCode(error: unknown): Pick<DesktopBridgeError, 'code' | 'retryab
   return { code: 'OPERATION_FAILED', retryable: false };
 }
 
-/**
- * Keeps the error's message. Screens use it to find out whether a request was refused or only its
- * answer was lost.
- */
+/** Keeps the error's message, from which screens see whether a request was refused or its answer lost. */
 function describe(error: unknown): DesktopBridgeError {
   if (error instanceof DesktopHostError) {
     const { code, message, retryable, action } = error;

@@ -5,10 +5,7 @@ import { HOME } from '../../../local-service/server';
 
 const { userId } = HOME;
 
-/**
- * Signs in as a member of the room "r". Nothing of the room is stored yet, or only its messages if
- * `replicas` is set.
- */
+/** Signs in as a member of the room "r". At most its messages are stored, and only with `replicas`. */
 async function start(messages: number, { replicas = false } = {}) {
   const { phone, control } = await startWorld({ manualClock: true, replicas });
   control.addRoom(userId, { id: 'r', name: 'Plans' });

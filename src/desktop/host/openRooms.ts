@@ -76,8 +76,7 @@ function open(accountId: string, roomId: string): OpenRoom {
       if (news.event === 'room.replica.updated') return;
       if (conversation.getState().state !== 'forbidden') listener(news);
       else if (news.event === 'room.sync.request' || news.roomId === roomId) {
-        // The person may have access again. The room is closed here, and the next request opens it
-        // anew.
+        // The person may have access again. The room is closed here, and the next request opens it anew.
         close(roomId);
         announceRevision(roomId, 'members', 'messages');
       }
@@ -146,10 +145,7 @@ export async function openRoomLoaded(roomId: string): Promise<OpenRoom | undefin
 export const newestMessagesStored = async (roomId: string): Promise<void> =>
   rooms.get(roomId)?.newestStored();
 
-/**
- * Waits until the open rooms that are missing in `stored` have been loaded. Returns whether any
- * were missing.
- */
+/** Waits until the open rooms that are missing in `stored` are loaded. Returns whether any were missing. */
 export async function awaitUnstoredRooms(stored: readonly { id: string }[]): Promise<boolean> {
   const missing = [...rooms].filter(([roomId]) => !stored.some(({ id }) => id === roomId));
   await Promise.all(missing.map(([, room]) => room.loaded()));

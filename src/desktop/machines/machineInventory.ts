@@ -23,10 +23,7 @@ interface Sources {
   isCutOff: boolean;
 }
 
-/**
- * The time at which a lost connection starts to be shown as an error. Null while there is a
- * connection.
- */
+/** The time at which a lost connection starts to be shown as an error. Null while there is a connection. */
 export function outageShowsAt({ status }: DesktopAccountRuntimeState): number | null {
   const since = status?.connectivity?.disconnectedAt ?? null;
   return since === null ? null : since + DISCONNECTED_DELAY_MS;

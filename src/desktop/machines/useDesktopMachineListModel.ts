@@ -15,10 +15,7 @@ import {
   surfaceWithout,
 } from './machineInventory';
 
-/**
- * The account's machines, and what a list of them shows. Some other component has to keep the
- * account's runtime running.
- */
+/** The account's machines, and what their list shows. Another component must keep the runtime running. */
 export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(): void } {
   const accountId = useAuthStore((state) => state.user?.id);
   const machines = useMachinesStore((state) => state.machines);

@@ -39,10 +39,7 @@ const build = (
   target,
 });
 
-/**
- * Returns null unless a known session's `attentionCount` has grown for a new reason.
- * `lastAttentionId` names the reason.
- */
+/** Returns null unless a known session needs attention for a new reason (`lastAttentionId`). */
 export function buildDesktopSessionNotification(
   { previous, session }: SessionChange,
   language = 'zh',
@@ -78,10 +75,7 @@ function isMuted(roomId: string, text: string): boolean {
   return (isMention ? muteMentionNotifications : muteRegularNotifications) === true;
 }
 
-/**
- * Returns false if there is nothing to show or the host shows no notifications. A failure of the
- * host is ignored.
- */
+/** Returns false if nothing was passed to the host. A failure of the host is ignored. */
 function publish(notification: DesktopNotification | null): boolean {
   const notifications = getDesktopControlBridge()?.notifications;
   if (!notification || !notifications?.show) return false;
@@ -99,10 +93,7 @@ export function publishDesktopRoomNotification(news: RoomBusEvent, language: str
   return !isMuted(news.roomId, news.message?.text ?? '') && publish(notification);
 }
 
-/**
- * Shows system notifications for new messages and finished tasks, until the returned function is
- * called.
- */
+/** Shows system notifications for new messages and finished tasks, until the returned function is called. */
 export function startDesktopNotifications(language: () => string): () => void {
   const ends = [
     subscribeSessionChanges((change) => publishDesktopSessionNotification(change, language())),

@@ -85,10 +85,7 @@ const readRequest = strictly(readJoinRequest, {
 });
 const messageOf = (roomId: string) => strictly(readRoomMessage, { roomId: read.oneOf(roomId) });
 
-/**
- * Fails if the answer contains an unreadable record. If that record were left out, it would seem to
- * be deleted.
- */
+/** Fails if any record in the answer is unreadable. If it were left out, it would seem to be deleted. */
 function readOrFail<Value>(value: unknown, reader: read.Reader<Value>): Value {
   const result = reader(value);
   if (result === undefined) throw badOutput();
@@ -126,8 +123,7 @@ async function readRoom(accountId: string, roomId: string): Promise<DesktopRoom>
     await readMembers(accountId, roomId);
     throw new DesktopRoomDataError('NOT_FOUND', 'Room is not in the Desktop projection.');
   }
-  // The raw record is needed here, because `readItem` has filled in default values for missing
-  // fields.
+  // The raw record is needed here, because `readItem` has filled in default values for missing fields.
   const item = (listed as Record<string, unknown>[])[index] ?? {};
   const detail = readOrFail(item.roomDetail ?? item, readDetail);
   if (detail.id !== roomId) throw badOutput();

@@ -38,9 +38,8 @@ function rememberedPlace(accountId: string): Href | null {
 }
 
 /**
- * Used when no place is remembered: redirects to the first session. If there is none, redirects to
- * the first project, whose page explains why. If there are no projects either, redirects to the
- * list of machines.
+ * Used when no place is remembered: redirects to the first session. If there is none, redirects to the first
+ * project, whose page explains why. If there are no projects either, redirects to the list of machines.
  */
 function FirstPage() {
   const { t } = useTranslation();

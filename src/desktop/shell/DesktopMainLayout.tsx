@@ -65,9 +65,8 @@ export function DesktopMainLayout() {
 const MOUNTED_SCREENS = 3;
 
 /**
- * Mounts only the uppermost screens of the stack. A window stays open for days, and each opened
- * conversation adds a screen. A screen further down is mounted anew when the person goes back to
- * it.
+ * Mounts only the uppermost screens of the stack. A window stays open for days, and each opened conversation
+ * adds a screen. A screen further down is mounted anew when the person goes back to it.
  */
 const mountOnlyTopScreens: ComponentProps<typeof MainStack>['screenLayout'] = ({
   route,

@@ -29,8 +29,7 @@ export function useSidebarTree(accountId: string, fileRowsFor?: FileRowsFor) {
   const rooms = useDesktopRoomListModel();
   const agents = useAgentSidebarModel();
 
-  // Projects are listed shortly after their machines. Until then they count as loading, not as
-  // missing.
+  // Projects are listed shortly after their machines. Until then they count as loading, not as missing.
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const isEmpty = machines.length === 0 || records.length + sessions.length === 0;
   const isWithoutHost = sessionsLoading && (surface === 'error' || surface === 'forbidden');

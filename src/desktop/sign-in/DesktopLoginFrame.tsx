@@ -14,10 +14,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 /** If the window is less high than this, the form starts at the top and has smaller margins. */
 const SHORT_WINDOW = 640;
 
-/**
- * Explains why the person has to sign in: to open a link. The prefix is the start of the link's
- * path.
- */
+/** Explains why the person has to sign in: to open a link. The prefix is the start of the link's path. */
 const INTENTS = [
   { prefix: '/spaces/', text: 'desktop_login_continue_room' },
   { prefix: '/machine-invites/', text: 'desktop_login_continue_machine_invite' },

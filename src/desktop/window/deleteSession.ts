@@ -7,10 +7,7 @@ import { deleteSessionAndWords } from '@/sync/outbound/deleteSessionAndWords';
 /** The sessions that were deleted in this window. The host may still list them for a moment. */
 export const deletedSessionIds = new Set<string>();
 
-/**
- * Settles when the host has accepted the deletion. Also makes sure that the next start does not
- * open the session.
- */
+/** Settles when the host has accepted the deletion. The next start does not open the deleted session. */
 export async function deleteDesktopSession(sessionId: string): Promise<void> {
   const accountId = useAuthStore.getState().user?.id ?? '';
   await deleteSessionAndWords(desktopAccountActions, accountId, sessionId);

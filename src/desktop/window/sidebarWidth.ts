@@ -7,10 +7,7 @@ export const DESKTOP_COMPACT_NAVIGATION_RAIL_WIDTH = 80;
 /** The smallest width of the content, if the person has chosen the sidebar's width. */
 const CONTENT_MIN_WIDTH = 560;
 
-/**
- * The width that the person has chosen, within limits. Without such a choice, it depends on the
- * window's width.
- */
+/** The width that the person has chosen, within limits. By default it depends on the window's width. */
 export function getDesktopSidebarWidth(windowWidth: number, preferred?: number | null): number {
   if (typeof preferred === 'number' && Number.isFinite(preferred)) {
     return Math.min(

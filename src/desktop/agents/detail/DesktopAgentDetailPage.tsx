@@ -37,9 +37,7 @@ import { useDesktopAgentDetailModel } from './useDesktopAgentDetailModel';
 
 interface Props {
   agentId: string;
-  /**
-   * The room from which the page was opened, or "". If there is one, the agent's other rooms are hidden.
-   */
+  /** The room from which the page was opened, or "". If there is one, the agent's other rooms are hidden. */
   contextRoomId: string;
 }
 

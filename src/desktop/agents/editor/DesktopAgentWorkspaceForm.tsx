@@ -157,10 +157,7 @@ interface WorkDirProps extends Pick<Props, 'editor' | 'isClientMissing'> {
   disabled: boolean;
 }
 
-/**
- * The field for the agent's folder. The person types it, or selects it from the projects or the machine's
- * folders.
- */
+/** The agent's folder: typed, or selected from the projects or the machine's folders. */
 function WorkDir({ editor, isClientMissing, disabled }: WorkDirProps) {
   const { t } = useTranslation();
   const { values, around } = useModelState(editor.form);

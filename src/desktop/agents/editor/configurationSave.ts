@@ -61,10 +61,7 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
     return { messageKey: agentValidationMessageKey(reason, defaultKey) };
   }
 
-  /**
-   * Returns null if the editor has closed or the account has changed. On failure, the error's message is
-   * the reason.
-   */
+  /** Returns null if the editor has closed or the account has changed. An error's message is the reason. */
   async function sendThenReload(
     draft: AgentWorkspaceDraft,
     agentId: string | null,
@@ -81,10 +78,7 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
   }
 
   return {
-    /**
-     * Loads changes that other devices have made. Saving sends all fields, and would otherwise undo those
-     * changes.
-     */
+    /** Loads changes by other devices. Saving sends all fields, and would otherwise undo them. */
     async loadNewest(agentId: string): Promise<void> {
       const agent = await readEditable(agentId);
       if (agent && isCurrent()) form.follow(agent);

@@ -19,10 +19,7 @@ import { configurationSave, GONE, type Refusal, type SavePorts } from './configu
 export interface DesktopAgentEditorState {
   /** Null until a new agent has been created. */
   agentId: string | null;
-  /**
-   * The picture that the next save stores. "owner" removes the agent's own picture, so that the owner's is
-   * shown.
-   */
+  /** The picture that the next save stores. "owner": no own picture, so that the owner's is shown. */
   avatar: AgentAvatarDraft | 'owner' | null;
   busy: 'saving' | 'picking' | 'deleting' | null;
   /** If this is set, nothing can be edited. */
@@ -125,10 +122,7 @@ export function createDesktopAgentEditor(
     /** Only for reading. The person's changes are made with `choose`. */
     form,
 
-    /**
-     * Called when the agent was deleted elsewhere. Ignored during a save or deletion, which notice this
-     * themselves.
-     */
+    /** Called when the agent was deleted elsewhere. A running save or deletion notices this itself. */
     markDeleted(): void {
       if (isEditable(getState())) showRefusal(GONE);
     },

@@ -55,9 +55,7 @@ export function createDesktopAgentSaveController({ createOperationId, save }: Op
   return {
     isUncertain: () => last?.state === 'uncertain',
 
-    /**
-     * Returns null if nothing was sent, because another request is running or the new agent exists already.
-     */
+    /** Returns null if nothing was sent: another request is running, or the new agent exists already. */
     async submit(
       draft: AgentWorkspaceDraft,
       agentId?: string,

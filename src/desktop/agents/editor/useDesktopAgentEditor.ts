@@ -18,9 +18,7 @@ interface Ends {
   onDeleted(): void;
 }
 
-/**
- * The editor of a new agent, or of a stored one. Newer versions of a stored agent are loaded into the form.
- */
+/** The editor of a new or a stored agent. Newer versions of a stored agent are loaded into the form. */
 export function useDesktopAgentEditor(agent: DesktopAgent | null, isGone: boolean, ends: Ends) {
   const accountId = useAccountId();
   const latest = useLatest({ ...ends, accountId });

@@ -7,8 +7,8 @@ import { useLatest } from '@/ui/useLatest';
 type Navigation = () => void;
 
 /**
- * Asks the person before a page with unsaved changes is left: by going back, through another part of the
- * window, or by closing the window. A busy page can't be left at all.
+ * Asks the person before they leave a page with unsaved changes: by going back, through another part of the
+ * window, or by closing the window. A busy page can't be left.
  */
 export function useUnsavedGuard({ isBusy, isChanged }: { isBusy: boolean; isChanged: boolean }) {
   const [waiting, setWaiting] = useState<Navigation | null>(null);

@@ -8,10 +8,7 @@ import { useSettled } from '@/ui/time/useSettled';
 import { useModelState } from '@/ui/useModel';
 import { isForReconnecting, sendLabel } from './composerReasons';
 
-/**
- * The button that sends the message. If there is nothing to send, it stops the working agent, or
- * reconnects.
- */
+/** Sends the message. If there is nothing to send, the button stops a working agent, or reconnects. */
 export function DesktopComposerPrimaryButton(
   props: ComposerPrimaryButtonProps & { hasFailedUpload: boolean },
 ) {

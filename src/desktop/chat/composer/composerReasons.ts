@@ -26,10 +26,7 @@ export function voiceDisabledReason(chat: VoiceObstacles): PlainMessageKey | und
   }
 }
 
-/**
- * Whether the send button reconnects instead. It does if the connection is lost and there is nothing to
- * send.
- */
+/** Whether the send button reconnects: the connection is lost, and there is nothing to send. */
 export const isForReconnecting = (canSend: boolean, feedback: RelayConnectivityFeedback): boolean =>
   !canSend && (feedback === 'reconnecting' || feedback === 'disconnected');
 

@@ -41,9 +41,7 @@ export function createSavedCopy(scope: DesktopSessionFileScope, t: TFunction) {
     ...readable(store),
     stop,
 
-    /**
-     * Called when the file closes or another file opens. Later results for the previous file are ignored.
-     */
+    /** Called when the file closes or another file opens. Later results for the previous file are ignored. */
     reset(): void {
       stop();
       setState(NOT_SAVED);

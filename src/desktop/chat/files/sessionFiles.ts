@@ -28,9 +28,7 @@ export interface SessionFilesState {
   path: string;
   /** The folder that was requested last. */
   requestedPath: string;
-  /**
-   * The working directory, as the machine has resolved its path. The person can't go to a folder above it.
-   */
+  /** The working directory, as the machine resolved it. The person can't go to a folder above it. */
   floor: string;
   entries: readonly DesktopSessionFileEntry[];
   nextCursor: number | null;
@@ -43,10 +41,7 @@ export interface SessionFilesState {
 
 export type SessionFiles = ReturnType<typeof createSessionFiles>;
 
-/**
- * The files of one session, read through the desktop's host: one folder, and a file that can be open above
- * it.
- */
+/** The files of one session, read through the desktop's host: one folder, and a file open above it. */
 export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction) {
   const workDir = scope.rootPath || '~';
   const store = createStore<SessionFilesState>()(() => ({

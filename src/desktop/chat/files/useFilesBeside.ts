@@ -5,10 +5,7 @@ import { type FilePreviewRequest, previewRequestOf } from '@/files/preview/previ
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { useModelState } from '@/ui/useModel';
 
-/**
- * Whether the files are open beside this chat. Several chats may be mounted, but only the visible one shows
- * its files.
- */
+/** The files beside a chat. Several chats may be mounted, but only the visible one shows its files. */
 export function useFilesBeside(chat: Chat) {
   const isRequested = useSheetsStore((sheets) => sheets.fileDrawerOpen);
   const openDrawer = useSheetsStore((sheets) => sheets.openFileDrawer);

@@ -7,9 +7,7 @@ export interface DesktopChatLayout {
   showContext: boolean;
 }
 
-/**
- * Decides what is shown of the conversation and of the context, which is the panel with the chat's files.
- */
+/** Decides what is shown of the conversation and of the context, which is the panel with the chat's files. */
 export function resolveDesktopChatLayout(workspace: {
   width: number;
   contextOpen: boolean;

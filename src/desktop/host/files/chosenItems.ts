@@ -1,10 +1,7 @@
 import type { DesktopFileChoice, DesktopFileItem } from '@/platform/desktopHost/bridge';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 
-/**
- * A file or folder that the person has chosen or dropped. Its content is only read when a window
- * requests it.
- */
+/** A file or folder that the person has chosen or dropped. It is only read when a window requests it. */
 export type ChosenItem = File | ChosenFolder;
 
 interface ChosenFolder {
@@ -17,10 +14,7 @@ export const refusal = (code: string) => new DesktopHostError(code, code);
 
 const items = new Map<string, ChosenItem>();
 
-/**
- * Creates the handle with which a window refers to the item. Nobody can guess it. The item itself
- * stays with the host.
- */
+/** Creates a handle for the window, which nobody can guess. The item itself stays with the host. */
 export function createHandle(item: ChosenItem): DesktopFileItem {
   const handle = crypto.randomUUID();
   items.set(handle, item);
@@ -38,9 +32,7 @@ export function itemOf(handle: string): ChosenItem {
 export const asChoice = (item: ChosenItem | null | undefined): DesktopFileChoice =>
   item ? { canceled: false, item: createHandle(item) } : { canceled: true };
 
-/**
- * Rebuilds the tree of folders, because the browser returns a flat list of a chosen folder's files.
- */
+/** Rebuilds the tree of folders, because the browser returns a flat list of a chosen folder's files. */
 function folderOf(files: readonly File[]): ChosenFolder | null {
   interface Level {
     files: File[];
@@ -99,10 +91,7 @@ function entryAsItem(entry: FileSystemEntry): Promise<ChosenItem> {
   return Promise.resolve({ name: entry.name, list });
 }
 
-/**
- * Accepts a `File` or a `FileSystemEntry`. A `DataTransferItem` becomes invalid when the drop event
- * ends.
- */
+/** Accepts a `File` or a `FileSystemEntry`. A `DataTransferItem` becomes invalid when the drop event ends. */
 export async function droppedItem(dropped: unknown): Promise<ChosenItem | null> {
   if (dropped instanceof File) return dropped;
   if (dropped instanceof FileSystemEntry) return entryAsItem(dropped);

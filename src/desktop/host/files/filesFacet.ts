@@ -22,16 +22,11 @@ interface Download {
   end: ReturnType<typeof setTimeout>;
 }
 
-/**
- * Windows don't report an aborted download. A download that gets no new part for this long is
- * deleted.
- */
+/** Windows don't report an aborted download. A download that gets no new part for this long is deleted. */
 const ABANDONED_MS = 5 * 60_000;
 
 const downloads = new Map<string, Download>();
-/**
- * The entries of each folder that a window is reading page by page. Deleted after the last page.
- */
+/** The entries of each folder that a window is reading page by page. Deleted after the last page. */
 const listings = new Map<string, ChosenItem[]>();
 
 const forgetLater = (handle: string) => setTimeout(() => downloads.delete(handle), ABANDONED_MS);

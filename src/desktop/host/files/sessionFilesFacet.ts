@@ -28,10 +28,7 @@ type ListRequest = FileRequest & { cursor: number; limit: number };
 type ReadRequest = FileRequest & { offset: number; limitBytes: number };
 type SaveRequest = FileRequest & { name: string };
 
-/**
- * Refuses the request if it comes from a window that still shows the account that was signed in
- * before.
- */
+/** Refuses the request if it comes from a window that still shows the account that was signed in before. */
 const forSignedIn = <Request extends FileRequest, Value>(
   request: Request,
   work: (request: Request) => Promise<Value>,

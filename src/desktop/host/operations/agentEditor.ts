@@ -35,9 +35,7 @@ async function validate(draft: AgentWorkspaceDraft): Promise<void> {
   }
 }
 
-/**
- * Whether the service refused to create the agent. After any other failure, the agent may exist.
- */
+/** Whether the service refused to create the agent. After any other failure, the agent may exist. */
 const wasRefused = (error: unknown): boolean => {
   const status = apiErrorStatus(error);
   return status !== undefined && status < 500;

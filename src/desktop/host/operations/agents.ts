@@ -12,10 +12,7 @@ interface OfAgent {
   agentId: string;
 }
 
-/**
- * Returns the service's answer, or the stored copy if no answer comes. Fails if the service
- * refuses.
- */
+/** Returns the service's answer, or the stored copy if no answer comes. Fails if the service refuses. */
 async function answerOrStored<Result>(
   request: Promise<Result>,
   read: () => Promise<Result | undefined>,

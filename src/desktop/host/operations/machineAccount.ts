@@ -18,10 +18,7 @@ const refreshMachines = () => reloadMachines().catch(() => {});
 export const machineAccountOperations: Operations = {
   'machine.list': async () => ({ machines: await reloadMachines() }),
 
-  /**
-   * The service answers only with the machine's id. The caller finds the other fields in the list
-   * of machines.
-   */
+  /** The service returns only the machine's id. The caller finds the other fields in the list of machines. */
   async 'machine.pair.claim'({ pairToken }: { pairToken: string }) {
     const { machineId: id } = await client.claimPair(pairToken);
     return { machine: { id, name: '', os: '', agentList: [] } };

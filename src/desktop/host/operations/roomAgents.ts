@@ -34,10 +34,7 @@ interface Target extends InRoom {
   sessionId: string;
 }
 
-/**
- * The phone's ports, but with `engineRuntime`: `accountRuntime` would send the requests back to
- * this host.
- */
+/** The phone's ports with `engineRuntime`: `accountRuntime` would send the requests back to this host. */
 const accountPorts = (): RoomAgentPorts => ({
   ...accountRoomAgentPorts(signedInId() ?? ''),
   runtime: engineRuntime,
@@ -62,10 +59,7 @@ const once = <Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Out
   return runOnce({ operationId, subject: `${roomId} ${agentIdentityId}` }, act);
 };
 
-/**
- * How often each restart was undone, by `operationId`. The next attempt then has to create another
- * session.
- */
+/** How often each restart was undone. The next attempt then has to create another session. */
 const undoneRestarts = new Map<string, number>();
 
 async function restart(target: Target) {
@@ -135,10 +129,7 @@ const recoveryAfter = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
     : 'reconcile';
 };
 
-/**
- * Adds the agents one after the other, and stops at the first failure. Agents that are in the room
- * already count as added.
- */
+/** Adds one agent after the other until one fails. Agents that are in the room count as added. */
 async function add({ operationId, roomId, agents }: Addition) {
   const ports = accountPorts();
   const completed: (BoundRoomAgent & { agentIdentityId: string })[] = [];

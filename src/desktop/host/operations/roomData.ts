@@ -51,10 +51,7 @@ function roomListIsKnown(): Promise<void> {
   });
 }
 
-/**
- * Fails if the room could not be loaded: that nothing of the room is stored then does not mean that
- * the room is empty.
- */
+/** Fails if the room could not be loaded: an empty database then does not mean an empty room. */
 function failIfUnknown(room: Pick<RoomConversation, 'getState'> | undefined): void {
   if (room?.getState().state !== 'failed') return;
   throw new DesktopHostError('NETWORK_UNAVAILABLE', 'The room is not known yet.', true);
@@ -88,10 +85,7 @@ const historyOf = (accountId: string): RoomHistoryPorts => {
 };
 
 export const roomQueries: Operations = {
-  /**
-   * Syncing the list updates a room's summary, but not its details. Fields that are in both are
-   * therefore taken from the summary.
-   */
+  /** The list updates a room's summary, not its details. So fields that are in both come from the summary. */
   async getRoomSummaries(accountId: string) {
     let rooms = await db.getRoomSummaries(accountId);
     if (rooms.every(({ isVisited }) => isVisited)) {
@@ -114,10 +108,7 @@ export const roomQueries: Operations = {
     return db.getRoomMembers(accountId, roomId);
   },
 
-  /**
-   * Reads messages from the newest stored range without gaps. Older messages are first fetched from
-   * the service.
-   */
+  /** Reads from the newest stored range without gaps. Older messages are first fetched from the service. */
   async getRoomMessages(accountId: string, roomId: string, page: RoomMessageWindow) {
     await newestMessagesStored(roomId);
     let stored = await storedWithoutGap(accountId, roomId);
@@ -149,9 +140,7 @@ export const roomConversationOperations: Operations = {
     return { message: await openRoom(signedInId() ?? '', roomId).sendMessage(message) };
   },
 
-  /**
-   * Afterwards, all messages up to this one count as read. So missing messages are fetched first.
-   */
+  /** Afterwards, all messages up to this one count as read. So missing messages are fetched first. */
   async 'room.readState.update'(read: { roomId: string; lastReadSequence: RoomSequence }) {
     const accountId = signedInId() ?? '';
     await fetchMissingMessages(historyOf(accountId), read.roomId, { onlyGaps: true });

@@ -164,8 +164,7 @@ const operations: Operations = {
 const whileOnline =
   (operation: Operation): Operation =>
   async (input) => {
-    // The account's status is not used here, because it reports a lost connection only after a
-    // while.
+    // The account's status is not used here, because it reports a lost connection only after a while.
     if ((await getNetworkReport()).isConnected !== false) return operation(input);
     throw new DesktopHostError('OFFLINE', 'The service cannot be reached.', true);
   };

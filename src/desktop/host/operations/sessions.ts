@@ -11,9 +11,7 @@ import type { SessionPageOptions } from '@/sync/engine/sessionLists';
 import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';
 import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 
-/**
- * The engine only stores the session. `listSession` also shows the session in the window at once.
- */
+/** The engine only stores the session. `listSession` also shows the session in the window at once. */
 async function persistSession(session: Session): Promise<void> {
   await engineRuntime.persistSession(session);
   const isDeleted = await db.getSessionDeletion(session.id);

@@ -24,10 +24,7 @@ interface Props {
   onConnected?: (machineId: string) => void;
 }
 
-/**
- * Explains in two steps how a computer becomes a machine of the account: install the client, then
- * pair it.
- */
+/** Shows in two steps how a computer becomes a machine: install the client, then pair it. */
 export function DesktopAddMachineScreen(props: Props) {
   const accountId = useAuthStore(({ user }) => user?.id);
   return accountId ? <AddMachine key={accountId} {...props} /> : null;

@@ -11,10 +11,7 @@ export async function openDesktopClientInstallGuide(
   return !!answer?.ok;
 }
 
-/**
- * Opens the page that explains how to install the client by hand. If the host can't open the page,
- * the browser does.
- */
+/** Opens the page about installing the client by hand, in the browser if the host can't open it. */
 export async function openManualInstallPage(): Promise<void> {
   const bridge = getDesktopControlBridge();
   const url = setupAddresses.VANTOREL_MANUAL_INSTALL_URL;

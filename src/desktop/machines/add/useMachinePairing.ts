@@ -33,10 +33,7 @@ interface PairingCallbacks {
   onConnected(machineId: string): void;
 }
 
-/**
- * Pairs a machine by its code. The code is never sent twice. Pairing succeeds only when the list
- * contains the machine.
- */
+/** Pairs a machine. The code is sent only once. Pairing succeeds when the list contains the machine. */
 export function useMachinePairing(callbacks: PairingCallbacks) {
   return useModel(
     (inputs: () => PairingCallbacks) => {

@@ -17,10 +17,7 @@ import type { MachineDialog } from './desktopMachineDetail';
 interface Props {
   machine: Machine;
   status: ShownMachineState;
-  /**
-   * The state of the client's service. Only set if the machine is the computer that the app runs
-   * on.
-   */
+  /** The state of the client's service. Only set if the machine is the computer that the app runs on. */
   control: DesktopControlView | null;
   isUpgradedHere: boolean;
   pending: boolean;

@@ -26,10 +26,7 @@ export function createDesktopMachineDetail(commands: MachineCommands, isCurrent:
 
   const open = (dialog: MachineDialog | null) => store.setState({ dialog, failure: null });
 
-  /**
-   * If the answer to a pause was lost, the service may still report that the machine is paused.
-   * Then the dialog closes.
-   */
+  /** Closes the dialog if the service reports the pause although the answer to the request was lost. */
   function closeDialogIfPaused(): void {
     const { dialog, pending } = store.getState();
     if (dialog === 'pause' && !pending && commands.machine()?.remoteAccessDisabledAt) open(null);

@@ -18,10 +18,7 @@ interface Props {
   onRecheck(): Promise<void>;
 }
 
-/**
- * Shown if the client is not installed on this computer. Without the client, the computer can't be
- * a machine of the account.
- */
+/** Shown if this computer lacks the client, without which it can't be a machine of the account. */
 export function DesktopClientMissingCard({ bridge, onRecheck }: Props) {
   const { t } = useTranslation();
   const [state, setState] = useState<ActionState>('idle');

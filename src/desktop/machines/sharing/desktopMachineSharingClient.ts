@@ -25,9 +25,7 @@ const call = accountCalls(
 const textOrNull = read.nullable(read.text);
 const timeOrNull = read.nullable(read.time);
 
-/**
- * Rejects the whole list if one grant is incomplete: the list must show everybody who has access.
- */
+/** Rejects the whole list if one grant is incomplete: the list must show everybody who has access. */
 const readGrants = allOf(
   strictly(readMachineGrant, {
     granteeId: textOrNull,

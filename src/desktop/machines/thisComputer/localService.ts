@@ -33,10 +33,7 @@ type Status = DesktopControlStatus | null | undefined;
 
 export const isServiceRunning = (status: Status): boolean => !!status?.running && !status.stale;
 
-/**
- * The conditions are ordered: the first that matches decides. A client that the person has not
- * installed is never changed.
- */
+/** The first condition that matches decides. A client that the person has not installed is never changed. */
 export function getDesktopControlStateKey(
   status: Status,
   options: DesktopControlStateOptions = {},

@@ -25,10 +25,7 @@ interface Props {
   onImport(session: ExternalAgentSession): void;
 }
 
-/**
- * Shows what an ACP agent can do, and its sessions that were started outside of the app. ACP is a
- * protocol between agents and clients.
- */
+/** Shows what an agent can do, and its sessions that were started outside of the app. */
 export function AgentDetailDialog(props: Props) {
   const { agent, state, onClose } = props;
   const { t } = useTranslation();

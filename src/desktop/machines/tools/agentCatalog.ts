@@ -59,10 +59,7 @@ const platformOf = (os: string): string => {
 
 const folded = (name: string) => name.trim().toLowerCase();
 
-/**
- * The agents that can still be installed on a machine. The built-in ones come first, then those of
- * the catalog.
- */
+/** The agents that can still be installed on a machine: first the built-in ones, then the catalog's. */
 export function selectInstallableAgents(
   machine: Pick<Machine, 'os' | 'agentList'> | undefined,
   installed: readonly { type: string; info?: MachineAgentInfo }[],

@@ -13,10 +13,7 @@ import { Text } from '@/ui/Text';
 import { CreateProjectMachine } from './CreateProjectMachine';
 import { MachineSelector } from './MachineSelector';
 
-/**
- * The dialog that creates a project from a folder of a machine. Any page can open it as the "machine
- * picker".
- */
+/** Creates a project from a folder of a machine. Any page can open this dialog as the "machine picker". */
 export function DesktopCreateProjectSheet() {
   const isOpen = useSheetsStore((state) => state.machinePickerOpen);
   const accountId = useAuthStore((state) => state.user?.id);

@@ -62,10 +62,7 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     };
   });
   const { getState, setState } = store;
-  /**
-   * The last choice. If the machine stops offering it, it is selected again when the machine offers it
-   * again.
-   */
+  /** The last choice. If the machine stops offering it for a while, it is selected again afterwards. */
   let wanted: Choice = getState();
   let hasChosen = false;
 
@@ -82,10 +79,7 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     }
   }
 
-  /**
-   * Selects the project's defaults. Right after the start of the app, the dialog can be open before the
-   * service has sent them.
-   */
+  /** Selects the project's defaults, which may arrive after the dialog has opened. */
   function applyDefaults(): void {
     const key = buildProjectKey(machineId, workDir);
     const { projects } = useProjectsStore.getState();
@@ -113,10 +107,7 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     findMachine,
     remember,
 
-    /**
-     * Reacts to changes of the machine and of the project's defaults, until the returned function is
-     * called.
-     */
+    /** Applies changes of the machine and of the project's defaults until the returned function is called. */
     start(): () => void {
       applyMachine();
       applyDefaults();

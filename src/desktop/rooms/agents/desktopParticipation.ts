@@ -21,9 +21,7 @@ interface Target {
   agentIdentityId: string;
 }
 
-/**
- * Reads the agent from the host, and again when the host reports a change of the room or of agents.
- */
+/** Reads the agent from the host, and again when the host reports a change of the room or of agents. */
 const hostSnapshots = ({ roomId, agentIdentityId }: Target): SnapshotSource => ({
   isSignedIn: whileSameAccount(),
   read: () => readDesktopRoomAgent({ roomId, agentIdentityId }),
@@ -38,10 +36,7 @@ const hostSnapshots = ({ roomId, agentIdentityId }: Target): SnapshotSource => (
     ),
 });
 
-/**
- * The model of the person's own agent in a room. It reads and changes the agent through the
- * desktop's host.
- */
+/** The model of the person's own agent in a room. It reads and changes the agent through the host. */
 export const createDesktopParticipation = (
   target: Target,
   screen: ModeChangeScreen & Pick<RoomAgentActionPorts, 'onRestarted' | 'onRemoved'>,

@@ -36,9 +36,7 @@ const readParts = read.record<RoomAgentSnapshot>({
   binding: read.needed(readSessionBinding),
 });
 
-/**
- * Fails unless the five records belong to the requested room and agent, and to the same session.
- */
+/** Fails unless the five records belong to the requested room and agent, and to the same session. */
 function readSnapshot(value: unknown, { roomId, agentIdentityId }: RoomAgent): RoomAgentSnapshot {
   const parts = readParts(value);
   const isConsistent =
@@ -67,10 +65,7 @@ export interface DesktopRoomAgentTarget extends RoomAgent {
   sessionId: string;
 }
 
-/**
- * The host restarts or removes the agent only once for each `operationId`, even if the request is
- * repeated.
- */
+/** The host acts only once for each `operationId`, even if the request is repeated. */
 type Operation = DesktopRoomAgentTarget & { operationId: string };
 
 /** Returns the agent's new session. Fails if the answer contains none. */

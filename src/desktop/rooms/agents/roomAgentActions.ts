@@ -21,10 +21,7 @@ export interface RoomAgentActionsState {
   error: string | null;
   /** Whether the failed action can be repeated. */
   canRetry: boolean;
-  /**
-   * Whether the outcome of the last action is unknown. Only repeating the action shows it, so no
-   * other action may begin.
-   */
+  /** Whether the outcome is unknown. Then the action can only be repeated, and no other one may begin. */
   isBlocked: boolean;
 }
 

@@ -16,10 +16,7 @@ interface Props {
   onSelect(member: RoomMember): void;
 }
 
-/**
- * Lists the members who can be mentioned. The list is above the text field, and the person can
- * continue to type.
- */
+/** Lists the members who can be mentioned, above the text field. The person can continue to type. */
 export function DesktopRoomMentionPopover({ items, activeIndex, onSelect }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
@@ -61,10 +58,7 @@ export function DesktopRoomMentionPopover({ items, activeIndex, onSelect }: Prop
   );
 }
 
-/**
- * Keeps the focus in the text field during a click, because the list closes when the field loses
- * the focus.
- */
+/** Keeps the focus in the text field during a click. Otherwise the list would close. */
 const keepsFocusInText = {
   onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
 } as object;

@@ -16,8 +16,7 @@ export function acceptsDesktopRoomAttachmentKind(
 }
 
 /**
- * Returns an empty list if the person cancels. The host's dialog offers all files, so the kind is
- * checked here.
+ * Returns an empty list if the person cancels. The host's dialog offers all files, so the kind is checked.
  */
 export async function pickDesktopRoomAttachment(
   kind: DesktopRoomAttachmentKind,

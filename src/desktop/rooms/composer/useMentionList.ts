@@ -5,10 +5,7 @@ import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
 import { useModelState } from '@/ui/useModel';
 import { bestMentioned, findMentioned, resolveDesktopMentionKey } from './mentionList';
 
-/**
- * The members that a composer suggests while the person types a name, and the key presses for that
- * list.
- */
+/** The members that a composer suggests while the person types a name, and the key presses for that list. */
 export function useMentionList(
   composer: RoomComposerModel,
   members: readonly RoomMember[],

@@ -3,9 +3,8 @@ import { isBlankArea } from '@/chat/composer/desktop/composerFocus';
 import { useLatest } from '@/ui/useLatest';
 
 /**
- * Calls `onOwnFocus` when the person moves the cursor into a field, with the mouse or with Tab. It
- * is not called when the app sets the focus, as after a dialog, or when the window comes to the
- * front again.
+ * Calls `onOwnFocus` when the person moves the cursor into a field, with the mouse or with Tab. It is not
+ * called when the app sets the focus, as after a dialog, or when the window comes to the front again.
  */
 export function useOwnFocus(field: RefObject<object | null>, onOwnFocus: () => void): void {
   const latest = useLatest(onOwnFocus);
@@ -20,8 +19,7 @@ export function useOwnFocus(field: RefObject<object | null>, onOwnFocus: () => v
         isOwn = true;
         latest()();
       });
-    // Clicks on buttons are ignored, although the app may set the focus to the field after such a
-    // click.
+    // Clicks on buttons are ignored, although the app may set the focus to the field after such a click.
     function press({ target }: MouseEvent): void {
       if (target === element || isBlankArea(target)) checkFocus();
     }

@@ -130,10 +130,7 @@ interface LoadStateProps {
   retry: () => void;
 }
 
-/**
- * Shown instead of a conversation that can't be loaded. While offline, there is no button to try
- * again.
- */
+/** Shown instead of a conversation that can't be loaded. While offline, there is no button to try again. */
 export function DesktopRoomPublicLoadState({ state, offline, retry }: LoadStateProps) {
   const { t } = useTranslation();
   if (state !== 'failed' || !offline) return <RoomLoadState state={state} retry={retry} />;

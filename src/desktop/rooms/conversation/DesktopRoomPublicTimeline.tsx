@@ -30,18 +30,12 @@ interface Props
   presented: boolean;
   loadOlder(): void;
   actions: DesktopRoomMessageActions;
-  /**
-   * Reports whether the list is at the newest message. Until the first report, the caller has to
-   * assume that it is not.
-   */
+  /** Reports whether the list is at the newest message. Until the first report, it counts as not there. */
   onFollowing(following: boolean): void;
   ref?: Ref<RoomTimelineHandle>;
 }
 
-/**
- * Older messages are loaded when the person is nearer than this to the oldest one: in pixels, and
- * in heights of the view.
- */
+/** How near to the oldest message older ones are loaded: in pixels, and in heights of the view. */
 const NEAR_START = 1600;
 const NEAR_START_VIEWS = 4;
 

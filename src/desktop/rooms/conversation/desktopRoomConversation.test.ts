@@ -111,10 +111,7 @@ test('the conversation opens with one page, loads older pages, and keeps the obj
 });
 
 describe('a host that has the newest page, but a gap before it', () => {
-  /**
-   * The host has 400 messages. Then 2,600 more arrive, but at first the host has received only the
-   * newest 50 of them.
-   */
+  /** The host has 400 messages. Then 2,600 more arrive, of which it has at first only the newest 50. */
   async function openWithGap() {
     const window = await open(400);
     const read = window.calls.listMessages.getMockImplementation();

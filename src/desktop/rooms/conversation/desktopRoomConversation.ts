@@ -34,10 +34,7 @@ import { createDesktopRoomMessages } from './desktopRoomMessages';
 
 const LOOK_AFTER_MS = [0, 500, 2000];
 
-/**
- * Whether the service has answered with the list of rooms. Until then, the host's copy of a room
- * may be old.
- */
+/** Whether the service has answered with the list of rooms. Until then, the host's copy may be old. */
 const areRoomsKnown = (): boolean => listAnswers.getState().rooms === 'answered';
 
 interface DesktopRoomConversationPorts {
@@ -56,9 +53,8 @@ interface DesktopRoomConversationPorts {
 }
 
 /**
- * A room's conversation on the desktop. It shows the newest of the messages that the host has
- * stored, and reads them again after each revision. The host itself receives messages and fills
- * gaps.
+ * A room's conversation on the desktop. It shows the newest of the messages that the host has stored, and
+ * reads them again after each revision. The host itself receives messages and fills gaps.
  */
 export function createDesktopRoomConversation(
   ports: DesktopRoomConversationPorts,
@@ -127,10 +123,7 @@ export function createDesktopRoomConversation(
     });
   }
 
-  /**
-   * Runs at the same time as the loading of messages, which should not wait if the host has to ask
-   * the service for the members.
-   */
+  /** Messages are loaded at the same time, because reading the members may take long. */
   async function readMembers(): Promise<void> {
     const [isWanted, isNewest] = [isOpen, memberReads.begin()];
     mustReadMembers = false;

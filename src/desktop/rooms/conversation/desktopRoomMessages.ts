@@ -34,16 +34,10 @@ export function createDesktopRoomMessages(ports: Ports) {
   const acknowledged = new Map<string, RoomMessage>();
   /** Whether the list still shows older messages although the host has the newest page. */
   let isLeftBehind = false;
-  /**
-   * Until this time, the list is not shown if its last message is much older than the room's newest
-   * one.
-   */
+  /** Until this time, the list is not shown if its last message is much older than the room's newest one. */
   let waitUntil = 0;
 
-  /**
-   * Shows a new list of messages. Unchanged messages keep their objects, so that their rows are not
-   * drawn again.
-   */
+  /** Shows a list of messages. Unchanged messages keep their objects, so that their rows are not redrawn. */
   function showMessages(
     list: readonly RoomMessage[],
     change: Partial<RoomConversationState>,
@@ -57,10 +51,7 @@ export function createDesktopRoomMessages(ports: Ports) {
     show({ ...change, messages: keptIfSame(shownBefore, messages) });
   }
 
-  /**
-   * Whether the first page should not be shown yet, because the host will soon have the newest
-   * messages.
-   */
+  /** Whether the first page should not be shown yet, because the host will soon have the newest messages. */
   function shouldWait({ lastSequence }: Room, page: NewestPage): boolean {
     const wait = waitUntil - performance.now();
     if (getShown().state !== 'loading' || wait <= 0 || page.messages.length === 0) return false;
@@ -69,19 +60,15 @@ export function createDesktopRoomMessages(ports: Ports) {
     return true;
   }
 
-  /**
-   * Shows the newest page at once, if there is no gap between it and the messages that are already
-   * shown.
-   */
+  /** Shows the newest page at once, if there is no gap between it and the messages that are already shown. */
   function showNewest(page: NewestPage): void {
     const list = withNewestPage(getShown(), page, true);
     if (list) showMessages(list.messages, { tail: list.tail });
   }
 
   /**
-   * Shows everything that was read. The last page that was read may begin before the oldest shown
-   * message. Those older messages are removed: otherwise each new message would add a page of old
-   * ones.
+   * Shows everything that was read. The last page that was read may begin before the oldest shown message.
+   * Those older messages are removed: otherwise each new message would add a page of old ones.
    */
   function showAllRead(page: NewestPage, oldest: RoomSequence | undefined): void {
     const list = withNewestPage(getShown(), page, ports.isReadingOlder());
@@ -104,9 +91,8 @@ export function createDesktopRoomMessages(ports: Ports) {
     },
 
     /**
-     * Shows the newest page at once, then reads all other shown messages again, page by page.
-     * Returns whether all were read. Stops at a new revision, because the next refresh reads
-     * everything again.
+     * Shows the newest page at once, then reads all other shown messages again, page by page. Returns whether
+     * all were read. Stops at a new revision, because the next refresh reads everything again.
      */
     async refresh(room: Room, isWanted: () => boolean, isRevised: () => boolean): Promise<boolean> {
       const oldest = getShown().messages[0]?.sequence;
@@ -143,10 +129,7 @@ export function createDesktopRoomMessages(ports: Ports) {
       show({ messages: mergeRoomMessages(getShown().messages, [message]) });
     },
 
-    /**
-     * Used after the room's history was deleted, so that the person's own old messages do not
-     * reappear.
-     */
+    /** Used after the room's history was deleted, so that the person's own old messages do not reappear. */
     forgetOwnBelow(floor: RoomSequence): void {
       for (const { id, sequence } of acknowledged.values()) {
         if (isAfter(floor, sequence)) acknowledged.delete(id);

@@ -13,10 +13,7 @@ interface Props {
 
 const MENU_WIDTH = 210;
 
-/**
- * The menu for entering a new room: create one, or join one by a link. It is open while it is
- * mounted.
- */
+/** The menu for entering a new room: create one, or join one by a link. It is open while it is mounted. */
 export function DesktopRoomEntryMenu({ triggerRef, onClose, onChoose }: Props) {
   const { t } = useTranslation();
   const choose = (start: RoomEntryStart) => () => {

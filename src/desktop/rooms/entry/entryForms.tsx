@@ -131,10 +131,7 @@ const POLICIES = {
   closed: 'room_invite_closed',
 } as const;
 
-/**
- * Shows the room before the person joins. If the room needs approval, the person adds a note to the
- * request.
- */
+/** Shows the room before the person joins. If it needs approval, the person adds a note to the request. */
 export function Preview({ state, entry, start }: StartingStage) {
   const { t } = useTranslation();
   const { invited } = state;

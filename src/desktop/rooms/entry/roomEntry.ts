@@ -114,10 +114,7 @@ export function createRoomEntry(
   const fail = (failure: RoomEntryFailure) =>
     setState(({ stage }) => ({ stage: 'failure', failedStage: stage, failure }));
 
-  /**
-   * Runs one request at a time. The outcome is only shown in the same dialog and to the same
-   * account.
-   */
+  /** Runs one request at a time. The outcome is only shown in the same dialog and to the same account. */
   async function request<Answer>(
     ask: (isWanted: () => boolean) => Promise<Answer>,
     show: (answer: Answer) => void,

@@ -35,9 +35,7 @@ interface Ports {
 
 type Failure = 'spaces_pin_failed' | 'spaces_delete_failed';
 
-/**
- * The account's rooms, read from the host. A change is shown when the host returns the next list.
- */
+/** The account's rooms, read from the host. A change is shown when the host returns the next list. */
 export function createDesktopRoomList(ports: Ports) {
   const snapshot = () => getRoomListSnapshot(ports.accountId);
   const initial = snapshot();

@@ -102,10 +102,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
     }
   }
 
-  /**
-   * Reads the room again. If events arrive during a reading or a change, the room is read once more
-   * afterwards.
-   */
+  /** Reads the room again. Events during a read or a change cause one more read afterwards. */
   async function refresh(): Promise<void> {
     isOutdated = true;
     if (isReading || getState().busy || !isCurrent()) return;
@@ -119,9 +116,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
     isCurrent,
     refresh,
 
-    /**
-     * Returns whether the change was made. If the person `leaves` the room, it is not read again.
-     */
+    /** Returns whether the change was made. If the person `leaves` the room, it is not read again. */
     async change(busy: string, act: () => Promise<unknown>, { leaves = false } = {}) {
       if (getState().busy || !isCurrent()) return false;
       // The answer of a running read is ignored, because it may not contain the change.

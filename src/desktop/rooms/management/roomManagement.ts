@@ -56,9 +56,7 @@ export function createRoomManagement(options: ManagedRoomOptions) {
 
     clearFailure,
 
-    /**
-     * Loads the invitation's link. A known link stays visible meanwhile. A closed room has no link.
-     */
+    /** Loads the invitation's link. A known link stays visible meanwhile. A closed room has no link. */
     async loadInvite(): Promise<void> {
       const { room } = getState();
       if (!isCurrent() || !room || room.joinPolicy === 'closed' || !permissions().canViewInvite)

@@ -37,10 +37,7 @@ export function DesktopRoomWorkspace(props: Props) {
   const tabs = useRef<View>(null);
   const roomWidth = isSplit ? { width: split.width } : styles.fills;
 
-  /**
-   * The arrow keys only move the focus and do not open a chat, because each opened chat sends
-   * requests to its machine.
-   */
+  /** The arrow keys only move the focus, because each chat that opens sends requests to its machine. */
   function onKeyDown(event: { key: string; preventDefault(): void; stopPropagation(): void }) {
     const list = tabs.current as unknown as HTMLElement;
     const choices = [...list.querySelectorAll<HTMLElement>('[role=tab]')];

@@ -26,22 +26,13 @@ import { useLeaveDeletedRoom } from './useLeaveDeletedRoom';
 
 interface Props extends RoomWorkspaceEntrance {
   roomId: string;
-  /**
-   * Set if the workspace is beside another column. It then shows only one pane at a time, however
-   * wide it is.
-   */
+  /** Set if the workspace is beside another column. It then always shows only one pane at a time. */
   embedded?: boolean;
-  /**
-   * False if the page has opened the room by itself. The room's composer does not get the cursor
-   * then.
-   */
+  /** False if the page has opened the room by itself. The room's composer does not get the cursor then. */
   isChosen?: boolean;
 }
 
-/**
- * A room on the desktop: its conversation, and the private chats with the person's own agents in
- * the room.
- */
+/** A room on the desktop: its conversation, and the private chats with the person's agents in it. */
 export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   const { embedded = false, isChosen = true, ...entrance } = props;
   const { initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId } = entrance;

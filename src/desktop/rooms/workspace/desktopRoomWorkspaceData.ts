@@ -15,10 +15,7 @@ interface DesktopRoomWorkspacePorts {
   readMembers(accountId: string, roomId: string): Promise<RoomMember[]>;
 }
 
-/**
- * The rooms that were read last. They are shown at once when they are opened again. The newest is
- * at the end.
- */
+/** The rooms that were read last, the newest at the end. They are shown at once when they open again. */
 const recent = new Map<string, Snapshot>();
 const RECENT_ROOMS = 12;
 

@@ -33,8 +33,7 @@ import { useLatest } from '@/ui/useLatest';
 import { useModelState } from '@/ui/useModel';
 
 /**
- * From this window width on, an open file is shown beside the screen. In a narrower window, the
- * file replaces the screen.
+ * In a window of at least this width, an open file is beside the screen. Otherwise it replaces the screen.
  */
 const FILE_BESIDE_FROM = 1120;
 
@@ -63,10 +62,7 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
   const addRoomButton = useRef<View>(null);
   const sidebar = { onDeleteSession, dialogs, addRoomButton, ...fileRows };
 
-  /**
-   * While the navigation lies above the content, neither the Tab key nor a screen reader can reach
-   * the content.
-   */
+  /** While the navigation covers the content, neither the Tab key nor a screen reader reaches the content. */
   const coverable = useCallback(
     (view: View | null) => {
       if (view) (view as unknown as HTMLElement).inert = pane.overlayOpen;

@@ -53,10 +53,7 @@ export function useNavigationPane(accountId: string, settingsOpen: boolean) {
   return { showsSidebar, overlayOpen, toggle, dismissOverlay };
 }
 
-/**
- * Moves the focus to the sidebar or to the rail's button, because the pressed button has
- * disappeared.
- */
+/** Moves the focus to the sidebar or to the rail's button, because the pressed button has disappeared. */
 function useFocusAfterToggle(sidebarVisible: boolean, isWide: boolean): void {
   const was = useRef(sidebarVisible);
   useEffect(() => {
@@ -83,8 +80,7 @@ function useFocusInOverlay(isOpen: boolean): void {
 }
 
 /**
- * Moves the focus to the sidebar after one frame, when its rows are drawn. The returned function
- * cancels this.
+ * Moves the focus to the sidebar after one frame, when its rows exist. The returned function cancels this.
  */
 function focusSidebar(): () => void {
   const frame = requestAnimationFrame(() => {

@@ -16,10 +16,7 @@ export function useNavigationScroll(accountId: string, ready: boolean) {
   const listRef = useRef<FlashListRef<SidebarTreeItem>>(null);
   const [restoration] = useState(() => new DesktopNavigationScrollRestoration(accountId, ready));
 
-  /**
-   * The offset that still has to be restored. At first the list may be too short to scroll that
-   * far.
-   */
+  /** The offset that still has to be restored. At first the list may be too short to scroll that far. */
   const target = useRef<number | null>(null);
 
   const restore = useCallback(() => {

@@ -102,10 +102,7 @@ export function getActiveSidebarProjectKey(route: {
   return machineId && workDir ? buildProjectKey(machineId, workDir) : null;
 }
 
-/**
- * The keys J and K do nothing while the open chat is not listed under a project, such as an agent's
- * chat.
- */
+/** The keys J and K do nothing while the open chat is not listed under a project, such as an agent's chat. */
 export function shouldEnableProjectSessionShortcuts(
   pathname: string,
   sessions: readonly Session[],
@@ -117,10 +114,7 @@ export function shouldEnableProjectSessionShortcuts(
   );
 }
 
-/**
- * The sessions that the keys J and K step through, in the order of the store. Sessions of closed
- * projects are included.
- */
+/** The sessions that the keys J and K step through, also those of closed projects, in the store's order. */
 export function listProjectSessions(
   sessions: readonly Session[],
   machines: readonly Machine[],

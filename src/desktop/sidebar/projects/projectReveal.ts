@@ -7,9 +7,8 @@ interface Seen {
 }
 
 /**
- * Decides when the sidebar has to open the active project: after each navigation to a project. The
- * redirect from the root page at the start does not count, because the remembered scroll offset is
- * restored then.
+ * Decides when the sidebar has to open the active project: after each navigation to a project. The redirect
+ * from the root page at the start does not count, because the remembered scroll offset is restored then.
  */
 export class DesktopSidebarProjectReveal {
   private seen: Seen | null = null;

@@ -18,10 +18,7 @@ interface Props {
   onRefresh(): void;
 }
 
-/**
- * The menu and dialogs of the room list. They are not in a row, because the list reuses a row for
- * another room.
- */
+/** The menu and dialogs of the room list. They are not in a row, because the list reuses its rows. */
 export function SidebarRoomDialogs({ dialog, setDialog, addRoomButton, ...props }: Props) {
   const close = () => setDialog(null);
   if (!dialog) return null;

@@ -14,10 +14,7 @@ interface Props {
   label: string;
   expanded: boolean;
   onToggle(): void;
-  /**
-   * The `testID`s of the header's parts begin with this id and end with `-toggle`, `-chevron`,
-   * `-unread` or `-action`.
-   */
+  /** The header's parts have this id with `-toggle`, `-chevron`, `-unread` or `-action` at its end. */
   testID: string;
   action?: { label: string; onPress(): void; buttonRef?: Ref<View> };
   unreadCount?: number;

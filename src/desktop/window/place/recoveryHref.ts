@@ -46,9 +46,7 @@ interface PageRule {
 const ofMachine: PageRule = { allows: ['machineId'], needs: ['machineId'] };
 const ofRoom: PageRule = { allows: ['roomId'], needs: ['roomId'] };
 
-/**
- * The pages that the next start may reopen. Pages that edit, invite or sign in are not among them.
- */
+/** The pages that the next start may reopen. Pages that edit, invite or sign in are not among them. */
 const fixedPages = new Map<string, PageRule>([
   ['/', {}],
   ['/agents', {}],
@@ -68,10 +66,7 @@ const fixedPages = new Map<string, PageRule>([
 
 const IDENTIFIER = /^(?!\.\.?$)[\w.~-]{1,191}$/;
 const PAGE_OF_ONE = /^\/(chat|machine|agents)\/([^/]+)$/;
-/**
- * Names of pages that must not be reopened. A path that has such a name where an id belongs is
- * rejected.
- */
+/** Names of pages that must not be reopened. A path that has such a name where an id belongs is rejected. */
 const SENSITIVE_NAMES = new Set(
   (
     'account-security auth authorize desktop invite invites join landing login machine-invites ' +
@@ -87,10 +82,7 @@ function ruleOf(path: string): PageRule | null {
   return id === 'new' ? null : { allows: ['contextRoomId'] };
 }
 
-/**
- * Returns the part of an address that may be stored and reopened, or null if the page must not be
- * reopened.
- */
+/** Returns the part of an address that may be stored, or null if the page must not be reopened. */
 export function sanitizeDesktopRecoveryHref(href: string | null | undefined): string | null {
   const trimmed = href?.trim() ?? '';
   if (!trimmed.startsWith('/') || trimmed.startsWith('//') || trimmed.length > 4096) return null;

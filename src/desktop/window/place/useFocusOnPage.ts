@@ -19,8 +19,7 @@ export function useFocusOnPage(pathname: string): void {
       control = (known && elementWithTestId(known)) || elementWithTestId('desktop-page-back');
       control?.focus({ preventScroll: true });
     }
-    // The focused control may belong to the loading state. When it disappears, the focus is set
-    // again.
+    // The focused control may belong to the loading state. When it disappears, the focus is set again.
     const loading = new MutationObserver(() => {
       if (!control?.isConnected) setFocus();
     });

@@ -13,10 +13,7 @@ import {
 import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
 import { gonePlace } from '@/ui/frame/GonePlace';
 
-/**
- * Remembers the open page of the workspace. The next start opens this page, and the settings return
- * to it.
- */
+/** Remembers the open page of the workspace, for the next start and for the return from the settings. */
 export function useRememberedPlace(accountId: string, settingsOpen: boolean): void {
   const pathname = usePathname();
   const query = JSON.stringify(useGlobalSearchParams());

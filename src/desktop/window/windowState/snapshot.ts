@@ -156,10 +156,7 @@ const readStored = read.record<DesktopShellSnapshot>({
   navigation: read.needed(readNavigation),
 });
 
-/**
- * Returns null if a required part is invalid: the other parts alone would give a layout that the
- * person has never seen.
- */
+/** Returns null if a required part is invalid: the rest would be a layout that the person has never seen. */
 export function readDesktopShellSnapshot(
   text: string,
   accountId: string,
@@ -191,10 +188,7 @@ const storableKeys = <Value>(entries: ByProjectKey<Value>): ByProjectKey<Value> 
       .slice(-MOST_KEYS),
   );
 
-/**
- * Leaves out project keys that can't be stored: keys with control characters, and those beyond the
- * limit.
- */
+/** Leaves out project keys that can't be stored: keys with control characters, and those beyond the limit. */
 export const storableNavigation = (navigation: DesktopShellNavigation): DesktopShellNavigation => ({
   ...navigation,
   expandedKeys: storableKeys(navigation.expandedKeys),

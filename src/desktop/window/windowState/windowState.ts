@@ -237,9 +237,8 @@ if (typeof window !== 'undefined' && typeof document !== 'undefined') {
 }
 
 /**
- * Returns a part of the account's window state, and redraws the component when it changes. `select`
- * must return a value of the snapshot itself: a new object at each call would redraw the component
- * forever.
+ * Returns a part of the account's window state, and redraws the component when it changes. `select` must
+ * return a value of the snapshot itself: a new object at each call would redraw the component forever.
  */
 export function useDesktopWindowState<Selected>(
   accountId: string,

@@ -16,10 +16,7 @@ interface Props {
 }
 
 interface Shown extends SelectedText {
-  /**
-   * Where the actions are. If they are above the selection, their lower edge is fixed, otherwise their
-   * upper edge.
-   */
+  /** The fixed edge of the actions: the lower one above the selection, the upper one below it. */
   place: { top: number } | { bottom: number };
 }
 

@@ -10,10 +10,7 @@ const lineAt = (node: Node): number | undefined => {
   return Number(element?.closest<HTMLElement>('[data-line]')?.dataset.line) || undefined;
 };
 
-/**
- * Returns the text that is selected inside `area`, and its position. Selections inside an iframe are not
- * included.
- */
+/** The text that is selected inside `area`, and its position. Selections in an iframe are ignored. */
 export function selectionIn(area: HTMLElement): (SelectedText & { place: DOMRect }) | null {
   const selection = document.getSelection();
   const selectedText = selection?.toString() ?? '';

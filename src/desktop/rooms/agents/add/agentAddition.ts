@@ -12,10 +12,7 @@ import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { useAuthStore } from '@/service/sign-in/authStore';
 
 export interface AgentAdditionState {
-  /**
-   * The agents that were sent to be added, in the order of selection. Empty before the first
-   * attempt; the same for all attempts.
-   */
+  /** The agents that every attempt sends, in the order of selection. Empty before the first attempt. */
   sent: readonly RoomAgentChoice[];
   busy: boolean;
   result: DesktopRoomAgentAddResult | null;

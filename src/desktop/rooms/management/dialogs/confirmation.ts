@@ -3,10 +3,7 @@ import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
 import type { RoomJoinApplication, RoomJoinPolicy, RoomMember } from '@/model/room/room';
 import { describeRoomQuestion, type RoomQuestion } from '@/rooms/roomQuestions';
 
-/**
- * A change of a room that the person has to confirm. On the phone, the last two need no
- * confirmation.
- */
+/** A change of a room that the person has to confirm. On the phone, the last two need no confirmation. */
 export type DesktopRoomConfirmAction =
   | Exclude<RoomQuestion, { kind: 'remove' }>
   | { kind: 'remove'; member: RoomMember }
@@ -76,8 +73,6 @@ export async function applyConfirmed(
   return busy || (failure && failure !== 'load') ? 'retry' : 'obsolete';
 }
 
-/**
- * Whether the person is no longer in the room after this change, so that the room's pages close.
- */
+/** Whether the person is no longer in the room after this change, so that the room's pages close. */
 export const endsPresence = ({ kind }: DesktopRoomConfirmAction): boolean =>
   kind === 'leave' || kind === 'delete-record' || kind === 'dissolve';

@@ -29,8 +29,7 @@ interface Props {
 export function InvitePage({ management, room, invite, loading, canManage, ...actions }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
-  // The room is a new object each time it is read. The link may have changed too then, so it is
-  // loaded again.
+  // The room is a new object each time it is read. The link may have changed too then, so it is loaded again.
   // biome-ignore lint/correctness/useExhaustiveDependencies(room): as the line above says
   useEffect(() => {
     void management.loadInvite();
