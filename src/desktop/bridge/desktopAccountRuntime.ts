@@ -78,7 +78,7 @@ function bootstrapFailure(error: unknown): DesktopAccountRuntimeError {
 }
 
 /** The host reads arguments by their position, so missing ones are left out only at the end of the list. */
-const withoutMissingEnd = (...args: unknown[]): unknown[] =>
+const withoutTrailingUndefined = (...args: unknown[]): unknown[] =>
   args.slice(0, args.findLastIndex((arg) => arg !== undefined) + 1);
 
 /**
@@ -168,7 +168,8 @@ export class DesktopAccountRuntime {
     this.buffered = [];
   }
 
-  reconcile = (reason?: string) => this.command('account.reconcile', withoutMissingEnd(reason));
+  reconcile = (reason?: string) =>
+    this.command('account.reconcile', withoutTrailingUndefined(reason));
 
   async syncVisibleSessionBody(sessionId: string): Promise<void> {
     await this.command('session.body.syncVisible', [sessionId]);
@@ -177,11 +178,12 @@ export class DesktopAccountRuntime {
   /** Sent at once after a sign-out. The other commands wait until the host has switched accounts. */
   clearLocalData = () => this.send('account.clearLocalData', []);
 
-  reconnect = (reason?: string) => this.command('account.reconnect', withoutMissingEnd(reason));
+  reconnect = (reason?: string) =>
+    this.command('account.reconnect', withoutTrailingUndefined(reason));
 
   async loadProjectSessions(projectId: string, options?: SessionPageOptions) {
     return readDesktopSessionPage(
-      await this.command('session.loadProjectPage', withoutMissingEnd(projectId, options)),
+      await this.command('session.loadProjectPage', withoutTrailingUndefined(projectId, options)),
     );
   }
 
@@ -192,13 +194,16 @@ export class DesktopAccountRuntime {
   }
 
   deleteSession = (sessionId: string, mode?: NativeCleanupPolicy) =>
-    this.command('session.delete', withoutMissingEnd(sessionId, mode));
+    this.command('session.delete', withoutTrailingUndefined(sessionId, mode));
 
   updateSessionUserState = (sessionId: string, patch: SessionUserStateChange) =>
     this.command('session.updateUserState', [sessionId, patch]);
 
   markSessionRead = (sessionId: string, lastReadAt?: string, readWatermark?: ReadWatermark) =>
-    this.command('session.markRead', withoutMissingEnd(sessionId, lastReadAt, readWatermark));
+    this.command(
+      'session.markRead',
+      withoutTrailingUndefined(sessionId, lastReadAt, readWatermark),
+    );
 
   deleteProject = (projectId: string) => this.command('project.delete', [projectId]);
 
@@ -226,7 +231,7 @@ export class DesktopAccountRuntime {
     responseTimeoutMs?: number,
   ): Promise<RelayResponseFrame> {
     const waits = connectTimeoutMs ?? (responseTimeoutMs && CONNECT_TIMEOUT_MS);
-    const args = withoutMissingEnd(machineId, params, waits, responseTimeoutMs);
+    const args = withoutTrailingUndefined(machineId, params, waits, responseTimeoutMs);
     return readDesktopMachineAnswer(await this.command(operation, args));
   }
 
@@ -360,12 +365,12 @@ export class DesktopAccountRuntime {
       this.scopeVersion,
       this.unsubscribe !== null,
     ];
-    const asked = scope();
+    const scopeBefore = scope();
     if (!this.state.accountId || !this.state.bootstrapped || !this.unsubscribe) {
       throw accountUnavailable();
     }
     const value = await this.command(operation, args);
-    const isCurrent = scope().every((part, index) => part === asked[index]);
+    const isCurrent = scope().every((part, index) => part === scopeBefore[index]);
     if (isCurrent) return value;
     throw new DesktopAccountRuntimeError('ACCOUNT_CHANGED', 'Desktop account changed.');
   }

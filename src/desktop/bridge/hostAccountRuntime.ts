@@ -67,7 +67,7 @@ const channelState = (): RelayConnectionState => {
 };
 
 /** Calls the listener at once, and again whenever the value changes. */
-function follow<Value>(get: () => Value, listener: (value: Value) => void): () => void {
+function subscribeTo<Value>(get: () => Value, listener: (value: Value) => void): () => void {
   let last = get();
   listener(last);
   return subscribeDesktopAccountRuntimeState(() => {
@@ -137,8 +137,8 @@ export const hostAccountRuntime: AccountRuntime = {
 
   /** Deletes the account's data at the host, unless the host has switched to another account by now. */
   async forgetAccount(accountId) {
-    const kept = getDesktopAccountRuntimeState().accountId;
-    if (!kept || kept === accountId) await desktopAccountActions.clearLocalData();
+    const hostAccountId = getDesktopAccountRuntimeState().accountId;
+    if (!hostAccountId || hostAccountId === accountId) await desktopAccountActions.clearLocalData();
   },
 
   async reconnect(reason = 'manual') {
@@ -155,7 +155,7 @@ export const hostAccountRuntime: AccountRuntime = {
 
   followMachine(machineId, onState) {
     const observation = observeMachine(machineId, hostAccountRuntime);
-    const unfollow = follow(channelState, onState);
+    const unfollow = subscribeTo(channelState, onState);
     return () => {
       unfollow();
       observation.release();
@@ -167,5 +167,5 @@ export const hostAccountRuntime: AccountRuntime = {
 
   getConnectivitySnapshot,
 
-  subscribeConnectivity: (listener) => follow(getConnectivitySnapshot, listener),
+  subscribeConnectivity: (listener) => subscribeTo(getConnectivitySnapshot, listener),
 };

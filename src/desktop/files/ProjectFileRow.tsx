@@ -152,7 +152,7 @@ function Line({ label, icon, depth = 1, muted, expanded, selected, list, ...butt
       style={({ hovered, pressed }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.line,
         indentOf(depth),
-        (hovered || pressed) && styles.lit,
+        (hovered || pressed) && styles.highlighted,
         selected && styles.selected,
         button.disabled && styles.disabled,
       ]}
@@ -184,7 +184,7 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
     outlineOffset: -1,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   selected: { backgroundColor: colors.selectionBackground },
   disabled: { opacity: 0.55 },
   name: { flex: 1, minWidth: 0 },

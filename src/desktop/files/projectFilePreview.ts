@@ -33,9 +33,9 @@ const pieceOf = ({ dataBase64 }: ProjectFsReadChunk) => new Blob([base64ToBytes(
 
 /** Joins the chunks of one read. Returns null unless they cover the whole file without a gap. */
 function wholeOf(chunks: readonly ProjectFsReadChunk[], pieces = chunks.map(pieceOf)): Blob | null {
-  const follow = chunks.every(({ offset }, at) => offset === (chunks[at - 1]?.nextOffset ?? 0));
+  const hasNoGap = chunks.every(({ offset }, at) => offset === (chunks[at - 1]?.nextOffset ?? 0));
   const last = chunks.at(-1);
-  if (!follow || last?.nextOffset !== null) return null;
+  if (!hasNoGap || last?.nextOffset !== null) return null;
   const whole = new Blob(pieces);
   return whole.size === last.totalSize ? whole : null;
 }

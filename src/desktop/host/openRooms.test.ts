@@ -5,7 +5,9 @@ import { HOME } from '../../../local-service/server';
 
 const { userId } = HOME;
 
-/** Signs in as a member of the room "r". At most its messages are stored, and only with `replicas`. */
+/**
+ * Signs in as a member of the room "r". Nothing of the room is stored, except its messages with `replicas`.
+ */
 async function start(messages: number, { replicas = false } = {}) {
   const { phone, control } = await startWorld({ manualClock: true, replicas });
   control.addRoom(userId, { id: 'r', name: 'Plans' });
@@ -58,14 +60,14 @@ test('messages that arrive while others are being stored share one revision', as
   const { phone, control, app, query, members } = await start(1, { replicas: true });
   await members();
   await phone.idle();
-  let told = 0;
+  let revisions = 0;
   app.subscribeHostEvents(({ type }) => {
-    if (type === 'room-revision') told += 1;
+    if (type === 'room-revision') revisions += 1;
   });
   for (let number = 2; number <= 200; number++) control.addRoomMessage('r', 'Maya', `${number}`);
   await phone.idle();
   expect(await query('getRoomMessages', 'r', { limit: 999 })).toHaveLength(200);
-  expect(told).toBeLessThan(100);
+  expect(revisions).toBeLessThan(100);
 });
 
 test('what is stored of a room is returned without waiting for the service; a request for the rest fails if the service does', async () => {

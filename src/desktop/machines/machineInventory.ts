@@ -25,8 +25,8 @@ interface Sources {
 
 /** The time at which a lost connection starts to be shown as an error. Null while there is a connection. */
 export function outageShowsAt({ status }: DesktopAccountRuntimeState): number | null {
-  const since = status?.connectivity?.disconnectedAt ?? null;
-  return since === null ? null : since + DISCONNECTED_DELAY_MS;
+  const disconnectedAt = status?.connectivity?.disconnectedAt ?? null;
+  return disconnectedAt === null ? null : disconnectedAt + DISCONNECTED_DELAY_MS;
 }
 
 const NONE: readonly Machine[] = [];
@@ -37,7 +37,9 @@ const EMPTY_SURFACES = {
   answered: 'empty',
 } as const;
 
-/** Decides what a list of machines shows. All such lists use this, so that they agree. */
+/**
+ * Decides what a list of machines shows. All lists of machines use this function, so that they show the same.
+ */
 export function resolveDesktopMachineInventory(sources: Sources): DesktopMachineInventory {
   const { accountId, machines, runtime } = sources;
   const { status, error } = runtime;
@@ -52,7 +54,7 @@ export function resolveDesktopMachineInventory(sources: Sources): DesktopMachine
   if (!runtime.bootstrapped) return { machines, surface: error ? 'error' : 'initial-loading' };
   if (error || status?.phase === 'blocked') return { machines, surface: 'error' };
   if (status?.phase === 'offline') return { machines, surface: 'offline' };
-  // The device has a network, so the service is unreachable.
+  // The device has a network but no connection, so the service must be unreachable.
   if (sources.isCutOff) return { machines, surface: 'error' };
   if (machines.length > 0) return { machines, surface: 'ready' };
   return { machines: NONE, surface: EMPTY_SURFACES[sources.answer] };

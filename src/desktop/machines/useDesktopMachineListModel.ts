@@ -36,7 +36,7 @@ export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(
   );
 }
 
-/** One machine of the list. If there is no such machine, `surface` is "empty". */
+/** One machine of the list. If `machine` is missing, the surface "empty" means that there is none. */
 export function useDesktopMachine(machineId: string | undefined) {
   const { machines, surface, retry } = useDesktopMachineListModel();
   const answer = useListAnswer('machines');

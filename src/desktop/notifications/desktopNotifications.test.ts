@@ -48,7 +48,7 @@ test.each([
   expect(buildDesktopSessionNotification({ previous, session })?.kind).toBe(kind);
 });
 
-const say = (text: string, ownerUserId = 'maya', kind = 'message') =>
+const publishMessage = (text: string, ownerUserId = 'maya', kind = 'message') =>
   publishRoomRelayEvent({
     event: 'room.message.created',
     payload: {
@@ -66,18 +66,18 @@ const say = (text: string, ownerUserId = 'maya', kind = 'message') =>
     },
   });
 
-test("messages of others are announced, but not one's own, a notice, or a muted room's", () => {
-  say('hello');
+test("messages of others are announced, but not the person's own, notices, or messages in a muted room", () => {
+  publishMessage('hello');
   expect(show.mock.calls).toEqual([
     [expect.objectContaining({ title: 'New group message', target: { kind: 'room', id: 'r1' } })],
   ]);
-  say('hello', 'me');
-  say('joined', 'maya', 'system');
+  publishMessage('hello', 'me');
+  publishMessage('joined', 'maya', 'system');
   const roomDetail = { muteRegularNotifications: true };
   setRoomListSnapshot('me', { rooms: [{ id: 'r1', roomDetail }], pendingRequests: [] } as never);
-  say('hello again');
+  publishMessage('hello again');
   expect(show).toHaveBeenCalledTimes(1);
-  say('@林夏 看一下');
+  publishMessage('@林夏 看一下');
   expect(show).toHaveBeenCalledTimes(2);
 });
 

@@ -7,7 +7,9 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 type Kind = DesktopNotification['kind'];
 type Texts = Record<Kind, Pick<DesktopNotification, 'title' | 'body'>>;
 
-/** Not among the app's texts, because the operating system draws them in its own style. */
+/**
+ * The texts of notifications. They are not in `i18n/`, because the operating system shows them, not the app.
+ */
 const ENGLISH: Texts = {
   'room.message': {
     title: 'New group message',

@@ -99,7 +99,7 @@ interface DesktopRoom {
 }
 
 interface DesktopRoomPage {
-  /** In ascending order. */
+  /** The oldest message comes first. */
   messages: RoomMessage[];
   hasMore: boolean;
 }

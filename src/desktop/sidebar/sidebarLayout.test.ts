@@ -89,7 +89,7 @@ test.each([
       ['/chat/a', 'Q', true, true],
     ],
   ],
-] as const)('when the sidebar reveals the project: %s', (_, looks) => {
+] as const)('when the sidebar opens the active project: %s', (_, looks) => {
   const reveal = new DesktopSidebarProjectReveal();
   for (const [path, key, isKnown, isDue] of looks) {
     expect(reveal.take('me', path, key, isKnown)).toBe(isDue);

@@ -82,7 +82,7 @@ test.each<[Partial<SidebarTreeInput>, string[]]>([
     { agentsOpen: true, agents, agentsState: 'recoverable-error' },
     ['agents:error', 'agent:a', 'agent:b'],
   ],
-])('%j shows %j', (input, rows) => {
+])('a sidebar with %j has the rows %j', (input, rows) => {
   expect(rowsOf(input)).toEqual(rows);
 });
 

@@ -62,7 +62,7 @@ export function DesktopSidebarUpdateButton({ onOpenUpdates }: Props) {
       onPress={press}
       style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.button,
-        (pressed || hovered) && styles.lit,
+        (pressed || hovered) && styles.highlighted,
         isBusy && styles.busy,
       ]}
     >
@@ -95,6 +95,6 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: desktopControlMetrics.radiusSmall,
     outlineColor: colors.brand,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   busy: { opacity: 0.6 },
 }));

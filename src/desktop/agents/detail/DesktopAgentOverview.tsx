@@ -26,7 +26,7 @@ export function DesktopAgentOverview({ agent, onEdit }: { agent: Agent; onEdit()
         onPress={onEdit}
         style={({ hovered, pressed }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.identity,
-          (hovered || pressed) && styles.lit,
+          (hovered || pressed) && styles.highlighted,
         ]}
         testID="desktop-agent-edit"
       >
@@ -66,6 +66,6 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: desktopControlMetrics.radiusControl,
     outlineColor: colors.brand,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   words: { flex: 1, minWidth: 0, gap: 2 },
 }));

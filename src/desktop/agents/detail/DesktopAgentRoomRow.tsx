@@ -34,7 +34,7 @@ export function DesktopAgentRoomRow({ session, room, selected, showSeparator, on
       onPress={onPress}
       style={({ hovered, pressed }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.row,
-        (hovered || pressed) && styles.lit,
+        (hovered || pressed) && styles.highlighted,
         selected && styles.selected,
       ]}
       testID={`desktop-agent-room-${session.room.roomId}`}
@@ -74,7 +74,7 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
     outlineOffset: -1,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   selected: { backgroundColor: colors.selectionBackground },
   lines: { flex: 1, minWidth: 0, gap: 2 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8 },

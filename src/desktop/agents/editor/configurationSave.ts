@@ -32,7 +32,7 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
     createOperationId: ports.createOperationId,
     save: ports.saveAgent,
   });
-  /** A save that the host has confirmed, although it does not return the new version yet. */
+  /** A save that the host has confirmed while it still returns the old version of the agent. */
   let confirmed: DesktopAgentSaveResult | null = null;
 
   async function readEditable(agentId: string) {

@@ -12,7 +12,7 @@ const codex = {
 const PICTURE = Uint8Array.of(1);
 
 function open(opened: Partial<DesktopAgent> | null = {}, machines = [machineWith('X', codex)]) {
-  const held = { ...anAgent('a'), isEditable: true, ...opened };
+  const storedAgent = { ...anAgent('a'), isEditable: true, ...opened };
   type Ports = DesktopAgentEditorPorts;
   const ports = {
     isSignedIn: vi.fn(() => true),
@@ -21,16 +21,16 @@ function open(opened: Partial<DesktopAgent> | null = {}, machines = [machineWith
     reconcile: vi.fn(async () => {}),
     onSaved: vi.fn(),
     onDeleted: vi.fn(),
-    getAgent: vi.fn<Ports['getAgent']>(async (id) => ({ ...held, id })),
+    getAgent: vi.fn<Ports['getAgent']>(async (id) => ({ ...storedAgent, id })),
     deleteAgent: vi.fn<Ports['deleteAgent']>(async () => {}),
     setAvatar: vi.fn<Ports['setAvatar']>(async () => {}),
     removeAvatar: vi.fn<Ports['removeAvatar']>(async () => {}),
     saveAgent: vi.fn<Ports['saveAgent']>(async ({ agentId = 'new', draft }) => {
-      Object.assign(held, draft);
+      Object.assign(storedAgent, draft);
       return { agentId, requiresRestart: false };
     }),
   };
-  const editor = started(createDesktopAgentEditor(ports, opened && { ...held }));
+  const editor = started(createDesktopAgentEditor(ports, opened && { ...storedAgent }));
   editor.form.surround({ machines, projects: [] });
   const edit = (fields: Partial<AgentFormValues>) => editor.choose({ type: 'fields', fields });
   const name = (displayName: string) => edit({ displayName });

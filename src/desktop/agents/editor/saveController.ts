@@ -10,13 +10,13 @@ const NOTHING_SAVED =
   /^(agent_validation_failed:.*|agent_(save_failed|editor_busy|operation_mismatch|editor_limit|account_changed))$/s;
 
 /**
- * The state of the last save:
+ * The last save, in one of these states:
  *
- *   open ─────────▶ done
- *    │ ▲ the same draft is sent again as the same attempt, another draft as a new attempt
- *    │ └──────┐
- *    ├──▶ unseen    saved, but the host does not return it yet: only the same draft may be sent again
- *    └──▶ uncertain it is unknown whether it was saved: nothing may be sent any more
+ *   open       it is being sent, or has failed and nothing was saved: the same draft is sent again with
+ *              the same id, another draft with a new id
+ *   done       saved
+ *   unseen     saved, but the host does not return the new version yet: only the same draft is sent again
+ *   uncertain  it is unknown whether the agent was saved: nothing is sent any more
  */
 interface Attempt {
   request: DesktopAgentSaveRequest;

@@ -28,7 +28,7 @@ test.each([
   [' LARGE ', ['large']],
   ['Fast', ['small']],
   ['  ', ['large', 'small']],
-])('a search for "%s"', (query, found) => {
+])('the models that the search "%s" finds', (query, found) => {
   const models = [
     { id: 'large', name: 'L' },
     { id: 'small', name: 'S', description: 'fast' },

@@ -50,8 +50,7 @@ export function DesktopWorkerNavigation({ renderSource, renderWorker }: Props) {
               {worker.title}
             </Text>
           </View>
-          {/* The context is reset, because the manager may be in a room as an agent, but the worker is not.
-              The context is reset, because the manager may be in a room as an agent, but the worker is not. */}
+          {/* Reset, because a manager can be in a room as an agent, but its worker is not. */}
           <RoomAgentModeContext value={null}>
             <SelectionCountContext value={0}>{renderWorker(worker.id)}</SelectionCountContext>
           </RoomAgentModeContext>

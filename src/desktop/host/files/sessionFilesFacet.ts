@@ -101,8 +101,8 @@ async function download(request: SaveRequest): Promise<DesktopSessionFileDownloa
 export const sessionFilesFacet: DesktopSessionFilesFacet = {
   list: (request) => forSignedIn(request as unknown as ListRequest, listPage),
   read: (request) =>
-    forSignedIn(request as unknown as ReadRequest, async (asked) =>
-      pageOf(asked.offset, await readChunk(asked)),
+    forSignedIn(request as unknown as ReadRequest, async (allowed) =>
+      pageOf(allowed.offset, await readChunk(allowed)),
     ),
   download: (request) => forSignedIn(request as unknown as SaveRequest, download),
 

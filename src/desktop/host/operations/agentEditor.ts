@@ -46,13 +46,13 @@ async function save({ agentId, draft }: DesktopAgentSaveRequest) {
   const failAsUnknown = () => {
     throw new Error('agent_save_failed');
   };
-  const held = agentId ? await client.getAgent(agentId).catch(failAsUnknown) : null;
-  if (!held || agentWorkspaceRequiresValidation(held, draft)) await validate(draft);
+  const existing = agentId ? await client.getAgent(agentId).catch(failAsUnknown) : null;
+  if (!existing || agentWorkspaceRequiresValidation(existing, draft)) await validate(draft);
   if (signedInId() !== accountId) throw new Error('agent_account_changed');
-  if (held) {
-    await client.updateAgent(held.id, draft).catch(failAsUnknown);
-    const requiresRestart = agentWorkspaceRequiresConversationRestart(held, draft);
-    return { agentId: held.id, requiresRestart };
+  if (existing) {
+    await client.updateAgent(existing.id, draft).catch(failAsUnknown);
+    const requiresRestart = agentWorkspaceRequiresConversationRestart(existing, draft);
+    return { agentId: existing.id, requiresRestart };
   }
   const create = createAgentOnce(
     // The existing agents come from the service, because the database may lack some of them.

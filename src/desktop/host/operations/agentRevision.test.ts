@@ -3,9 +3,9 @@ import { subscribeHostEvents } from '@/desktop/host/events';
 import { changingAgents } from './agentRevision';
 
 test('a revision of the agents is published even if the answer to a change is lost', async () => {
-  const tell = vi.fn();
-  const end = subscribeHostEvents(tell);
+  const listener = vi.fn();
+  const end = subscribeHostEvents(listener);
   await expect(changingAgents(Promise.reject(new Error('lost')))).rejects.toThrow('lost');
   end();
-  expect(tell.mock.calls).toMatchObject([[{ type: 'agent-revision' }]]);
+  expect(listener.mock.calls).toMatchObject([[{ type: 'agent-revision' }]]);
 });

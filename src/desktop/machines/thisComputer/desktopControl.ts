@@ -11,7 +11,7 @@ const LOGGED_SETUP_EVENTS = 80;
 
 export interface DesktopControl {
   available: boolean;
-  /** Whether the host has still to answer. */
+  /** Whether the host's first answer is still missing. */
   loading: boolean;
   status: DesktopControlStatus | null;
   appVersion: string | null;

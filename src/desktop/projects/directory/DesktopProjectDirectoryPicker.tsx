@@ -198,7 +198,7 @@ function DirectoryRow({ name, onPress }: Pick<FsEntry, 'name'> & { onPress(): vo
       onPress={onPress}
       style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.row,
-        (pressed || hovered) && styles.lit,
+        (pressed || hovered) && styles.highlighted,
       ]}
     >
       <Icon name="folder-outline" size={desktopControlMetrics.compactIconGlyphSize} />
@@ -232,6 +232,6 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
     outlineOffset: -2,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   empty: { padding: 24 },
 }));

@@ -49,8 +49,8 @@ const REFUSALS = new Set([
 ]);
 
 /**
- * Stops, restarts and removes one's own agent in a room. Each action needs a confirmation, and one runs at
- * a time.
+ * Stops, restarts and removes the person's own agent in a room. Each action needs a confirmation, and one
+ * runs at a time.
  *
  *     at rest ──confirm──▶ busy ──done──▶ at rest
  *        ▲                 │  ▲

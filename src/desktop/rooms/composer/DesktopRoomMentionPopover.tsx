@@ -89,7 +89,7 @@ function MentionOption({ member, active, onPress }: OptionProps) {
       style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.option,
         isAgent && styles.agent,
-        (pressed || hovered) && styles.lit,
+        (pressed || hovered) && styles.highlighted,
         active && styles.active,
       ]}
     >
@@ -140,7 +140,7 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: 8,
   },
   agent: { paddingLeft: 30 },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   active: { backgroundColor: colors.brandLight },
   name: { flexShrink: 1, minWidth: 0 },
   // Uses the width that the name leaves free, but at least the width of the icon.

@@ -126,7 +126,7 @@ function Author({ name, agent, member, onMention }: AuthorProps) {
       onPress={() => onMention(member)}
       style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.author,
-        hovered && styles.lit,
+        hovered && styles.highlighted,
       ]}
     >
       {words}
@@ -198,7 +198,7 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: 4,
     outlineColor: colors.brand,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   bubble: {
     maxWidth: '100%',
     gap: 8,

@@ -30,7 +30,7 @@ interface Props
   presented: boolean;
   loadOlder(): void;
   actions: DesktopRoomMessageActions;
-  /** Reports whether the list is at the newest message. Until the first report, it counts as not there. */
+  /** Reports whether the list is at the newest message. Before the first report, assume that it is not. */
   onFollowing(following: boolean): void;
   ref?: Ref<RoomTimelineHandle>;
 }

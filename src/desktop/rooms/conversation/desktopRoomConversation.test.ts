@@ -13,14 +13,14 @@ const numberOf = ({ sequence }: RoomMessage) => Number(BigInt(sequence) - BASE);
 const range = (from: number, through: number) =>
   Array.from({ length: through - from + 1 }, (_, index) => from + index);
 
-const says = (number: number) =>
+const messageAt = (number: number) =>
   ({ id: `m${number}`, roomId: 'r', sequence: at(number), text: `No. ${number}` }) as RoomMessage;
 const refusal = (code: string) => new DesktopRoomDataError(code, 'No');
 const draft = { clientMessageId: 'c', text: 'Mine', attachmentIds: [], mentionMembershipIds: [] };
 
 /** Opens a conversation. Its host has stored `count` messages. */
 async function open(count: number) {
-  let held = range(1, count).map(says);
+  let stored = range(1, count).map(messageAt);
   let signedIn = true;
   let revise = (_: { onlyMessages: boolean }) => {};
   let returnOnline = () => {};
@@ -28,7 +28,7 @@ async function open(count: number) {
     getRoom: vi.fn(async () => ({
       room: {
         id: 'r',
-        lastSequence: held.at(-1)?.sequence ?? '0',
+        lastSequence: stored.at(-1)?.sequence ?? '0',
         historyFromSequence: '1',
       } as Room,
       membershipId: 'me' as string | null,
@@ -36,16 +36,16 @@ async function open(count: number) {
     listMembers: vi.fn(async (): Promise<RoomMember[]> => []),
     // Returns new objects each time, as a bridge does.
     listMessages: vi.fn(async (_: string, { before = '', limit = 0 }) => {
-      const below = held.filter(({ sequence }) => BigInt(sequence) < BigInt(before));
+      const below = stored.filter(({ sequence }) => BigInt(sequence) < BigInt(before));
       return {
         messages: structuredClone(below.slice(-limit)),
         hasMore: below.length > limit,
       };
     }),
-    sendMessage: vi.fn(async () => says(held.length + 1)),
+    sendMessage: vi.fn(async () => messageAt(stored.length + 1)),
     updateReadState: vi.fn(async () => {}),
   };
-  const told = {
+  const callbacks = {
     requestSync: vi.fn(async () => {}),
     onNetworkReturn(listener: () => void) {
       returnOnline = listener;
@@ -54,7 +54,7 @@ async function open(count: number) {
     onForbidden: vi.fn(),
   };
   const room = createDesktopRoomConversation({
-    ...told,
+    ...callbacks,
     accountId: 'me',
     roomId: 'r',
     isSignedIn: () => signedIn,
@@ -72,12 +72,12 @@ async function open(count: number) {
   return {
     room,
     calls,
-    told,
+    callbacks,
     settle,
     shown: () => room.getState().messages.map(numberOf),
     revise: (onlyMessages = false) => revise({ onlyMessages }),
     async arrives(more = 1) {
-      held = [...held, ...range(held.length + 1, held.length + more).map(says)];
+      stored = [...stored, ...range(stored.length + 1, stored.length + more).map(messageAt)];
       revise({ onlyMessages: true });
       await settle();
     },
@@ -251,23 +251,23 @@ test.each([
   ['AUTH_REQUIRED', 'forbidden', 0],
   ['NOT_FOUND', 'failed', 0],
 ])('a read refused with %s empties the room until a read succeeds', async (code, state, drops) => {
-  const { room, calls, told, revise, settle } = await open(3);
+  const { room, calls, callbacks, revise, settle } = await open(3);
   calls.getRoom.mockRejectedValueOnce(refusal(code));
   revise();
   await settle();
   expect(room.getState()).toMatchObject({ state, messages: [], room: null });
-  expect(told.onForbidden).toHaveBeenCalledTimes(drops);
+  expect(callbacks.onForbidden).toHaveBeenCalledTimes(drops);
   await room.loadInitial();
-  expect(told.requestSync).toHaveBeenCalledOnce();
+  expect(callbacks.requestSync).toHaveBeenCalledOnce();
   expect(room.getState().state).toBe('ready');
 });
 
 test('a refused message does not close the room, and a failed read is repeated', async () => {
-  const { room, calls, told, shown, arrives, settle } = await open(3);
+  const { room, calls, callbacks, shown, arrives, settle } = await open(3);
   calls.sendMessage.mockRejectedValueOnce(refusal('FORBIDDEN'));
   await expect(room.sendMessage(draft)).rejects.toThrow('No');
   await settle();
-  expect(told.onForbidden).not.toHaveBeenCalled();
+  expect(callbacks.onForbidden).not.toHaveBeenCalled();
   expect(room.getState().state).toBe('ready');
 
   calls.listMessages.mockRejectedValueOnce(new Error('busy'));

@@ -114,11 +114,11 @@ export function createDesktopRoomConversation(
   }
 
   function showContext(room: Room | null, members: RoomMember[]): void {
-    const held = shown.getState();
+    const current = shown.getState();
     const userId = ports.accountId;
     show({
-      room: orHeld(held.room, room),
-      members: orHeld(held.members, members),
+      room: orHeld(current.room, room),
+      members: orHeld(current.members, members),
       membership: room && roomMembership({ room, membershipId, members, userId }),
     });
   }
@@ -189,12 +189,12 @@ export function createDesktopRoomConversation(
       roomMessages.open();
       shown.setState({ loadingOlder: false });
       const loop = replicaLoop<'refresh' | 'older'>({
-        async pass(asked) {
+        async pass(requested) {
           if (!isWanted()) return;
-          if (asked.includes('refresh')) {
+          if (requested.includes('refresh')) {
             await refresh().catch((error) => isWanted() && showFailure(error));
           }
-          if (!asked.includes('older') || !isWanted()) return;
+          if (!requested.includes('older') || !isWanted()) return;
           await roomMessages.readOlder(isWanted).then(
             () => olderRetry.reset(),
             (error) => {

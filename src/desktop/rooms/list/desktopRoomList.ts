@@ -47,8 +47,8 @@ export function createDesktopRoomList(ports: Ports) {
   }));
   const { getState, setState } = store;
   let isKnown = !!initial;
-  let end: (() => void) | undefined;
-  const isCurrent = () => !!end && ports.isSignedIn();
+  let subscription: (() => void) | undefined;
+  const isCurrent = () => !!subscription && ports.isSignedIn();
   const reads = currentOnly(isCurrent);
 
   /** An unchanged room keeps its object, so that its row is not drawn again. */
@@ -82,25 +82,25 @@ export function createDesktopRoomList(ports: Ports) {
   /** Never fails. */
   async function retry(): Promise<void> {
     if (!isCurrent()) return;
-    const asked = end;
+    const subscriptionBefore = subscription;
     try {
       await ports.reconcile();
     } catch {
-      if (end === asked && isCurrent()) fail();
+      if (subscription === subscriptionBefore && isCurrent()) fail();
       return;
     }
-    if (end === asked) await refresh();
+    if (subscription === subscriptionBefore) await refresh();
   }
 
   async function change(request: () => Promise<unknown>, failure: Failure): Promise<void> {
     if (!isCurrent()) return;
-    const asked = end;
+    const subscriptionBefore = subscription;
     const isDone = await request().then(
       () => true,
       () => false,
     );
     if (!isDone && isCurrent()) ports.showFailure(failure);
-    if (isDone && end === asked) await retry();
+    if (isDone && subscription === subscriptionBefore) await retry();
   }
 
   return {
@@ -114,7 +114,7 @@ export function createDesktopRoomList(ports: Ports) {
       change(() => ports.deleteRoomRecord(id), 'spaces_delete_failed'),
 
     start(): void {
-      end = subscribeRoomListSnapshots(() => {
+      subscription = subscribeRoomListSnapshots(() => {
         const list = snapshot();
         if (!list || !isCurrent()) return;
         reads.cancel();
@@ -124,8 +124,8 @@ export function createDesktopRoomList(ports: Ports) {
     },
 
     stop(): void {
-      end?.();
-      end = undefined;
+      subscription?.();
+      subscription = undefined;
       reads.cancel();
     },
   };

@@ -85,11 +85,14 @@ test.each([
   ['/chat/a%2Fb', true, null, 's10'],
   ['/chat/s', false, 's1', 's1'],
   ['/chat/%E0', false, 's1', 's1'],
-])('at %s the keys are enabled: %s; J leads to %s and K to %s', (path, enabled, next, last) => {
-  expect(shouldEnableProjectSessionShortcuts(path, sessions)).toBe(enabled);
-  expect(stepToSession(sessions, path, 1)?.id ?? null).toBe(next);
-  expect(stepToSession(sessions, path, -1)?.id ?? null).toBe(last);
-});
+])(
+  'at %s the keys J and K are enabled: %s; J opens %s and K opens %s',
+  (path, enabled, next, last) => {
+    expect(shouldEnableProjectSessionShortcuts(path, sessions)).toBe(enabled);
+    expect(stepToSession(sessions, path, 1)?.id ?? null).toBe(next);
+    expect(stepToSession(sessions, path, -1)?.id ?? null).toBe(last);
+  },
+);
 
 test('J and K skip the sessions of agents', () => {
   const all = [...sessions, aSession('c', { agentIdentityId: 'agent' })];

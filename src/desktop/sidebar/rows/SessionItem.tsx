@@ -86,7 +86,7 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
         onPress={() => router.navigate(sessionHref(session.id))}
         style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.row,
-          hovered && styles.lit,
+          hovered && styles.highlighted,
           isActive && styles.active,
           isOffline && !isActive && styles.offline,
         ]}
@@ -125,10 +125,10 @@ function useBoundRoomId(sessionId: string, isMenuOpen: boolean): string | null {
   useEffect(() => {
     if (!isMenuOpen) return;
     let isCurrent = true;
-    const keep = (found: string | null) => isCurrent && setRoomId(found);
+    const showRoom = (found: string | null) => isCurrent && setRoomId(found);
     roomAccountClient.getSessionBinding(sessionId).then(
-      (binding) => keep(binding?.room.id ?? null),
-      () => keep(null),
+      (binding) => showRoom(binding?.room.id ?? null),
+      () => showRoom(null),
     );
     return () => {
       isCurrent = false;
@@ -171,7 +171,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     outlineColor: colors.brand,
     outlineOffset: -1,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   active: { backgroundColor: colors.selectionBackground },
   offline: { opacity: 0.74 },
   title: { flexShrink: 1, marginRight: 'auto' },

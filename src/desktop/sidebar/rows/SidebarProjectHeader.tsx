@@ -42,7 +42,7 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
       <View
         onPointerEnter={() => setIsHovered(true)}
         onPointerLeave={() => setIsHovered(false)}
-        style={[styles.row, pinned && styles.pinned, isHovered && styles.lit]}
+        style={[styles.row, pinned && styles.pinned, isHovered && styles.highlighted]}
       >
         <Pressable
           role="button"
@@ -164,7 +164,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     borderRadius: desktopControlMetrics.radiusSmall,
   },
   pinned: { backgroundColor: getPinnedSurfaceColor(colors, isDark) },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   toggle: {
     flex: 1,
     minWidth: 0,

@@ -34,7 +34,7 @@ export function SidebarSectionHeader({ label, expanded, testID, action, ...heade
         onPress={onToggle}
         style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.toggle,
-          hovered && styles.lit,
+          hovered && styles.highlighted,
         ]}
         testID={`${testID}-toggle`}
       >
@@ -79,7 +79,7 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
     outlineOffset: -1,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   label: { flexShrink: 1 },
   unread: { marginLeft: 'auto' },
 }));

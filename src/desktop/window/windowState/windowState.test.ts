@@ -75,7 +75,7 @@ test('a project whose key can’t be stored can still be opened, and everything 
   expect(state.get(ACCOUNT).navigation.expandedKeys).toEqual({ 'm:/a\tb': true });
 
   const many = Object.fromEntries(Array.from({ length: 2001 }, (_, i) => [`m:/${i}`, true]));
-  state.updateNavigation(ACCOUNT, (held) => ({ ...held, projectExpansionOverrides: many }));
+  state.updateNavigation(ACCOUNT, (before) => ({ ...before, projectExpansionOverrides: many }));
   state.setNavigationWidth(ACCOUNT, 300);
   expect(reopened().panels.navigationWidth).toBe(300);
   expect(Object.keys(reopened().navigation.expandedKeys)).toHaveLength(2000);

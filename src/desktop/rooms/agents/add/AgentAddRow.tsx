@@ -39,7 +39,7 @@ export function AgentAddRow({ agent, inRoom, mode, disabled, onToggle, onMode }:
         testID={`desktop-agent-add-${agent.id}`}
         style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.choice,
-          hovered && !disabled && !inRoom && styles.lit,
+          hovered && !disabled && !inRoom && styles.highlighted,
         ]}
       >
         <Icon
@@ -103,7 +103,7 @@ function Mode({ label, isChosen, ...button }: ModeProps) {
       accessibilityLabel={label}
       style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.mode,
-        hovered && !button.disabled && styles.lit,
+        hovered && !button.disabled && styles.highlighted,
         isChosen && styles.chosen,
         button.disabled && styles.disabled,
       ]}
@@ -127,7 +127,7 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
     outlineOffset: -2,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   disabled: { opacity: 0.6 },
   words: { flex: 1, minWidth: 0, gap: 1 },
   // Aligned with the agent's name.

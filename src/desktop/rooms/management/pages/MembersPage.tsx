@@ -38,7 +38,7 @@ function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemov
   const isAgent = member.principalType === 'agent';
   const isSelf = !isAgent && member.ownerUserId === accountId;
   const ownerName = owner?.displayAlias ?? ownerDisplayName;
-  const standing = isAgent
+  const roleText = isAgent
     ? ownerName && t('spaces_agent_owned_by', { name: ownerName })
     : t(`spaces_role_${role}`);
   const canRemove = editing && isRemovable(member);
@@ -47,7 +47,7 @@ function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemov
       <Row
         title={isSelf ? `${displayAlias} · ${t('spaces_me')}` : displayAlias}
         detail={!isAgent && role === 'owner' ? t('spaces_role_owner') : undefined}
-        accessibilityLabel={standing ? `${displayAlias}, ${standing}` : displayAlias}
+        accessibilityLabel={roleText ? `${displayAlias}, ${roleText}` : displayAlias}
         leading={<MemberAvatar member={member} size={isAgent ? 28 : 36} />}
         chevron={!canRemove}
         trailing={canRemove && <View style={styles.removalSpace} />}
