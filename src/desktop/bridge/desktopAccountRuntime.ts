@@ -230,8 +230,8 @@ export class DesktopAccountRuntime {
     connectTimeoutMs?: number,
     responseTimeoutMs?: number,
   ): Promise<RelayResponseFrame> {
-    const waits = connectTimeoutMs ?? (responseTimeoutMs && CONNECT_TIMEOUT_MS);
-    const args = withoutTrailingUndefined(machineId, params, waits, responseTimeoutMs);
+    const connectTimeout = connectTimeoutMs ?? (responseTimeoutMs && CONNECT_TIMEOUT_MS);
+    const args = withoutTrailingUndefined(machineId, params, connectTimeout, responseTimeoutMs);
     return readDesktopMachineAnswer(await this.command(operation, args));
   }
 

@@ -126,11 +126,11 @@ const readAccountStatus: read.Reader<DesktopAccountStatus> = (value) => {
   const status = readStatusFields(value);
   if (!status) return undefined;
   const { phase, connectivity } = status;
-  const agrees =
+  const isConsistent =
     (phase !== 'ready' || connectivity?.phase === 'connected') &&
     (phase !== 'blocked' || connectivity?.phase === 'blocked') &&
     (phase !== 'signed-out' || connectivity === null);
-  return agrees ? status : undefined;
+  return isConsistent ? status : undefined;
 };
 
 /** Rejects the whole list if one record is unreadable. Otherwise that record would seem to be deleted. */

@@ -12,7 +12,7 @@ let hasAsked = false;
  * Asks for the permission to notify at the next click, because browsers allow the question only
  * then. This is first called for a notification, so that the person sees why the browser asks.
  */
-function askAtNextPress(): void {
+function requestPermissionAtNextClick(): void {
   if (hasAsked) return;
   hasAsked = true;
   document.addEventListener('pointerdown', () => void Notification.requestPermission(), {
@@ -27,7 +27,7 @@ export async function showNotification({
   target,
 }: DesktopNotification): Promise<void> {
   if (typeof Notification === 'undefined') return;
-  if (Notification.permission === 'default') askAtNextPress();
+  if (Notification.permission === 'default') requestPermissionAtNextClick();
   if (Notification.permission !== 'granted' || document.hasFocus()) return;
   const notification = new Notification(title, { body, tag: `${target.kind}:${target.id}` });
   notification.onclick = () => {

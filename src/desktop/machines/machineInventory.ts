@@ -24,7 +24,7 @@ interface Sources {
 }
 
 /** The time at which a lost connection starts to be shown as an error. Null while there is a connection. */
-export function outageShowsAt({ status }: DesktopAccountRuntimeState): number | null {
+export function timeToShowOutage({ status }: DesktopAccountRuntimeState): number | null {
   const disconnectedAt = status?.connectivity?.disconnectedAt ?? null;
   return disconnectedAt === null ? null : disconnectedAt + DISCONNECTED_DELAY_MS;
 }
@@ -64,7 +64,7 @@ export function resolveDesktopMachineInventory(sources: Sources): DesktopMachine
  * What to show for a machine that is missing in the list. Until the service has answered, the list
  * may be an old one, so the machine counts as loading, not as missing.
  */
-export const surfaceWithout = (
+export const surfaceOfMissingMachine = (
   surface: DesktopMachineListSurface,
   answer: ListAnswer,
 ): DesktopMachineListSurface => (surface === 'ready' ? EMPTY_SURFACES[answer] : surface);

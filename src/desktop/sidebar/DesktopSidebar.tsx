@@ -9,7 +9,7 @@ import { Toast, useToast } from '@/ui/status/Toast';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { findActiveItemKey } from './place/activeSidebarItem';
 import { useActiveItemInView } from './place/useActiveItemInView';
-import { useSectionsFollowPlace } from './place/useSectionsFollowPlace';
+import { useOpenActiveSection } from './place/useOpenActiveSection';
 import { useSidebarPlace } from './place/useSidebarPlace';
 import { useProjectReveal } from './projects/useProjectReveal';
 import { SidebarRow } from './rows/SidebarRow';
@@ -47,13 +47,13 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
   const { pathname, ...place } = openPlace;
   const { toast, showToast, hideToast } = useToast();
 
-  useSectionsFollowPlace(pathname, view.change);
+  useOpenActiveSection(pathname, view.change);
   const { projectKey, sessionId } = place;
   const ready = !tree.projectsLoading;
   useProjectReveal({ accountId, pathname, projectKey, sessionId, branches, ready }, view.change);
   useSessionShortcuts(pathname, projectSessions);
   const activeKey = findActiveItemKey(items, place);
-  const noteInView = useActiveItemInView({ items, activeKey, pathname }, view.listRef);
+  const onRowsInView = useActiveItemInView({ items, activeKey, pathname }, view.listRef);
 
   const actions = useSidebarActions({
     tree,
@@ -64,7 +64,7 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
     addRoomButton,
     drawFileRow,
     deleteSession: onDeleteSession,
-    offerRooms() {
+    openRoomMenu() {
       view.change((navigation) =>
         navigation.roomsOpen ? navigation : { ...navigation, roomsOpen: true },
       );
@@ -89,7 +89,7 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
         keyExtractor={keyOf}
         getItemType={kindOf}
         renderItem={renderRow}
-        onViewableItemsChanged={noteInView}
+        onViewableItemsChanged={onRowsInView}
         {...view.listProps}
         testID="desktop-sidebar-navigation-list"
       />

@@ -75,7 +75,7 @@ test.each([
     ],
   ],
   [
-    'a session that turns up late',
+    'a session that is listed late',
     [
       ['/chat/a', 'P', true, false],
       ['/chat/b', null, false, false],
@@ -83,15 +83,15 @@ test.each([
     ],
   ],
   [
-    'a session that moves',
+    'a session that moves to another project',
     [
       ['/chat/a', 'P', true, false],
       ['/chat/a', 'Q', true, true],
     ],
   ],
-] as const)('when the sidebar opens the active project: %s', (_, looks) => {
+] as const)('when the sidebar opens the active project: %s', (_, steps) => {
   const reveal = new DesktopSidebarProjectReveal();
-  for (const [path, key, isKnown, isDue] of looks) {
+  for (const [path, key, isKnown, isDue] of steps) {
     expect(reveal.take('me', path, key, isKnown)).toBe(isDue);
   }
 });

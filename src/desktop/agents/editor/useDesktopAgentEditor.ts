@@ -13,15 +13,19 @@ import { useModel } from '@/ui/useModel';
 import { createDesktopAgentEditor } from './desktopAgentEditor';
 import { pickDesktopAvatar } from './pickDesktopAvatar';
 
-interface Ends {
+interface EditorCallbacks {
   onSaved(agentId: string): void;
   onDeleted(): void;
 }
 
 /** The editor of a new or a stored agent. Newer versions of a stored agent are loaded into the form. */
-export function useDesktopAgentEditor(agent: DesktopAgent | null, isGone: boolean, ends: Ends) {
+export function useDesktopAgentEditor(
+  agent: DesktopAgent | null,
+  isGone: boolean,
+  callbacks: EditorCallbacks,
+) {
   const accountId = useAccountId();
-  const latest = useLatest({ ...ends, accountId });
+  const latest = useLatest({ ...callbacks, accountId });
   // biome-ignore lint/correctness/useExhaustiveDependencies(agent): its page is made anew for another agent
   const [state, editor] = useModel(
     () =>

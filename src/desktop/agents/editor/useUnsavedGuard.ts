@@ -36,17 +36,17 @@ export function useUnsavedGuard({ isBusy, isChanged }: { isBusy: boolean; isChan
     };
     // The "back" button of a mouse changes the window's history directly. The router notices this too late
     // to ask, so the browser's event is used.
-    const holdHistory = (event: NavigateEvent) => {
+    const onHistoryMove = (event: NavigateEvent) => {
       if (event.navigationType !== 'traverse' || !event.cancelable || isLeaving.current) return;
       event.preventDefault();
       const { key } = event.destination;
       latestGuard()(() => window.navigation.traverseTo(key));
     };
     window.addEventListener('beforeunload', ask);
-    window.navigation?.addEventListener('navigate', holdHistory);
+    window.navigation?.addEventListener('navigate', onHistoryMove);
     return () => {
       window.removeEventListener('beforeunload', ask);
-      window.navigation?.removeEventListener('navigate', holdHistory);
+      window.navigation?.removeEventListener('navigate', onHistoryMove);
     };
   }, [isChanged, latestGuard]);
 

@@ -6,7 +6,7 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { useSettled } from '@/ui/time/useSettled';
 import { useModelState } from '@/ui/useModel';
-import { isForReconnecting, sendLabel } from './composerReasons';
+import { isReconnectButton, sendLabel } from './composerReasons';
 
 /** Sends the message. If there is nothing to send, the button stops a working agent, or reconnects. */
 export function DesktopComposerPrimaryButton(
@@ -32,7 +32,7 @@ export function DesktopComposerPrimaryButton(
       />
     );
   }
-  if (!isSending && isForReconnecting(canSend, feedback)) {
+  if (!isSending && isReconnectButton(canSend, feedback)) {
     return (
       <DesktopComposerIconButton
         key="reconnect"

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isForReconnecting, voiceDisabledReason } from './composerReasons';
+import { isReconnectButton, voiceDisabledReason } from './composerReasons';
 
 const connected = {
   isEditingQueued: false,
@@ -29,6 +29,6 @@ test.each([
   'while the relay is %s, with something to send: %s, the send button reconnects: %s',
   (...row) => {
     const [feedback, canSend, expected] = row;
-    expect(isForReconnecting(canSend, feedback)).toBe(expected);
+    expect(isReconnectButton(canSend, feedback)).toBe(expected);
   },
 );

@@ -27,7 +27,7 @@ export function voiceDisabledReason(chat: VoiceObstacles): PlainMessageKey | und
 }
 
 /** Whether the send button reconnects: the connection is lost, and there is nothing to send. */
-export const isForReconnecting = (canSend: boolean, feedback: RelayConnectivityFeedback): boolean =>
+export const isReconnectButton = (canSend: boolean, feedback: RelayConnectivityFeedback): boolean =>
   !canSend && (feedback === 'reconnecting' || feedback === 'disconnected');
 
 export function sendLabel(composer: {

@@ -6,7 +6,7 @@ import {
 import { VALIDATION_WAITS } from '@/agents/validationWaits';
 import type { DesktopAgentSaveRequest } from '@/desktop/bridge/desktopAgentPort';
 import { signedInId } from '@/desktop/host/events';
-import { changingAgents } from '@/desktop/host/operations/agentRevision';
+import { thenPublishRevision } from '@/desktop/host/operations/agentRevision';
 import { operationsOnce } from '@/desktop/host/operations/once';
 import type { Operations } from '@/desktop/host/operations/operation';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
@@ -70,7 +70,7 @@ const once = operationsOnce('agent_editor_busy', (error) => errorMessage(error) 
 export const agentEditorCommands: Operations = {
   'agent.editor.save': (request: DesktopAgentSaveRequest) => {
     const { operationId, agentId = 'new' } = request;
-    return once({ operationId, subject: agentId }, () => changingAgents(save(request)));
+    return once({ operationId, subject: agentId }, () => thenPublishRevision(save(request)));
   },
 };
 
@@ -82,10 +82,10 @@ interface Picture {
 
 export const agentAvatarOperations: Operations = {
   'agent.avatar.set': async ({ agentId, contentType, base64 }: Picture) => ({
-    avatar: await changingAgents(
+    avatar: await thenPublishRevision(
       client.setAgentAvatar(agentId, base64ToBytes(base64), contentType),
     ),
   }),
   'agent.avatar.remove': ({ agentId }: Pick<Picture, 'agentId'>) =>
-    changingAgents(client.removeAgentAvatar(agentId)),
+    thenPublishRevision(client.removeAgentAvatar(agentId)),
 };

@@ -7,7 +7,7 @@ const publishRevision = () => emitHostEvent('agent-revision', { agentId: null })
  * Publishes a revision after a change, because windows read the agents again only then. This also
  * happens after a failure: the service may have made the change although its answer was lost.
  */
-export const changingAgents = <Result>(change: Promise<Result>): Promise<Result> =>
+export const thenPublishRevision = <Result>(change: Promise<Result>): Promise<Result> =>
   change.finally(publishRevision);
 
 /** Publishes a revision when a machine or a room reports changed agents. */

@@ -1,5 +1,5 @@
 import { signedInId } from '@/desktop/host/events';
-import { changingAgents } from '@/desktop/host/operations/agentRevision';
+import { thenPublishRevision } from '@/desktop/host/operations/agentRevision';
 import type { Operations } from '@/desktop/host/operations/operation';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { db } from '@/storage/database/db';
@@ -48,10 +48,10 @@ export const agentCommands: Operations = {
 
 export const agentOperations: Operations = {
   'agent.update': async ({ agentId, changes }: OfAgent & { changes: { pinned: boolean } }) => ({
-    agent: await changingAgents(client.updateAgent(agentId, changes)),
+    agent: await thenPublishRevision(client.updateAgent(agentId, changes)),
   }),
-  'agent.delete': ({ agentId }: OfAgent) => changingAgents(client.deleteAgent(agentId)),
+  'agent.delete': ({ agentId }: OfAgent) => thenPublishRevision(client.deleteAgent(agentId)),
   'agent.recover': async ({ agentId }: OfAgent) => ({
-    agent: await changingAgents(client.recoverAgent(agentId)),
+    agent: await thenPublishRevision(client.recoverAgent(agentId)),
   }),
 };

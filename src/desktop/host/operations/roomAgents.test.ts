@@ -26,7 +26,7 @@ async function open(inRoom: string[] = ['a']) {
   return { ...world, command, target };
 }
 
-test('if a restart got no answer, repeating it finishes the restart and creates only one session', async () => {
+test('if a restart gets no answer, a repeated request finishes the restart, with only one new session', async () => {
   const { command, target, control, phone, sessionsOf, bindingOf } = await open();
   const restart = await target('once');
   control.next(RESTART, { type: 'hang' });
@@ -40,7 +40,7 @@ test('if a restart got no answer, repeating it finishes the restart and creates 
   expect(sessionsOf('a')).not.toContain(restart.sessionId);
 });
 
-test('if a repeated restart gets no answer either, the session that the first one created is kept', async () => {
+test('if a repeated restart gets no answer either, the session that the first attempt created is kept', async () => {
   const { command, target, control, phone, sessionsOf, bindingOf } = await open();
   const restart = await target('once');
   const tryOnce = () => command('restart', restart).catch((error) => error.message);

@@ -34,7 +34,7 @@ import {
  * Waits until the service has answered with the list of rooms, and fails if it doesn't. Until then,
  * the account may have rooms although the database has none.
  */
-function roomListIsKnown(): Promise<void> {
+function untilRoomListKnown(): Promise<void> {
   return new Promise((resolve, reject) => {
     const settle = (answer: ListAnswer): boolean => {
       if (answer === 'awaited') return false;
@@ -89,7 +89,7 @@ export const roomQueries: Operations = {
   async getRoomSummaries(accountId: string) {
     let rooms = await db.getRoomSummaries(accountId);
     if (rooms.every(({ isVisited }) => isVisited)) {
-      await roomListIsKnown();
+      await untilRoomListKnown();
       rooms = await db.getRoomSummaries(accountId);
     }
     // After a sign-in, a room can be opened before the list of rooms is stored.

@@ -5,7 +5,7 @@ import { createDesktopRoomConversation } from '@/desktop/rooms/conversation/desk
 import { bindDesktopRoomConversationPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { composerOf } from '@/rooms/testing/openRoom';
 
-interface Asked {
+interface HostRequest {
   operation: string;
   input: unknown;
   method: string;
@@ -17,9 +17,9 @@ export function openDesktopRoom(accountId: string, roomId: string) {
   Object.assign(globalThis, {
     vantorelDesktop: {
       account: {
-        execute: ({ operation, input }: Asked) => run(accountOperations, operation, [input]),
+        execute: ({ operation, input }: HostRequest) => run(accountOperations, operation, [input]),
       },
-      data: { query: ({ method, args }: Asked) => run(dataQueries, method, args) },
+      data: { query: ({ method, args }: HostRequest) => run(dataQueries, method, args) },
     },
   });
   const conversation = createDesktopRoomConversation({

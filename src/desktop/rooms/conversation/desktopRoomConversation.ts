@@ -32,7 +32,7 @@ import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import { createDesktopRoomMessages } from './desktopRoomMessages';
 
-const LOOK_AFTER_MS = [0, 500, 2000];
+const SEARCH_PAUSES_MS = [0, 500, 2000];
 
 /** Whether the service has answered with the list of rooms. Until then, the host's copy may be old. */
 const areRoomsKnown = (): boolean => listAnswers.getState().rooms === 'answered';
@@ -264,7 +264,7 @@ export function createDesktopRoomConversation(
       const listNewer = (after: RoomSequence) =>
         client.listMessages(roomId, { after, limit: DESKTOP_ROOM_MESSAGE_PAGE_SIZE });
       await ports.requestSync();
-      for (const pause of LOOK_AFTER_MS) {
+      for (const pause of SEARCH_PAUSES_MS) {
         await delay(pause);
         if (!ports.isSignedIn()) break;
         if (await searchSent(listNewer, trace, ports.accountId)) return true;

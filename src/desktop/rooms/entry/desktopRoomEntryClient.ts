@@ -65,8 +65,8 @@ const exchangeOf =
   (roomId: string): read.Reader<RoomInvitationExchange> =>
   (value) => {
     const exchange = readOffer(value) ?? readEntry(value);
-    const isAbout = (exchange?.invite?.room.id ?? exchange?.roomId) === roomId;
-    return !roomId || isAbout ? exchange : undefined;
+    const isSameRoom = (exchange?.invite?.room.id ?? exchange?.roomId) === roomId;
+    return !roomId || isSameRoom ? exchange : undefined;
   };
 
 const readJoin = strictly(readRoomInvitationJoinResult, {
@@ -84,7 +84,10 @@ export const desktopRoomEntryClient = {
     await desktopRoomManagementClient.updateRoom(roomId, { name });
   },
 
-  /** `token` is empty if the link contains none. */
+  /**
+   * Exchanges an invitation for a handle with which the person can join. `token` is empty if the link has
+   * none.
+   */
   exchange: (invitation: { roomId: string; token: string }): Promise<RoomInvitationExchange> =>
     call('room.invitation.exchange', invitation, exchangeOf(invitation.roomId)),
 

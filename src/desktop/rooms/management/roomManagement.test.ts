@@ -13,7 +13,7 @@ import { applyConfirmed, describeConfirmation } from './dialogs/confirmation';
 import { createRoomManagement } from './roomManagement';
 
 /** Long enough for a busy test machine. */
-const PATIENTLY = { timeout: 20_000 };
+const LONG_TIMEOUT = { timeout: 20_000 };
 
 vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
 
@@ -26,7 +26,7 @@ async function open(as: 'owner' | 'Ben' = 'owner') {
   const room = createRoomManagement({ accountId, roomId: 'r', client, isSignedIn });
   room.start();
   onTestFinished(room.stop);
-  const settled = () => vi.waitFor(() => expect(room.getState().loading).toBe(false), PATIENTLY);
+  const settled = () => vi.waitFor(() => expect(room.getState().loading).toBe(false), LONG_TIMEOUT);
   await settled();
   world.control.clearRequests();
   const ben = world.control.roomMembers('r')[1] as RoomMember;
@@ -150,7 +150,7 @@ test('ten revisions during one read cause one more read', async () => {
   await settled();
   await vi.waitFor(
     () => expect(control.requests('GET /rooms/*/members')).toHaveLength(2),
-    PATIENTLY,
+    LONG_TIMEOUT,
   );
   await settled();
   expect(control.requests('GET /rooms/*/members')).toHaveLength(2);

@@ -117,7 +117,7 @@ function ProjectMenu({ branch, anchor, onClose, onTogglePin, onRemove }: MenuPro
   const remove = async () => {
     if (await confirmProjectRemoval(t)) onRemove();
   };
-  const closing = (act: () => void) => () => {
+  const closeThen = (act: () => void) => () => {
     onClose();
     act();
   };
@@ -136,9 +136,9 @@ function ProjectMenu({ branch, anchor, onClose, onTogglePin, onRemove }: MenuPro
         </View>
       }
       items={[
-        { label: t(pinned ? 'unpin_project' : 'pin_project'), onSelect: closing(onTogglePin) },
+        { label: t(pinned ? 'unpin_project' : 'pin_project'), onSelect: closeThen(onTogglePin) },
         ...(removable
-          ? [{ label: t('remove_project'), destructive: true, onSelect: closing(remove) }]
+          ? [{ label: t('remove_project'), destructive: true, onSelect: closeThen(remove) }]
           : []),
       ]}
       estimatedSize={{ width: MENU_WIDTH, height: 132 }}

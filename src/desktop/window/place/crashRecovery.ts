@@ -1,4 +1,4 @@
-import { namesSession, sanitizeDesktopRecoveryHref } from '@/desktop/window/place/recoveryHref';
+import { sanitizeDesktopRecoveryHref, showsSession } from '@/desktop/window/place/recoveryHref';
 import * as read from '@/model/read/fields';
 import { windowStorage } from '@/platform/windowStorage';
 
@@ -67,7 +67,7 @@ export function forgetDesktopCrashRecoverySession(
   storage = windowStorage('local'),
 ): void {
   const href = readDesktopCrashRecoveryRoute(accountId, storage);
-  if (storage && namesSession(href, sessionId)) removeEntry(storage);
+  if (storage && showsSession(href, sessionId)) removeEntry(storage);
 }
 
 function removeEntry(storage: Pick<Storage, 'removeItem'>): void {

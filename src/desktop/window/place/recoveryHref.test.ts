@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import {
   getDesktopDraftReferences,
-  namesSession,
   normalizeDesktopPathname,
   sanitizeDesktopRecoveryHref,
+  showsSession,
 } from './recoveryHref';
 
 test.each([
@@ -57,6 +57,6 @@ test('the open conversations are found from the address alone', () => {
     { kind: 'room', roomId: 'r1' },
     { kind: 'session', sessionId: 's1', roomId: 'r1' },
   ]);
-  expect(namesSession('/chat/s10', 's10')).toBe(true);
-  expect(namesSession('/chat/s10', 's1')).toBe(false);
+  expect(showsSession('/chat/s10', 's10')).toBe(true);
+  expect(showsSession('/chat/s10', 's1')).toBe(false);
 });

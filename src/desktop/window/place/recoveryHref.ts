@@ -17,7 +17,7 @@ export const isDesktopWorkspaceRoot = (path: string): boolean =>
  * Returns the id after the folder's name, or null if the path is in another folder. Compare the
  * whole id: "/chat/s10" does not show the session "s1".
  */
-function idBelow(folder: string, path: string): string | null {
+function idInFolder(folder: string, path: string): string | null {
   const [, parent, id] = normalizeDesktopPathname(path).split(/[/?#]/);
   if (parent !== folder || !id) return null;
   try {
@@ -28,14 +28,14 @@ function idBelow(folder: string, path: string): string | null {
 }
 
 /** The session whose chat a path shows. */
-export const sessionIdOfPath = (path: string): string | null => idBelow('chat', path);
+export const sessionIdOfPath = (path: string): string | null => idInFolder('chat', path);
 
 /** Whether a path shows a chat or a room's conversation. */
 export const isConversationPath = (path: string): boolean =>
   sessionIdOfPath(path) !== null || normalizeDesktopPathname(path) === '/room-workspace';
 
 /** The agent whose page a path shows. */
-export const agentIdOfPath = (path: string): string | null => idBelow('agents', path);
+export const agentIdOfPath = (path: string): string | null => idInFolder('agents', path);
 
 interface PageRule {
   /** The query parameters that may be stored. All others are removed. */
@@ -65,7 +65,7 @@ const fixedPages = new Map<string, PageRule>([
 ]);
 
 const IDENTIFIER = /^(?!\.\.?$)[\w.~-]{1,191}$/;
-const PAGE_OF_ONE = /^\/(chat|machine|agents)\/([^/]+)$/;
+const PAGE_WITH_ID = /^\/(chat|machine|agents)\/([^/]+)$/;
 /** Names of pages that must not be reopened. A path that has such a name where an id belongs is rejected. */
 const SENSITIVE_NAMES = new Set(
   (
@@ -75,7 +75,7 @@ const SENSITIVE_NAMES = new Set(
 );
 
 function ruleOf(path: string): PageRule | null {
-  const [, kind, id = ''] = PAGE_OF_ONE.exec(path) ?? [];
+  const [, kind, id = ''] = PAGE_WITH_ID.exec(path) ?? [];
   if (!kind) return fixedPages.get(path) ?? null;
   if (!IDENTIFIER.test(id) || SENSITIVE_NAMES.has(id.toLowerCase())) return null;
   if (kind !== 'agents') return {};
@@ -126,7 +126,7 @@ export function getDesktopDraftReferences(href: string): DesktopDraftReference[]
 }
 
 /** Whether the session is open at the address. */
-export const namesSession = (href: string | null, sessionId: string): boolean =>
+export const showsSession = (href: string | null, sessionId: string): boolean =>
   !!href &&
   getDesktopDraftReferences(href).some(
     (reference) => reference.kind === 'session' && reference.sessionId === sessionId,

@@ -1,8 +1,8 @@
 import { useSyncExternalStore } from 'react';
 import {
   getDesktopDraftReferences,
-  namesSession,
   sanitizeDesktopRecoveryHref,
+  showsSession,
 } from '@/desktop/window/place/recoveryHref';
 import {
   createDesktopShellSnapshot,
@@ -77,7 +77,7 @@ export class DesktopShellWindowStateStore {
 
   /** Called when the session is deleted, so that the next start does not open it. */
   forgetSession(accountId: string, sessionId: string): void {
-    if (namesSession(this.get(accountId).href, sessionId)) this.setPlace(accountId, null);
+    if (showsSession(this.get(accountId).href, sessionId)) this.setPlace(accountId, null);
   }
 
   updateNavigation(

@@ -3,7 +3,7 @@ import { changeFailureIn, type RoomManagementState } from '@/desktop/rooms/manag
 import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
 import { DesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
 import type { RoomMember } from '@/model/room/room';
-import { applyConfirmed, type DesktopRoomConfirmAction, endsPresence } from './confirmation';
+import { applyConfirmed, type DesktopRoomConfirmAction, leavesRoom } from './confirmation';
 import { DesktopRoomConfirmDialog } from './DesktopRoomConfirmDialog';
 import { DesktopRoomMemberDetailDialog } from './DesktopRoomMemberDetailDialog';
 
@@ -38,7 +38,7 @@ export function ManagementDialog({ dialog, setDialog, state, management, ...prop
           onConfirm={async () => {
             const outcome = await applyConfirmed(management, action);
             if (outcome !== 'retry') close();
-            if (outcome === 'done' && endsPresence(action)) props.onExitRoom();
+            if (outcome === 'done' && leavesRoom(action)) props.onExitRoom();
           }}
         />
       );

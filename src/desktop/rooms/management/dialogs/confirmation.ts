@@ -74,5 +74,5 @@ export async function applyConfirmed(
 }
 
 /** Whether the person is no longer in the room after this change, so that the room's pages close. */
-export const endsPresence = ({ kind }: DesktopRoomConfirmAction): boolean =>
+export const leavesRoom = ({ kind }: DesktopRoomConfirmAction): boolean =>
   kind === 'leave' || kind === 'delete-record' || kind === 'dissolve';

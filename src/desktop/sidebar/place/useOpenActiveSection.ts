@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import type { NavigationChange } from '@/desktop/sidebar/useDesktopSidebarWindowState';
 
 /** Opens the sidebar's section that contains a newly opened page. Never closes a section. */
-export function useSectionsFollowPlace(
+export function useOpenActiveSection(
   pathname: string,
   change: (update: NavigationChange) => void,
 ): void {
