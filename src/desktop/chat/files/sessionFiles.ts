@@ -118,6 +118,7 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
       failedRead(error, t('desktop_file_preview_failed')),
     );
     if (!isCurrent()) return;
+    // Without an entry, the path is a folder.
     if (entry) setState({ preview: { ...entry, file, loading: false } });
     else await list(file.path);
   }

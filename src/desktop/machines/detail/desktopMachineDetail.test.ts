@@ -42,13 +42,13 @@ test('the dialog about pausing closes if the service reports the pause although 
   expect(detail.getState()).toMatchObject({ dialog: null, failure: null });
 });
 
-test.each(['page', 'account'])(
-  'a command that fails after the %s has changed shows no failure',
-  async (gone) => {
+test.each(['page has closed', 'account has changed'])(
+  'a command that fails after the %s shows no failure',
+  async (event) => {
     const { calls, isCurrent, ...detail } = openPage();
     calls.remove.mockRejectedValue(new Error('late'));
     const removed = detail.remove();
-    if (gone === 'page') detail.stop();
+    if (event === 'page has closed') detail.stop();
     else isCurrent.mockReturnValue(false);
     expect(await removed).toBe(false);
     expect(detail.getState()).toMatchObject({ pending: false, failure: null });
