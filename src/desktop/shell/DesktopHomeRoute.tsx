@@ -26,7 +26,7 @@ import { useTrueFor } from '@/ui/useTrueFor';
 export function DesktopHomeRoute() {
   const accountId = useAuthStore((state) => state.user?.id ?? '');
   const [remembered] = useState(() => rememberedPlace(accountId));
-  return remembered ? <Redirect href={remembered} /> : <FirstPlace />;
+  return remembered ? <Redirect href={remembered} /> : <FirstPage />;
 }
 
 function rememberedPlace(accountId: string): Href | null {
@@ -38,10 +38,10 @@ function rememberedPlace(accountId: string): Href | null {
 }
 
 /**
- * Shown when no place is remembered: redirects to the first session. Without sessions it is the
- * first project, whose page says what has happened to them; without projects the list of machines.
+ * Used when no place is remembered: redirects to the first session. If there is none, redirects to the first
+ * project, whose page explains why. If there are no projects either, redirects to the list of machines.
  */
-function FirstPlace() {
+function FirstPage() {
   const { t } = useTranslation();
   const sessionId = useFirstSession();
   const answer = useListAnswer('machines', 'projects', 'sessions');
@@ -73,10 +73,10 @@ function useFirstSession(): string | null {
 }
 
 /**
- * Sessions are listed a moment after their project, once their conversation is stored. After this
- * time the project is opened without one.
+ * How long to wait for sessions once their project is listed: they are listed only when their
+ * conversation is stored. After this time, the project's page opens instead.
  */
-const SESSIONS_FOLLOW_WITHIN = [5000];
+const WAIT_FOR_SESSIONS_MS = [5000];
 
 function useHasNoSession(
   { error, status }: DesktopAccountRuntimeState,
@@ -84,6 +84,6 @@ function useHasNoSession(
   hasProjects: boolean,
 ): boolean {
   const isBlocked = error?.retryable === false || status?.phase === 'blocked';
-  const isLate = useTrueFor(answer === 'answered', SESSIONS_FOLLOW_WITHIN) > 0;
+  const isLate = useTrueFor(answer === 'answered', WAIT_FOR_SESSIONS_MS) > 0;
   return isBlocked || isLate || (answer === 'answered' && !hasProjects);
 }

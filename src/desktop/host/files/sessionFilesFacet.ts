@@ -28,8 +28,8 @@ type ListRequest = FileRequest & { cursor: number; limit: number };
 type ReadRequest = FileRequest & { offset: number; limitBytes: number };
 type SaveRequest = FileRequest & { name: string };
 
-/** A window may still show the files of the person who was signed in before. It gets no more of them. */
-const forItsAccount = <Request extends FileRequest, Value>(
+/** Refuses the request if it comes from a window that still shows the account that was signed in before. */
+const forSignedIn = <Request extends FileRequest, Value>(
   request: Request,
   work: (request: Request) => Promise<Value>,
 ) =>
@@ -51,7 +51,10 @@ async function askMachine(
   );
 }
 
-/** The folder listed last. Its pages come from one answer, so a change on the machine shifts no entry. */
+/**
+ * The folder that was listed last. All its pages come from one answer of the machine, so that a
+ * change in the folder shifts no entry.
+ */
 let open: { machineId: string; listing: FsDirectoryListing } | null = null;
 
 async function listPage(request: ListRequest): Promise<DesktopSessionFileListing> {
@@ -94,14 +97,14 @@ async function download(request: SaveRequest): Promise<DesktopSessionFileDownloa
   return { canceled: !saved, name: saved?.name ?? '', handle: saved?.name };
 }
 
-/** Reads the files of a session's machine over this page's own relay connection. */
+/** Reads the files of a session's machine through this page's own relay connection. */
 export const sessionFilesFacet: DesktopSessionFilesFacet = {
-  list: (request) => forItsAccount(request as unknown as ListRequest, listPage),
+  list: (request) => forSignedIn(request as unknown as ListRequest, listPage),
   read: (request) =>
-    forItsAccount(request as unknown as ReadRequest, async (asked) =>
-      pageOf(asked.offset, await readChunk(asked)),
+    forSignedIn(request as unknown as ReadRequest, async (allowed) =>
+      pageOf(allowed.offset, await readChunk(allowed)),
     ),
-  download: (request) => forItsAccount(request as unknown as SaveRequest, download),
+  download: (request) => forSignedIn(request as unknown as SaveRequest, download),
 
   reveal: () =>
     answer(() => {

@@ -104,7 +104,7 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
         />
       )}
       {machine && isOwner && dialog === 'rename' && (
-        <RenameMachineDialog held={machine.name} onRename={detail.rename} {...dialogProps} />
+        <RenameMachineDialog currentName={machine.name} onRename={detail.rename} {...dialogProps} />
       )}
       {machine && isOwner && (dialog === 'pause' || dialog === 'remove') && (
         <ConfirmMachineDialog
@@ -124,7 +124,7 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
   );
 }
 
-/** The model of a machine's page, whose commands go through the desktop's host. */
+/** The model of a machine's page. Its commands are sent through the desktop's host. */
 const useDesktopMachineDetail = (machineId: string) =>
   useModel(() => {
     const isCurrent = whileSameAccount();

@@ -117,7 +117,7 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
   );
 }
 
-/** The row that opens the sharing page. It gets the focus back when the person returns from there. */
+/** The row that opens the sharing page. The focus returns to this row when the person comes back. */
 function SharingEntry({ detail, onPress }: { detail: string; onPress(): void }) {
   const { t } = useTranslation();
   const { setParams } = useDesktopNavigationRouter();

@@ -31,7 +31,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
   const { machine, surface, retry } = useDesktopMachine(machineId);
-  // Kept here, because the guide replaces the list and the typed name must still be there afterwards.
+  // The typed name is kept here, because the guide replaces the list that contains the field.
   const [toolName, setToolName] = useState('');
   const { state, tools, answerImport } = useDesktopMachineTools(machineId);
 
@@ -132,10 +132,10 @@ interface AgentRowProps {
 function AgentRow({ row, busy, disabled, onPress }: AgentRowProps) {
   const { t } = useTranslation();
   const version = row.info?.display?.version;
-  const needsHand = row.status === 'version_mismatch';
+  const needsAction = row.status === 'version_mismatch';
   return (
     <Row
-      icon={needsHand ? 'warning-outline' : 'terminal-outline'}
+      icon={needsAction ? 'warning-outline' : 'terminal-outline'}
       title={row.name}
       detail={version && `v${version}`}
       value={busy ? undefined : t(toolStatusKey(row))}

@@ -9,7 +9,7 @@ import { askMachine } from '@/sync/account/askMachine';
 
 const readSessions = allOf(readExternalAgentSession);
 
-/** Calls a machine's tools through the host, which reports every change itself. */
+/** Sends the requests about a machine's tools through the host, which reports every change itself. */
 export function desktopToolCalls(
   machineId: string,
 ): Omit<MachineToolsCalls, 'confirmImport' | 'openSession'> {

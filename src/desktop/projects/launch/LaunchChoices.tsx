@@ -35,17 +35,23 @@ export function DesktopAgentChoices({ agents, selected, getLabel, ...group }: Ag
 
 interface ModelProps {
   models: readonly MachineAgentModel[];
-  /** Null: the default model. */
+  /** Null means the default model. */
   selected: string | null;
   disabled: boolean;
   onSelect(modelId: string | null): void;
-  /** With a single model there is no choice: only its name is shown. */
+  /** If there is only one model, only its name is shown. */
   compact?: boolean;
   autoSelectOnlyModel?: boolean;
 }
 
-export function DesktopModelChoices({ models, selected, disabled, onSelect, ...look }: ModelProps) {
-  const { compact = false, autoSelectOnlyModel = true } = look;
+export function DesktopModelChoices({
+  models,
+  selected,
+  disabled,
+  onSelect,
+  ...options
+}: ModelProps) {
+  const { compact = false, autoSelectOnlyModel = true } = options;
   const { t } = useTranslation();
   const defaultLabel = t('agents_default_model');
   const choices = listDesktopModelChoices(models, selected, defaultLabel);

@@ -31,7 +31,7 @@ test.each([
   [[on, on], 2, 'complete'],
   [[on, paused, off], 1, 'partial'],
   [[paused, off], 0, 'offline'],
-])('%j: %i online, %s', (machines, online, tone) => {
+])('of the machines %j, %i are online, shown as %s', (machines, online, tone) => {
   const summary = getDesktopMachineSummary(machines);
   expect(summary).toEqual({ total: machines.length, online });
   expect(getDesktopMachineSummaryTone(summary)).toBe(tone);
